@@ -1,7 +1,7 @@
 import type { ForwardingRule } from './lineRouting.ts'
 import type { CallRecording, HoldMusic } from './lineSettings.ts'
 
-/** A line as this computer keeps it. It holds nothing secret. */
+/** A line that the practice has, as this computer keeps it. It holds nothing secret. */
 export interface LineRecord {
   id: string
   practice_id: string
@@ -18,12 +18,29 @@ export interface LineRecord {
   timezone: string | null
   toll_free_verification_status: string | null
   toll_free_verification_reason: string | null
-  /** The service no longer lists it. What this computer has of it stays readable. */
-  gone?: true
+  /** Whether the signed-in person is on it. Without a clear answer of the service, they are. */
+  mine?: boolean
+  gone?: never
 }
 
-/** Without those that are gone, for everything but the history. */
-export const currentLines = (lines: readonly LineRecord[]): LineRecord[] => lines.filter(({ gone }) => !gone)
+/** A line that rings for the signed-in person, and whose calls and texts are theirs to deal with. */
+export interface MyLine extends LineRecord {
+  mine: true
+}
+
+/** A line that the practice gave up or moved away. What this computer has of it stays readable. */
+export interface PastLine extends Omit<LineRecord, 'gone'> {
+  gone: true
+}
+
+/** For histories only: nothing can be sent or called from a past line. */
+export type KnownLine = LineRecord | PastLine
+
+export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
+  lines.filter((line): line is LineRecord => !line.gone)
+
+export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
+  lines.filter((line): line is MyLine => line.mine === true)
 
 export interface LineMemberRecord {
   line_id: string

@@ -1,6 +1,6 @@
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine, LineRecord } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 /** Ids of lines. */
@@ -31,9 +31,15 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     meta.set(keyOf(practiceId), JSON.stringify({ ...read(practiceId), ...said }))
   }
 
-  function markGone(practiceId: string, lines: LineRecord[]): LineRecord[] {
-    const gone = listOf(read(practiceId).gone)
-    return lines.map((line) => (gone.includes(line.id) ? { ...line, gone: true, sms_enabled: 0 } : line))
+  /** Tells the lines that the practice still has from those that are gone, and the person's own from the others. */
+  function sortOut(practiceId: string, lines: LineRecord[]): KnownLine[] {
+    const said = read(practiceId)
+    const [gone, notMine] = [listOf(said.gone), listOf(said.notMine)]
+    return lines.map((line) =>
+      gone.includes(line.id)
+        ? { ...line, gone: true, mine: false, sms_enabled: 0 }
+        : { ...line, mine: !notMine.includes(line.id) },
+    )
   }
 
   /** Every line counts until the service has answered once. */
@@ -44,7 +50,7 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     )
   }
 
-  return { remember, markGone, among }
+  return { remember, sortOut, among }
 }
 
 export type CallableLines = ReturnType<typeof createCallableLines>

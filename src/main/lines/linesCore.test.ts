@@ -78,7 +78,8 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
   ])
   const member = { user_id: 'ana', role: 'owner', invited_at: 7 }
   routes['GET /lines?practice_id=p'] = gives([{ id: 'a', practice_id: 'q', display_name: 'Desk', members: [member] }])
-  expect((await lines.refreshFromServer()).map((line) => line.display_name)).toEqual(['Back', 'Desk'])
+  expect((await lines.refreshFromServer()).map((line) => line.display_name)).toEqual(['Desk'])
+  expect(lines.listKnown('p').map((line) => line.display_name)).toEqual(['Back', 'Desk'])
   expect(lines.listMembers('a')).toEqual([{ line_id: 'a', ...member, can_read_messages: 1 }])
 
   routes['GET /lines?practice_id=p'] = refuses(503)
@@ -86,19 +87,20 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
   expect(lines.list()).toHaveLength(2)
 })
 
-test('a line that the practice no longer has stays listed, and can’t text until it comes back', async () => {
+test('a line that the practice no longer has stays in the history alone until it comes back', async () => {
   const [kept, moved] = ['a', 'b'].map((id) => ({ id, created_at: 1, sms_enabled: true }))
   const routes = { 'GET /lines?practice_id=p': gives([kept, moved]) }
   const lines = newLines(routes)
-  const texting = () => lines.list('p').flatMap(({ id, gone, sms_enabled }) => (gone || !sms_enabled ? [] : [id]))
+  const current = () => lines.list('p').map(({ id }) => id)
   await lines.refreshFromServer()
-  expect(texting()).toEqual(['a', 'b'])
+  expect(current()).toEqual(['a', 'b'])
   routes['GET /lines?practice_id=p'] = gives([kept, { ...moved, line_status: 'released' }])
-  expect(await lines.refreshFromServer()).toHaveLength(2)
-  expect(texting()).toEqual(['a'])
+  expect(await lines.refreshFromServer()).toHaveLength(1)
+  expect(current()).toEqual(['a'])
+  expect(lines.listKnown('p')).toMatchObject([{ id: 'a' }, { id: 'b', gone: true, sms_enabled: 0 }])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
   await lines.refreshFromServer()
-  expect(texting()).toEqual(['a', 'b'])
+  expect(current()).toEqual(['a', 'b'])
 })
 
 test('a list that arrives after the practice was left stores nothing', async () => {

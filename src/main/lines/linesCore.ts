@@ -4,7 +4,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
@@ -33,10 +33,13 @@ export interface LinesDeps {
 export function createLines({ request, requireSession, epochGuard, store, callable, now, info }: LinesDeps) {
   const ask = createAsk({ request, requireSession })
 
-  function list(practiceId?: string | null): LineRecord[] {
+  /** With past lines, for histories. */
+  function listKnown(practiceId?: string | null): KnownLine[] {
     const stored = store.list(practiceId)
-    return practiceId ? callable.markGone(practiceId, stored) : stored
+    return practiceId ? callable.sortOut(practiceId, stored) : stored
   }
+
+  const list = (practiceId?: string | null): LineRecord[] => currentLines(listKnown(practiceId))
 
   /** Deletes nothing: what this computer has of a line stays readable after the line is gone. */
   async function refreshFromServer(): Promise<LineRecord[]> {
@@ -70,7 +73,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     await ask(linePath(id, '/status'), 'line_status_update_failed', asApiError, call)
   }
 
-  return { list, get: store.get, refreshFromServer, update, setLineStatus }
+  return { list, listKnown, get: store.get, refreshFromServer, update, setLineStatus }
 }
 
 /** Only what the patch names; everything else of it lives at the service. */

@@ -35,13 +35,16 @@ const crisisFields = z.object({
 /** Half a record would decide whom a caller in crisis reaches. */
 const crisisConfig = z.custom<CrisisConfig>((value) => crisisFields.safeParse(value).success, 'Invalid settings')
 
+/** A computer whose sign-in has ended may still ring for its lines, and shows them. */
+async function practiceOfLines(): Promise<string | undefined> {
+  const session =
+    (await getActiveSession.run().catch(() => null)) ?? (await sessionStore.getRingOnlySession().catch(() => null))
+  return session?.practiceId
+}
+
 export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
-  LINES_LIST: async () => {
-    // A computer whose sign-in has ended may still ring for its lines, and shows them.
-    const session =
-      (await getActiveSession.run().catch(() => null)) ?? (await sessionStore.getRingOnlySession().catch(() => null))
-    return linesService.list(session?.practiceId)
-  },
+  LINES_LIST: async () => linesService.list(await practiceOfLines()),
+  LINES_LIST_KNOWN: async () => linesService.listKnown(await practiceOfLines()),
   LINES_GET: ({ lineId }) => linesService.get(lineId),
   LINES_REFRESH: async () => {
     linesService.clearCallFromLines()

@@ -26,7 +26,7 @@ const PERSON_LINK = 'person:'
 
 type Sheet = { mode: 'new'; phone?: string } | { mode: 'edit'; personId: string } | null
 
-export function ContactsPage({ lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
+export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
   const toast = useToast()
   const directory = useDirectory()
   const activity = useActivity(lines)

@@ -1,7 +1,7 @@
 import { gather, isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 
 const CALLS_PER_LINE = 200
@@ -18,7 +18,7 @@ export interface Activity {
 }
 
 /** The recent calls, voicemails and conversations of all lines. */
-export function useActivity(lines: readonly LineRecord[]): Activity {
+export function useActivity(lines: readonly KnownLine[]): Activity {
   const lineIds = lines.map(({ id }) => id)
   const calls = useLoad({
     key: ['contacts', 'calls', lineIds],
@@ -50,7 +50,7 @@ export function useActivity(lines: readonly LineRecord[]): Activity {
 export type LineName = (lineId: string) => string
 
 /** "Front desk line"; empty for a line that the practice doesn't have. */
-export function lineNameIn(lines: readonly LineRecord[]): LineName {
+export function lineNameIn(lines: readonly KnownLine[]): LineName {
   return (lineId) => {
     const line = lines.find(({ id }) => id === lineId)
     if (!line) return ''

@@ -1,7 +1,7 @@
 import { useState, type ReactNode } from 'react'
 
 import type { BulkText } from '#shared/bulkTexts.ts'
-import { currentLines, type LineRecord } from '#shared/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ListedConversation } from '#shared/messages.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { MessageIcon } from '#ui/icons/icons.ts'
@@ -34,7 +34,7 @@ interface Sources {
 export interface ConversationPaneProps {
   view: MessagesView
   sources: Sources
-  lines: LineRecord[]
+  lines: KnownLine[]
   /** There is nothing at all to pick from. */
   isEmpty: boolean
   onOpenContact: (phone: string) => void
@@ -46,7 +46,7 @@ export function ConversationPane(props: ConversationPaneProps) {
   const { selection } = view
   const { sessions, details } = sources.website
   const visit = selection?.kind === 'website' && sessions.find((one) => one.session_id === selection.id)
-  const visitor = visit && { session: visit, details: details[visit.session_id], lines }
+  const visitor = visit && { session: visit, details: details[visit.session_id], lines: currentLines(lines) }
   return (
     <div className="kivo-messages-page__detail">
       <section className="kivo-messages-page__pane" aria-label="Conversation">
@@ -84,7 +84,9 @@ function paneFor(props: ConversationPaneProps): ReactNode {
       void groups.reload()
     }
     const { instance, prefill } = selection
-    return <GroupTextComposer key={instance} lines={lines} prefill={prefill} onClose={close} onSent={onSent} />
+    return (
+      <GroupTextComposer key={instance} lines={currentLines(lines)} prefill={prefill} onClose={close} onSent={onSent} />
+    )
   }
 
   const group = selection?.kind === 'group' && groups.groupTexts?.find(({ id }) => id === selection.id)
@@ -110,7 +112,7 @@ function paneFor(props: ConversationPaneProps): ReactNode {
       selectUnlessMoved(id ? { kind: 'text', id } : null)
     }
     const { phone } = selection
-    return <NewText key={phone} lines={lines} initialPhone={phone} onClose={close} onSent={onSent} />
+    return <NewText key={phone} lines={currentLines(lines)} initialPhone={phone} onClose={close} onSent={onSent} />
   }
 
   const conversation = selection?.kind === 'text' && conversations.get(selection.id)
@@ -149,7 +151,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
       <SecureChatInviteModal
         open={inviteOpen}
         onClose={() => setInviteOpen(false)}
-        lines={lines}
+        lines={current}
         patientPhone={contact_phone_norm || contact_phone}
         lineId={inviteLine?.id ?? line_id}
         onSessionCreated={(id) => void openCreated(id)}

@@ -17,7 +17,7 @@ import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
 import { useWebChats } from './website/useWebChats.ts'
 
 export function MessagesPage(props: PageProps<'MessagesPage'>) {
-  const { lines, onOpenContact } = props
+  const { knownLines: lines, onOpenContact } = props
   // First, so that the list is being read by the time that the address asks for a conversation.
   const texts = useConversations()
   const view = useMessagesSelection(props)

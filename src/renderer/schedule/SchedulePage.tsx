@@ -1,8 +1,5 @@
 import './schedule.css'
-import { useMemo } from 'react'
-
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { currentLines } from '#shared/lines.ts'
 
 import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
 import { useBookedToast } from './booking/useBookedToast.ts'
@@ -16,7 +13,7 @@ import { WaitlistView } from './waitlist/WaitlistView.tsx'
 const SCHEDULE_SPINE_ENABLED = kivoConfig.scheduleSpine
 
 export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: ScheduleProps) {
-  const lines = useMemo(() => currentLines(props.lines), [props.lines])
+  const { lines } = props
   const schedule = useSchedule({ ...props, lines, spine })
   const tellBooked = useBookedToast()
   const { screen, lineCalendars, filter, cancelling, openSchedule } = schedule

@@ -12,6 +12,7 @@ import type {
   LineAppointment,
   LineMemberRecord,
   LineOwner,
+  KnownLine,
   LineRecord,
   LineScheduling,
   MyCalls,
@@ -78,6 +79,7 @@ export const signal = {
 
 export const lines = {
   list: call('LINES_LIST').gives<LineRecord[]>('lines ring while locked'),
+  listKnown: call('LINES_LIST_KNOWN').gives<KnownLine[]>('the start asks whether the practice had lines'),
   get: call('LINES_GET', (lineId: string) => ({ lineId })).gives<LineRecord | null>(),
   getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
   refresh: call('LINES_REFRESH').gives<LineRecord[]>('lines ring while locked'),

@@ -7,7 +7,7 @@ import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import type { ComputerPrefsPatch, NotificationPrefs } from '#shared/computerPrefs.ts'
-import { currentLines, type LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -39,8 +39,7 @@ const TEAM_CHAT_CHOICES = [
   { value: 'off', label: 'Nothing' },
 ]
 
-export function NotificationsSection({ lines: stored }: SectionProps) {
-  const lines = currentLines(stored)
+export function NotificationsSection({ lines }: SectionProps) {
   const [, save, read] = usePrefs()
   const change: CardProps['change'] = (notifications) => save({ notifications })
   return (

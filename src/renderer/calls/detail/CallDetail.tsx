@@ -8,7 +8,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useContactCard } from '#renderer/data/useContactCard.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { dots } from '#shared/words.ts'
@@ -44,7 +44,7 @@ export interface CallDetailProps {
   item: CallItem
   /** Every call that the page holds, newest first. */
   items: readonly CallItem[]
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   name: string | undefined
   admin: boolean
   now: number

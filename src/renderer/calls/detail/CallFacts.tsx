@@ -2,7 +2,7 @@ import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ContactCard } from '#shared/contacts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { lineLabel, placeText } from '#shared/placeText.ts'
 import { capitalize } from '#shared/words.ts'
@@ -14,7 +14,7 @@ import { useContactStatus } from './useContactStatus.ts'
 interface CallFactsProps {
   item: CallItem
   items: readonly CallItem[]
-  line: LineRecord | undefined
+  line: KnownLine | undefined
   contact: Load<ContactCard | null>
   now: number
 }

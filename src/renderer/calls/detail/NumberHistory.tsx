@@ -4,7 +4,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import {
@@ -58,7 +58,7 @@ async function readAppointments(phone: string, lineIds: string[]) {
 interface NumberHistoryProps {
   item: CallItem
   items: readonly CallItem[]
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   name: string | undefined
   now: number
 }

@@ -2,7 +2,7 @@ import { Select } from 'antd'
 
 import { CALLS_TABS, type CallsTab } from '#renderer/calls/model/callList.ts'
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { SearchField } from '#ui/SearchField.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -11,7 +11,7 @@ import { TabBar } from '#ui/TabBar.tsx'
 import { CALLS_SPINE_COPY, CALLS_TAB_LABEL } from './callsCopy.ts'
 
 interface CallsHeaderProps {
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   lineId: string | null
   onLine: (lineId: string | null) => void
   search: string

@@ -34,7 +34,7 @@ function openCalls(query: string, calls: CallHistoryRow[], played: Parameters<ty
     <KivoThemeProvider>
       <MemoryRouter initialEntries={[`/calls?${query}`]}>
         <Link to="/calls?call=missed">Notice</Link>
-        <CallsPage lines={LINES} admin onOpenContact={() => {}} />
+        <CallsPage knownLines={LINES} admin onOpenContact={() => {}} />
       </MemoryRouter>
     </KivoThemeProvider>,
   )
@@ -78,7 +78,7 @@ test('a call that a notice opens behind the lock screen is new until the lock is
     <KivoThemeProvider>
       <MemoryRouter initialEntries={['/calls?call=missed']}>
         <CoveredContext value={covered}>
-          <CallsPage lines={LINES} admin onOpenContact={() => {}} />
+          <CallsPage knownLines={LINES} admin onOpenContact={() => {}} />
         </CoveredContext>
       </MemoryRouter>
     </KivoThemeProvider>

@@ -30,7 +30,7 @@ import { CallsSpineList } from './CallsSpineList.tsx'
 import { callsChanged, reloadCalls, useCalls } from './useCalls.ts'
 import { useCallsAddress } from './useCallsAddress.ts'
 
-type CallsPageProps = Pick<ShellProps, 'lines' | 'admin' | 'onOpenContact'>
+type CallsPageProps = Pick<ShellProps, 'knownLines' | 'admin' | 'onOpenContact'>
 
 export function CallsPage(props: CallsPageProps) {
   return (
@@ -40,7 +40,7 @@ export function CallsPage(props: CallsPageProps) {
   )
 }
 
-function CallsColumns({ lines, admin, onOpenContact }: CallsPageProps) {
+function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProps) {
   const { tab, callId, blockedKey, show } = useCallsAddress()
   const now = useNow().getTime()
   const place = usePlaceCall()

@@ -41,7 +41,7 @@ const TYPES: Record<EntryType, { label: string; Icon: KivoIcon }> = {
 const TYPE_OPTIONS = Object.entries(TYPES).map(([value, { label }]) => ({ value, label }))
 const COUNTED = ['ai_call', 'intake', 'crisis', 'missed'] as const
 
-export function AuditLogPage({ lines }: PageProps<'AuditLogPage'>) {
+export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
   const lineIds = lines.map(({ id }) => id)
   const calls = useLoad({
     key: ['contacts', 'activityLog', lineIds],

@@ -1,7 +1,7 @@
 import './activityList.css'
 import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
 import { shortDate, timeLabel } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
 import {
   MessageIcon,
@@ -18,7 +18,7 @@ import type { ContactActivityItem, NumberActivity } from './useNumberActivity.ts
 
 const CALL_ICONS = { missed: PhoneMissedIcon, outbound: PhoneOutgoingIcon, inbound: PhoneIncomingIcon }
 
-function lookOf({ type, data }: ContactActivityItem, lines: readonly LineRecord[]) {
+function lookOf({ type, data }: ContactActivityItem, lines: readonly KnownLine[]) {
   if (type === 'message') {
     const outbound = data.direction === 'outbound'
     const title = `${outbound ? 'You: ' : ''}${data.body || '[attachment]'}`
@@ -44,7 +44,7 @@ function lookOf({ type, data }: ContactActivityItem, lines: readonly LineRecord[
 export interface ActivityListProps {
   activity: NumberActivity
   /** Given where a call's row should name its line. */
-  lines?: readonly LineRecord[]
+  lines?: readonly KnownLine[]
   max?: number
 }
 

@@ -25,7 +25,7 @@ type Props = PageProps<'ContactPage'>
 /** The content of the contact drawer. Nothing typed for one number carries over to the next. */
 export const ContactPage = (props: Props) => <NumberDetails key={props.phoneNumber} {...props} />
 
-function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
+function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded }: Props) {
   // With its country code, so that a number never gets a second card.
   const phone = toUsE164(phoneNumber) ?? phoneNumber.replace(/[^\d+]/g, '')
   const { contacts } = window.kivo
@@ -34,7 +34,7 @@ function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
     load: () => contacts.getByPhone(phone),
     live: { pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
   })
-  const activity = useNumberActivity(phone, lines, LIMITS)
+  const activity = useNumberActivity(phone, knownLines, LIMITS)
   const card = lookup.data
 
   const name = card?.display_name ?? null
@@ -66,7 +66,7 @@ function NumberDetails({ phoneNumber, lines, onBack, onContactLoaded }: Props) {
       {/* Without an answer, a first note would overwrite the name and note of a card that may exist. */}
       {card !== undefined && <CardNotes notes={card?.notes ?? ''} onSave={saveNotes} />}
       <CardSection title="Activity" aside={interactions > 0 && plural(interactions, 'interaction')}>
-        <ActivityList activity={activity} lines={lines} />
+        <ActivityList activity={activity} lines={knownLines} />
       </CardSection>
       {card && <RemoveCard card={card} />}
     </div>

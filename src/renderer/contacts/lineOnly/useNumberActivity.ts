@@ -2,7 +2,7 @@ import { remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { gather, type Gathered } from '#renderer/data/gather.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
@@ -57,7 +57,7 @@ async function readActivity(phone: string, lineIds: string[], limits: ActivityLi
 export type NumberActivity = Load<Gathered<ContactActivityItem>>
 
 /** One number's texts, calls and voicemails, newest first. */
-export function useNumberActivity(phone: string, lines: readonly LineRecord[], limits: ActivityLimits): NumberActivity {
+export function useNumberActivity(phone: string, lines: readonly KnownLine[], limits: ActivityLimits): NumberActivity {
   const lineIds = lines.map(({ id }) => id)
   return useLoad({
     key: ['contacts', 'numberActivity', phone, lineIds, limits],

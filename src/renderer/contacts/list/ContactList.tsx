@@ -7,7 +7,7 @@ import type { Entry } from '#renderer/data/directory.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -22,7 +22,7 @@ export interface ContactListProps {
   query: string
   directory: Pick<Load<unknown>, 'stale' | 'reload'>
   activity: Activity
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   selectedId: string | null
   onSelect: (personId: string) => void
 }

@@ -15,7 +15,7 @@ import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/co
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { buildStory, nextVisitOf } from './buildStory.ts'
@@ -34,7 +34,7 @@ export interface ContactStoryProps {
   /** All of them, for finding duplicates. */
   contacts: readonly PersonRecord[]
   knownTags: readonly string[]
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   members: readonly ClinicianOption[]
   activity: Activity
   paymentsView: ContactPaymentsView
@@ -119,7 +119,7 @@ export function ContactStory(props: ContactStoryProps) {
               contact={contact}
               texts={texts}
               conversations={activity.convs}
-              lines={lines}
+              lines={currentLines(lines)}
               memberName={memberName}
               onRecorded={changes.put}
             />

@@ -8,7 +8,7 @@ import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
-import { currentLines, type LineRecord } from '#shared/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
@@ -54,7 +54,7 @@ export function visitsOf(
 export function useStoryInput(
   { phones }: PersonRecord,
   activity: Activity,
-  lines: readonly LineRecord[],
+  lines: readonly KnownLine[],
   members: readonly ClinicianOption[],
 ) {
   const convs = useMemo(

@@ -1,5 +1,5 @@
 import type { BookingCalendar } from '#shared/bookingStep.ts'
-import { currentLines, type LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines.ts'
 
 async function calendarOf({ id, display_name, telnyx_number }: LineRecord) {
   const line = await window.kivo.lines.getScheduling(id)
@@ -18,7 +18,7 @@ async function calendarOf({ id, display_name, telnyx_number }: LineRecord) {
 
 /** The booking calendars of the practice's lines, in the lines' order. A line that can't be read is left out. */
 export async function loadBookingCalendars() {
-  const lines = currentLines(await window.kivo.lines.list())
+  const lines = await window.kivo.lines.list()
   const answers = await Promise.allSettled(lines.map(calendarOf))
   const read = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
   return {

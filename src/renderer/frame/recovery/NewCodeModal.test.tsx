@@ -24,7 +24,7 @@ test('someone who would lose keys with their old code sees which ones, and must 
       },
       backupStatus: async () => ({ state: 'on', updatedAt: null, codeOrigin: 'device', onlyInBackup }),
     },
-    lines: { list: async () => [{ id: 'l1', display_name: 'Front desk' } as LineRecord] },
+    lines: { listKnown: async () => [{ id: 'l1', display_name: 'Front desk' } as LineRecord] },
   })
   render(<NewCodeModal onClose={() => {}} onDone={() => {}} />)
   await userEvent.click(screen.getByRole('button', { name: 'Make new code' }))

@@ -7,7 +7,7 @@ export const wouldLoseKeys = (error: unknown): boolean => String(error).includes
 export async function keysAtRisk(): Promise<string[]> {
   const [{ onlyInBackup }, lines] = await Promise.all([
     window.kivo.recoveryCodes.backupStatus(),
-    window.kivo.lines.list(),
+    window.kivo.lines.listKnown(),
   ])
   const losses = onlyInBackup.map(({ scope_type, scope_id, elsewhere }) => {
     if (scope_type === 'inbox') return RECOVERY_COPY.lostInbox

@@ -44,7 +44,7 @@ afterEach(() => {
 })
 
 async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION, onSessionCheck = () => {}) {
-  const kivo = playKivo({ lines: { list: async () => [LINE], refresh: never }, ...played })
+  const kivo = playKivo({ lines: { listKnown: async () => [LINE], refresh: never }, ...played })
   const shell = (
     <KivoThemeProvider>
       <HashRouter>
@@ -69,7 +69,7 @@ test('stored lines open the shell while the service is slow; a path that came to
 
 test('"no line" is not shown just because the service couldn’t be reached', async () => {
   const failed = () => Promise.reject(new Error('offline'))
-  await open({ lines: { list: async () => [], refresh: failed } })
+  await open({ lines: { listKnown: async () => [], refresh: failed } })
   await act(async () => navigateTo('/calls'))
   expect(await within(page()).findByText('Couldn’t load lines')).toBeTruthy()
 })

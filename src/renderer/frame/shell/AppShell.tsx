@@ -1,11 +1,12 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
-import { useEffectEvent, useLayoutEffect, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
+import { currentLines } from '#shared/lines.ts'
 import { isAdmin, isOwner } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
@@ -30,7 +31,8 @@ export interface AppShellProps {
 /** What a signed-in person works in, and the lock above it. */
 export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellProps) {
   const [session, setSession] = useState(given)
-  const { lines, status, reload } = useShellLines()
+  const { known, status, reload } = useShellLines()
+  const lines = useMemo(() => currentLines(known), [known])
   // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
   const [isSamePerson] = useState(sameSession)
   const refresh = () =>
@@ -70,6 +72,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     admin: isAdmin(session),
     owner: isOwner(session),
     lines,
+    knownLines: known,
     linesStatus: status,
     practiceName,
     onLinesChanged: reload,

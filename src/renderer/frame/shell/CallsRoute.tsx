@@ -11,8 +11,8 @@ import { ShellPage } from './ShellPage.tsx'
 /** The calls, or what someone without a line can do about it. */
 export function CallsRoute({ shell }: { shell: ShellProps }) {
   const navigate = useNavigate()
-  const { admin, lines, linesStatus, onLinesChanged } = shell
-  const without = kivoConfig.practiceScope && lines.length === 0
+  const { admin, knownLines, linesStatus, onLinesChanged } = shell
+  const without = kivoConfig.practiceScope && knownLines.length === 0
   const adminNames = useLineAdmins(without && !admin)
   if (without && linesStatus === 'unknown') return <LoadError what="lines" onRetry={onLinesChanged} />
   if (without) return <NoLineState admin={admin} adminNames={adminNames} onOpenLines={() => void navigate('/lines')} />

@@ -5,7 +5,7 @@ import type { OnboardingStep } from '#renderer/onboarding/gate/stepCopy.ts'
 import type { CloseRequest } from '#shared/account.ts'
 import type { ScreeningState } from '#shared/callScreening.ts'
 import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { LineRecord, ServerLine } from '#shared/lines.ts'
+import type { KnownLine, LineRecord, ServerLine } from '#shared/lines.ts'
 import type { PaymentsCapability } from '#shared/payments.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SessionContext } from '#shared/session.ts'
@@ -20,7 +20,10 @@ export interface ShellProps {
   /** An owner or an admin of the practice. */
   admin: boolean
   owner: boolean
+  /** The lines that the practice has. `myLines` of them are those that the person is on. */
   lines: LineRecord[]
+  /** With those that the practice no longer has, for histories. */
+  knownLines: KnownLine[]
   /** While it is "unknown", an empty list of lines proves nothing. */
   linesStatus: ShellLines['status']
   /** Empty while nobody knows it. */

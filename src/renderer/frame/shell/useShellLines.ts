@@ -3,39 +3,40 @@ import { useCallback, useEffect, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const RETRY_MS = 15_000
 
 export interface ShellLines {
-  lines: LineRecord[]
+  known: KnownLine[]
   /** "unknown" when neither the service nor this computer could tell. */
   status: 'loading' | 'known' | 'unknown'
 }
 
 /** The practice's lines: at once as this computer keeps them, then as the service does. */
 export function useShellLines() {
-  const [state, setState] = useState<ShellLines>({ lines: [], status: 'loading' })
+  const [state, setState] = useState<ShellLines>({ known: [], status: 'loading' })
   const [start] = useState(createLatest)
 
   const reload = useCallback(async () => {
     const isLatest = start()
     const show = (next: (before: ShellLines) => ShellLines) => isLatest() && setState(next)
     const { lines } = window.kivo
-    const stored = lines.list().catch(() => [])
+    const stored = lines.listKnown().catch(() => [])
     // An empty store proves nothing; the service may know lines.
     void stored.then((kept) => {
-      if (kept.length > 0) show((before) => (before.status === 'known' ? before : { lines: kept, status: 'known' }))
+      if (kept.length > 0) show((before) => (before.status === 'known' ? before : { known: kept, status: 'known' }))
     })
     try {
-      const fresh = await lines.refresh()
-      show((before) => replaceEqualDeep(before, { lines: fresh, status: 'known' } as const))
+      await lines.refresh()
+      const fresh = await lines.listKnown()
+      show((before) => replaceEqualDeep(before, { known: fresh, status: 'known' } as const))
     } catch {
       const kept = await stored
       show((before) => {
-        if (kept.length > 0) return replaceEqualDeep(before, { lines: kept, status: 'known' } as const)
-        return before.status === 'known' ? before : { lines: [], status: 'unknown' }
+        if (kept.length > 0) return replaceEqualDeep(before, { known: kept, status: 'known' } as const)
+        return before.status === 'known' ? before : { known: [], status: 'unknown' }
       })
     }
   }, [start])

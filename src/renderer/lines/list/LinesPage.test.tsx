@@ -36,6 +36,7 @@ test.each([
         practiceName="Willow"
         owner
         lines={[]}
+        knownLines={[]}
         linesStatus="known"
         onOpenContact={() => {}}
         faxStart={undefined}

@@ -1,6 +1,6 @@
 import './groupDetail.css'
 import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { formatCount, plural } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -41,7 +41,7 @@ interface GroupReplyRow {
 
 export interface GroupTextDetailProps {
   item: BulkText
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   replyRows: GroupReplyRow[]
   onOpenConversation: (conversationId: string) => void
   onChanged: (item: BulkText) => void

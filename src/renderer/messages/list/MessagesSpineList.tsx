@@ -5,7 +5,7 @@ import { useMemo, useState, type ReactNode } from 'react'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -29,7 +29,7 @@ export interface MessagesSpineListProps extends NewTextButtonProps {
   load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
   tab: MessagesTab
   onTab: (tab: MessagesTab) => void
-  lines: LineRecord[]
+  lines: KnownLine[]
   lineId: string | null
   onLine: (lineId: string | null) => void
   /** Contact names by phone. */

@@ -1,7 +1,7 @@
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { isSecureChatEvent } from './secureChatWords.ts'
@@ -31,7 +31,7 @@ async function listSecureChats(lineIds: string[]): Promise<SecureChats> {
   }
 }
 
-export function useSecureChats(lines: readonly Pick<LineRecord, 'id'>[]) {
+export function useSecureChats(lines: readonly Pick<KnownLine, 'id'>[]) {
   const lineIds = lines.map(({ id }) => id)
   const { data, reload } = useLoad({
     key: [...KEY, lineIds],

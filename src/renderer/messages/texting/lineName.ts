@@ -1,9 +1,9 @@
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 
 /** Empty for a line that isn't known. */
-export const lineName = (line: LineRecord | undefined): string => line?.display_name || formatPhone(line?.telnyx_number)
+export const lineName = (line: KnownLine | undefined): string => line?.display_name || formatPhone(line?.telnyx_number)
 
 /** "Front desk (503) 555-0110" */
-export const lineWithNumber = (line: LineRecord): string =>
+export const lineWithNumber = (line: KnownLine): string =>
   `${line.display_name || 'Line'} ${formatPhone(line.telnyx_number)}`

@@ -1,5 +1,5 @@
 // What keeps a line, or the whole practice, from texting right now.
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { isCampaignUnderReview, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
 
@@ -10,7 +10,7 @@ interface Explained {
   text: string
 }
 
-type GatedLine = Pick<LineRecord, 'sms_enabled' | 'telnyx_number' | 'campaign_status' | 'gone'>
+type GatedLine = Pick<KnownLine, 'sms_enabled' | 'telnyx_number' | 'campaign_status' | 'gone'>
 
 /** Why a line can't text; null when it can, or when it isn't known. */
 export function textingGate(line: GatedLine | undefined, name: string): Explained | null {

@@ -6,7 +6,7 @@ import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBan
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
@@ -21,7 +21,7 @@ import { useThreadActions } from './useThreadActions.ts'
 
 export interface SmsThreadProps {
   conv: ConversationRecord
-  lines: LineRecord[]
+  lines: KnownLine[]
   /** The contact's name, or the formatted number. */
   name: string
   saved: boolean

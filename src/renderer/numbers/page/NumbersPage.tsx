@@ -19,7 +19,7 @@ import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { SmsStatusDot } from '#renderer/textingRegistration/status/SmsStatusDot.tsx'
-import { currentLines, type LineRecord, type ServerLine } from '#shared/lines.ts'
+import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
 import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
@@ -57,7 +57,7 @@ interface OpenDialog {
 }
 
 export function NumbersPage(props: PageProps<'NumbersPage'>) {
-  const { admin, practiceName, lines: stored, onLinesChanged, onNavigate } = props
+  const { admin, practiceName, lines, knownLines, onLinesChanged, onNavigate } = props
   const toast = useToast()
   const confirm = useConfirm()
   const users = usePracticeUsers()
@@ -73,9 +73,8 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   // By identity, since a save that outlives its dialog must not close the next one.
   const close = (dialog: OpenDialog | undefined) => setDialogs((now) => now.filter((one) => one !== dialog))
   const atService = (id: string): ServerLine | undefined => all.data?.find((line) => line.id === id)
-  const lines = currentLines(stored)
   useRegistrationCheck(lines, admin, onLinesChanged)
-  const transfers = useNumberTransfers({ admin, lines: stored, onLinesChanged })
+  const transfers = useNumberTransfers({ admin, lines: knownLines, onLinesChanged })
 
   async function reload() {
     await Promise.all([onLinesChanged(), reloadServerLines(), reloadQueries(['numbers'])])

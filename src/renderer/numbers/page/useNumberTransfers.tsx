@@ -5,13 +5,13 @@ import { PortWizard } from '#renderer/porting/lineOnly/PortWizard.tsx'
 import { hasOpenTransfer, visibleTransfers } from '#renderer/porting/portStages.ts'
 import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 export interface NumberTransfersProps {
   admin: boolean
-  lines: readonly LineRecord[]
+  lines: readonly KnownLine[]
   onLinesChanged: () => unknown
 }
 

@@ -3,14 +3,13 @@ import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { AdminOnly } from '#renderer/practice/AdminOnly.tsx'
-import { currentLines } from '#shared/lines.ts'
 
 import { BrandEditor } from './BrandEditor.tsx'
 
 const HEAD = { title: 'Brand', sub: 'The default for every form, your booking page, packets, secure chat and emails.' }
 
 export const BrandSection = ({ admin, lines }: SectionProps) =>
-  admin ? <Brand lines={currentLines(lines)} /> : <AdminOnly {...HEAD} />
+  admin ? <Brand lines={lines} /> : <AdminOnly {...HEAD} />
 
 /** Nothing can be edited before the read: a practice with a logo would seem to have none. */
 function Brand({ lines }: Pick<SectionProps, 'lines'>) {

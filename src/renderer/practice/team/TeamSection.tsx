@@ -1,6 +1,5 @@
 import { SectionHead, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import { currentLines } from '#shared/lines.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
@@ -14,7 +13,7 @@ export function TeamSection({ admin, session, lines, onLinesChanged }: SectionPr
       <TeamTable
         head={<SectionHead {...HEAD} />}
         myEmail={session.user_email}
-        lines={currentLines(lines)}
+        lines={lines}
         onLinesChanged={onLinesChanged}
       />
     )

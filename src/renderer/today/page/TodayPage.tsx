@@ -5,7 +5,6 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
 import { formatDate } from '#shared/day.ts'
-import { currentLines } from '#shared/lines.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { Page } from '#ui/page/Page.tsx'
@@ -99,7 +98,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                 )}
                 <WeekFigures week={today.week} faxesIn={faxes.receivedThisWeek} />
                 <LinesSection
-                  lines={lineSummaries(currentLines(lines), new Set(closed.rows.map(({ lineId }) => lineId)))}
+                  lines={lineSummaries(lines, new Set(closed.rows.map(({ lineId }) => lineId)))}
                   faxNumbers={faxes.numbers}
                   onNavigate={onNavigate}
                 />

@@ -6,10 +6,10 @@ import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { formatPhone } from '#shared/phone.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
-export function useRowNames({ lines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
+export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
   const saved = useContactNames(phones)
   const multiPractice = useMultiPractice()
-  const plainLine = (lineId: string | null) => lineName(lines.find(({ id }) => id === lineId))
+  const plainLine = (lineId: string | null) => lineName(knownLines.find(({ id }) => id === lineId))
   const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
   return {
     saved: (phone: string) => saved[phone],

@@ -12,7 +12,6 @@ import {
   serverOwnsSystemRows,
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
-import { currentLines } from '#shared/lines.ts'
 import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -29,7 +28,7 @@ export function useToday(shell: ShellProps) {
   const online = useOnline()
   const needYou = useNeedYou()
   const { rows, commitDone } = useTickedRows()
-  const data = useTodayData(currentLines(lines), { forms: kivoConfig.practiceScope, now })
+  const data = useTodayData(lines, { forms: kivoConfig.practiceScope, now })
   const faxes = useTodayFaxes(admin, now)
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)

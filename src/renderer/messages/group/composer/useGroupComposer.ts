@@ -7,7 +7,7 @@ import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
 import { clinicianOptions } from '#shared/contacts.ts'
-import { currentLines, type LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { audienceOf, canCancelAppointments, fixedRowOf, initialChoice, type AudienceChoice } from './audienceChoice.ts'
@@ -53,8 +53,7 @@ const loadClinicians = async () => clinicianOptions(await window.kivo.users.list
 
 export type GroupComposer = ReturnType<typeof useGroupComposer>
 
-export function useGroupComposer({ lines: stored, prefill, onSent }: GroupTextComposerProps) {
-  const lines = currentLines(stored)
+export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerProps) {
   const today = useNow('day')
   const [draft, setDraft] = useState(() => initialDraft(prefill, today))
   const change = (patch: Partial<Draft>) => setDraft((current) => ({ ...current, ...patch }))
