@@ -30,7 +30,7 @@ async function signForm(client: Page) {
 }
 
 test('a caller of last night becomes a client, and everything about her is done from one screen to the next', async () => {
-  const { service, kivo, page, card, onCard } = await atARingingDesk(undefined, { livedIn: true })
+  const { service, kivo, page, card, onCard } = await atARingingDesk(undefined, { livedIn: true, tidy: true })
   const { world, telephony } = service
   await page.setViewportSize({ width: 1440, height: 900 })
   await vi.waitUntil(service.hasPast, soon)

@@ -5,7 +5,7 @@ import sodium from 'sodium-native'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { currentVersion, keyOf, type Scope } from './keyRecords.ts'
-import { lineRecords, ofLine } from './lines.ts'
+import { linesWithFeed, ofLine, ofLineWithFeed } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { timestamp, type World } from './world.ts'
 
@@ -47,7 +47,7 @@ export function sealedTextTo(world: World, scope: Scope, text: string) {
 
 /** Tells the computers of a line's practice that an item is new or has changed. */
 export function tellOf(world: World, { envelope_id, line_id, type }: Envelope, details: Record<string, unknown> = {}) {
-  const practiceId = lineRecords(world).find((one) => one.id === line_id)?.practiceId
+  const practiceId = linesWithFeed(world).find((one) => one.id === line_id)?.practiceId
   if (practiceId)
     world.signal({ type: 'envelope:new', content_type: type, envelope_id, line_id, ...details }, { practiceId })
 }
@@ -75,7 +75,7 @@ export function addEnvelope(
 
 export function envelopeRoutes(world: World): Routes {
   return {
-    'GET /lines/:id/envelopes': ofLine(world, (line, { query }) => {
+    'GET /lines/:id/envelopes': ofLineWithFeed(world, (line, { query }) => {
       const newestFirst = envelopes(world)
         .filter((one) => one.line_id === line.id)
         .reverse()

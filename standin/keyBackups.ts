@@ -11,7 +11,7 @@ import {
   standingOf,
   type Scope,
 } from './keyRecords.ts'
-import { linesOf } from './lines.ts'
+import { linesOf, linesWithFeed } from './lines.ts'
 import { ok, refuse, type Answer, type Handler } from './router.ts'
 import { approvalVerifies, rewrapVerifies, type RootRewrap } from './signatures.ts'
 import { keySalts } from './signIn.ts'
@@ -45,7 +45,10 @@ function passwordRoutes(world: World) {
       if (given.new_password.length < 8) return refuse(422, 'WEAK_PASSWORD')
       const records = keyRecords(world)
       const listed = [
-        ...linesOf(world, practiceId, person.sub).map((line) => ({ scope_type: 'line', scope_id: line.id })),
+        ...linesOf(world, practiceId, person.sub, linesWithFeed(world)).map((line) => ({
+          scope_type: 'line',
+          scope_id: line.id,
+        })),
         { scope_type: 'practice', scope_id: practiceId },
         { scope_type: 'inbox', scope_id: person.sub },
       ].filter((scope) => servesCopies(world, caller, scope))

@@ -24,7 +24,7 @@ import {
   type HandOver,
   type Scope,
 } from './keyRecords.ts'
-import { isAdmin, linesOf, lineRecords } from './lines.ts'
+import { isAdmin, linesOf, linesWithFeed, lineRecords } from './lines.ts'
 import { recordLinkAnswer } from './personal/activity.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
 import { signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
@@ -76,7 +76,7 @@ const handOver = (world: World, caller: Caller, scope: Scope, body: unknown): An
   keyChangeRefusal(world, caller, scope) ?? ok({ count: storeUpdates(world, scope, body as HandOver) })
 
 function lineKeyRoutes(world: World) {
-  const lineOf = (id: string | undefined) => lineRecords(world).find((one) => one.id === id)
+  const lineOf = (id: string | undefined) => linesWithFeed(world).find((one) => one.id === id)
   /** Answers who is on the line, and those who run the practice: they give new lines their keys. */
   const member = (handler: (caller: Caller, scope: Scope, body: unknown, sub: string) => Answer): Handler =>
     signedIn(world, ({ params, body }, caller) =>
@@ -99,7 +99,7 @@ function lineKeyRoutes(world: World) {
     'GET /users/me/line-keys': signedIn(world, (_request, caller) => {
       const { practiceId, person, deviceId } = caller
       const standing = standingOf(world, practiceId, person.sub, deviceId)
-      const lines = linesOf(world, practiceId, person.sub).map((one) => lineScope(one.id))
+      const lines = linesOf(world, practiceId, person.sub, linesWithFeed(world)).map((one) => lineScope(one.id))
       const copies = lines.flatMap((scope) =>
         copiesFor(world, caller, scope).map((copy) => ({ line_id: scope.scope_id, ...copy })),
       )

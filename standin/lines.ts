@@ -36,8 +36,17 @@ export const lineRecords = (world: World) =>
     },
   ])
 
-export const linesOf = (world: World, practiceId: string, sub: string): Line[] =>
-  lineRecords(world).filter((one) => one.practiceId === practiceId && one.members.includes(sub))
+/**
+ * Lines that a practice has given up. The service still lists them, as released, and their members can read what came in
+ * on them; for everything else they are gone.
+ */
+export const releasedLines = (world: World) => world.feature<Line[]>('releasedLines', () => [])
+
+/** All that have keys and a feed. */
+export const linesWithFeed = (world: World) => [...lineRecords(world), ...releasedLines(world)]
+
+export const linesOf = (world: World, practiceId: string, sub: string, lines = lineRecords(world)): Line[] =>
+  lines.filter((one) => one.practiceId === practiceId && one.members.includes(sub))
 
 export function isAdmin(world: World, { practiceId, person }: Caller): boolean {
   const role = membershipOf(world, practiceId, person.sub)?.role
@@ -49,20 +58,23 @@ export const adminsOnly = (world: World, handler: (request: Request, caller: Cal
   signedIn(world, (request, caller) => (isAdmin(world, caller) ? handler(request, caller) : refuse(403, 'FORBIDDEN')))
 
 /** Those who run the practice see every line of it, the others their own. */
-function visibleLines(world: World, caller: Caller): Line[] {
-  const ofPractice = lineRecords(world).filter((one) => one.practiceId === caller.practiceId)
+function visibleLines(world: World, caller: Caller, lines = lineRecords(world)): Line[] {
+  const ofPractice = lines.filter((one) => one.practiceId === caller.practiceId)
   return isAdmin(world, caller) ? ofPractice : ofPractice.filter((one) => one.members.includes(caller.person.sub))
 }
 
 type LineHandler = (line: Line, request: Request, caller: Caller) => Answer | Promise<Answer>
 
 /** Answers about a line that the caller can see. */
-export function ofLine(world: World, handler: LineHandler): Handler {
+export function ofLine(world: World, handler: LineHandler, lines = lineRecords): Handler {
   return signedIn(world, (request, caller) => {
-    const line = visibleLines(world, caller).find((one) => one.id === request.params.id)
+    const line = visibleLines(world, caller, lines(world)).find((one) => one.id === request.params.id)
     return line ? handler(line, request, caller) : refuse(404, 'LINE_NOT_FOUND', {}, 'This line is gone.')
   })
 }
+
+/** The same for what a line keeps once it was given up. */
+export const ofLineWithFeed = (world: World, handler: LineHandler): Handler => ofLine(world, handler, linesWithFeed)
 
 /** The same for what only owners and administrators may change. */
 export const ofLineAsAdmin = (world: World, handler: LineHandler): Handler =>
@@ -116,7 +128,7 @@ const FIXED = new Set(['id', 'practice_id', 'telnyx_number', 'members', 'display
 export function lineRoutes(world: World): Routes {
   return {
     'GET /lines': signedIn(world, (_request, caller) =>
-      ok({ lines: visibleLines(world, caller).map((line) => lineAnswer(world, line)) }),
+      ok({ lines: visibleLines(world, caller, linesWithFeed(world)).map((line) => lineAnswer(world, line)) }),
     ),
     'GET /lines/:id': ofLine(world, (line) => ok(lineAnswer(world, line))),
     'PATCH /lines/:id': ofLineAsAdmin(world, (line, { body }) => {

@@ -48,6 +48,7 @@ import { messagingSettingRoutes } from './messagingSettings.ts'
 import { designImportRoutes } from './newsletters/designImports.ts'
 import { mailingListRoutes } from './newsletters/mailingLists.ts'
 import { newsletterRoutes } from './newsletters/newsletterRoutes.ts'
+import { pastOf } from './past/past.ts'
 import { paymentRequestRoutes } from './payments/paymentRequests.ts'
 import { paymentSettingRoutes } from './payments/paymentSettings.ts'
 import { payoutRoutes } from './payments/payouts.ts'
@@ -81,6 +82,8 @@ import { demoRecords, readRecords, type World } from './world.ts'
 export interface StandinOptions {
   /** Fills the demo practice with records once its keys exist. */
   livedIn?: boolean
+  /** Without what the years have left in it: lines that were given up, colleagues who left, contacts that share a phone. */
+  tidy?: boolean
   /** Keeps the records between runs; without it they last as long as the process. */
   file?: string
   port?: number
@@ -92,7 +95,7 @@ export interface StandinOptions {
 }
 
 /** The whole service on one loopback address: API, broker, portal, password check and realtime socket. */
-export async function startStandin({ livedIn, file, port = 0, ...clock }: StandinOptions = {}) {
+export async function startStandin({ livedIn, tidy = !livedIn, file, port = 0, ...clock }: StandinOptions = {}) {
   const { now: localNow = Date.now, clockOffsetMs = 0, wholeSeconds } = clock
   const step = wholeSeconds ? 1000 : 1
   const now = () => Math.floor((localNow() + clockOffsetMs) / step) * step
@@ -191,9 +194,11 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
   signal.attach(router.server)
   origin = await router.listen(port)
 
-  const demos = demosOf({ world, router, signal }, telephony)
+  const service = { world, router, signal }
+  const demos = demosOf(service, telephony)
   router.add(demoPageRoutes(world, demos))
-  const stopSeeding = livedIn ? seedWhenReady(world, demos) : undefined
+  const toSeed = [...(livedIn ? demos : []), ...(tidy ? [] : pastOf(service))]
+  const stopSeeding = seedWhenReady(world, toSeed)
 
   const save = () => {
     if (!file) return
@@ -209,8 +214,8 @@ export async function startStandin({ livedIn, file, port = 0, ...clock }: Standi
     signal,
     telephony,
     offerReleases: releases.offer,
-    /** Whether the demo practice has all of its past. */
-    hasPast: () => demos.every(({ title }) => seededDemos(world).includes(title)),
+    /** Whether the practice has all the records that it was to begin with. */
+    hasPast: () => toSeed.every(({ title }) => seededDemos(world).includes(title)),
     /** The run-time variables that send the application here. */
     environment: {
       KIVO_API_URL: origin,

@@ -4,6 +4,7 @@ import { expect, onTestFinished, vi } from 'vitest'
 
 import type { ActiveCall } from '#shared/calls.ts'
 import { linesOf } from '#standin/lines.ts'
+import type { StandinOptions } from '#standin/standin.ts'
 
 import { launchKivo, type KivoOptions } from './launch.ts'
 import { signIn, type WhoSignsIn } from './signIn.ts'
@@ -23,9 +24,14 @@ export async function linesLogIn({ world, telephony }: Service): Promise<void> {
 /** `prepare` changes the service before Kivo starts. */
 export async function atARingingDesk(
   prepare?: (service: Service) => void,
-  { livedIn = false, who, ...options }: Omit<KivoOptions, 'service'> & { livedIn?: boolean; who?: WhoSignsIn } = {},
+  {
+    livedIn = false,
+    tidy = !livedIn,
+    who,
+    ...options
+  }: Omit<KivoOptions, 'service'> & Pick<StandinOptions, 'livedIn' | 'tidy'> & { who?: WhoSignsIn } = {},
 ) {
-  const service = await serve({ livedIn })
+  const service = await serve({ livedIn, tidy })
   prepare?.(service)
   const kivo = await launchKivo({ service, ...options })
   const page = await signIn(kivo, who)

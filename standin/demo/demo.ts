@@ -29,8 +29,8 @@ export interface Demo {
   title: string
   /** Runs once, as soon as the demo practice has its line keys and its practice key. */
   seed?: () => unknown
-  /** A further key that `seed` waits for. */
-  sealsTo?: Scope
+  /** Further keys that `seed` waits for. */
+  sealsTo?: Scope | Scope[]
   /** Like `links`, asked again each time the page is shown. */
   actions?: () => DemoAction[]
   /** Pages that the stand-in serves for someone outside, such as a client's phone. */

@@ -29,7 +29,7 @@ export function seedWhenReady(world: World, demos: Demo[]): () => void {
 
   const waiting = setInterval(() => {
     if (!SCOPES.every((scope) => keyOf(world, scope))) return
-    const ready = unseeded.filter(({ sealsTo }) => !sealsTo || keyOf(world, sealsTo))
+    const ready = unseeded.filter(({ sealsTo }) => [sealsTo ?? []].flat().every((scope) => keyOf(world, scope)))
     unseeded = unseeded.filter((demo) => !ready.includes(demo))
     if (unseeded.length === 0) clearInterval(waiting)
     if (ready.length > 0) seed(ready).catch(console.error)

@@ -22,7 +22,11 @@ const QUICK_REPLIES = {
 }
 
 /** Minutes ago, who wrote, and the words. */
-type DemoText = [ago: number, from: 'client' | 'practice' | 'missed_call_text' | 'appointment_reminder', body: string]
+export type DemoText = [
+  ago: number,
+  from: 'client' | 'practice' | 'missed_call_text' | 'appointment_reminder',
+  body: string,
+]
 
 const REMINDER = 'Willow Counseling: reminder of your appointment tomorrow at 3:00 PM. Reply STOP to opt out.'
 
@@ -80,7 +84,7 @@ async function cardPhoto(): Promise<Media> {
   return { mime: 'image/jpeg', size: bytes.length, data_b64: bytes.toString('base64'), filename: 'insurance-card.jpg' }
 }
 
-function addPastText(world: World, lineId: string, phone: string, [ago, from, body]: DemoText): void {
+export function addPastText(world: World, lineId: string, phone: string, [ago, from, body]: DemoText): void {
   const created_at = minutesAgo(world, ago)
   if (from === 'client') return void textFromClient(world, lineId, { from: phone, body, created_at })
   addEnvelope(world, lineId, {

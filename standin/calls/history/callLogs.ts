@@ -5,7 +5,7 @@ import { readFileSync } from 'node:fs'
 import { samePhone } from '#shared/phone.ts'
 import { recordOf } from '#shared/read.ts'
 import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from '#standin/envelopes.ts'
-import { lineRecords } from '#standin/lines.ts'
+import { linesWithFeed } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 export interface LoggedCall {
@@ -60,7 +60,7 @@ export function logCall(world: World, lineId: string, call: LoggedCall): string 
     tellOf(world, known)
     return id
   }
-  const own = lineRecords(world).find((line) => line.id === lineId)?.number
+  const own = linesWithFeed(world).find((line) => line.id === lineId)?.number
   const numbers =
     direction === 'inbound' ? { from_number: phone, to_number: own } : { from_number: own, to_number: phone }
   const { ciphertext_b64, key_version } = sealedToLine(world, lineId, numbers)
