@@ -28,31 +28,55 @@ export const FAILURE_COPY = {
 
 const THROWN_CODE = /(?:^|: )([A-Z][A-Z0-9_]+)(?::|$)/
 
-/** A result record that reports a failure. */
-const isRefusal = (result: unknown): result is { ok: false } => recordOf(result).ok === false
+/** The codes that say what became of a request. With any other code the service decided against it. */
+const KIND_OF_CODE: Readonly<Record<string, Failure['kind']>> = {
+  NOT_SENT: 'notSent',
+  OFFLINE: 'notSent',
+  OFFLINE_LIMIT: 'notSent',
+  offline: 'notSent',
+  NETWORK: 'notSent',
+  VAULT_LOCKED: 'notSent',
+  UNKNOWN: 'unknown',
+  unknown: 'unknown',
+}
+const kindOf = (code: string | null) => (code !== null && Object.hasOwn(KIND_OF_CODE, code) ? KIND_OF_CODE[code] : null)
+
+/** The results that report a failure: `{ ok: false, … }`, and the payments' `{ error: { code } }`. */
+type RefusedResult = { ok: false } | { error: { code: string } }
+
+function isRefusal(result: unknown): result is RefusedResult {
+  const { ok, error } = recordOf(result)
+  return ok === false || (ok === undefined && textOrNull(recordOf(error).code) !== null)
+}
+
+/** Features name the code and the sentence of a refusal differently. */
+function readRefusal(refusal: RefusedResult) {
+  const { error, ...result } = recordOf(refusal)
+  const inner = recordOf(error)
+  const names = [result.code, inner.code, result.problem, result.error_code, result.reason, result.state]
+  const code = names.map(textOrNull).find((name) => name !== null) ?? (result.offline === true ? 'OFFLINE' : null)
+  // Only a thrown status says whether the request arrived; in a result the service has put that into the code.
+  const status = numberOrNull(result.status) === 429 ? 429 : null
+  return { code, status, message: result.message ?? result.error_message ?? inner.message ?? error }
+}
 
 function read(error: unknown): { code: string | null; status: number | null; message: unknown } {
-  if (isRefusal(error)) {
-    const result = recordOf(error)
-    // Only a thrown status says whether the request arrived; in a result the service has put that into the code.
-    const status = numberOrNull(result.status) === 429 ? 429 : null
-    return { code: textOrNull(result.code), status, message: result.message ?? result.error }
-  }
+  if (isRefusal(error)) return readRefusal(error)
   const refusal = parseApiError(error)
   const thrown = error instanceof Error ? THROWN_CODE.exec(error.message)?.[1] : null
   return { code: refusal ? refusal.code : (thrown ?? null), status: refusal?.status ?? null, message: error }
 }
 
-/** Reads a thrown error or an `{ ok: false }` result: what is known of the request, and the sentence to show. */
+/** Reads a thrown error or a result that reports a failure: what is known of the request, and the sentence to show. */
 export function failureOf(error: unknown, { failure, codes = {} }: FailureWords = {}): Failure {
   const { code, status, message } = read(error)
   const own = (name: string | null) => (name !== null && Object.hasOwn(codes, name) ? codes[name] : undefined)
 
   if (code === 'NOT_SENT') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.notSent }
   if (code === 'VAULT_LOCKED') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.locked }
-  if (code === 'UNKNOWN') {
-    return { kind: 'unknown', code, text: own(code) ?? errText(message, FAILURE_COPY.unknown) }
-  }
+  const kind = kindOf(code)
+  if (kind === 'unknown') return { kind, code, text: own(code) ?? errText(message, FAILURE_COPY.unknown) }
+  if (kind) return { kind, code, text: own(code) ?? errText(message, failure ?? FAILURE_COPY.notSent) }
   const sentence = own(code)
   if (sentence) return { kind: 'refused', code, text: sentence }
   if (status === 429) return { kind: 'notSent', code, text: errText(message, FAILURE_COPY.rateLimited) }
@@ -76,9 +100,12 @@ export async function readBeforeWrite<Value>(read: Promise<Value>): Promise<Valu
   return value
 }
 
-export type Settled<Result> = { result: Exclude<Result, { ok: false }>; failure: null } | { failure: Failure }
+/** What an answer holds once every form of refusal is ruled out. */
+export type Succeeded<Result> = Exclude<Result, RefusedResult>
 
-/** Runs a request; a throw and an `{ ok: false }` result both count as a failure. */
+export type Settled<Result> = { result: Succeeded<Result>; failure: null } | { failure: Failure }
+
+/** Runs a request; a throw and a result that reports a refusal both count as a failure. */
 export async function settle<Result>(
   work: () => Result | Promise<Result>,
   words?: FailureWords,
@@ -86,7 +113,7 @@ export async function settle<Result>(
   try {
     const result = await work()
     if (isRefusal(result)) return { failure: failureOf(result, words) }
-    return { result: result as Exclude<Result, { ok: false }>, failure: null }
+    return { result: result as Succeeded<Result>, failure: null }
   } catch (error) {
     return { failure: failureOf(error, words) }
   }

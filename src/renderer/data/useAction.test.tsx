@@ -22,6 +22,8 @@ test.each([
   { error: thrown(502, { message: 'Bad gateway.' }), kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: thrown(200), kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: { ok: false, code: 'UNKNOWN', message: null }, kind: 'unknown', text: FAILURE_COPY.unknown },
+  { error: { error: { code: 'OFFLINE' } }, kind: 'notSent', text: 'Couldn’t save.' },
+  { error: { ok: false, problem: 'unknown', message: 'It may be saved.' }, kind: 'unknown', text: 'It may be saved.' },
 ])('failureOf: $kind, "$text"', ({ error, kind, text }) => {
   expect(failureOf(error, { failure: 'Couldn’t save.', codes: { GONE: 'It was deleted.' } })).toMatchObject({
     kind,
@@ -46,6 +48,14 @@ test('a second press is ignored per row, and a lost answer is not called a failu
   await act(async () => answers[1]?.({ ok: false, code: 'UNKNOWN' }))
   await screen.findByText(FAILURE_COPY.unknown)
   expect([onDone.mock.calls, result.current.busy]).toEqual([[[{ ok: true }, 'a']], false])
+})
+
+test('after a lost answer the page reads again, also where a dialog shows the error itself', async () => {
+  const check = vi.fn<() => void>()
+  const lose = async () => ({ ok: false, code: 'UNKNOWN' })
+  const { result } = renderHook(() => useAction(lose, { inline: true, check }), { wrapper: App })
+  await act(() => result.current.attempt())
+  expect([result.current.failure?.kind, check.mock.calls.length]).toEqual(['unknown', 1])
 })
 
 test('an answer that arrives after sign-out is dropped', async () => {

@@ -2,14 +2,18 @@ import { useLayoutEffect, useRef, useState } from 'react'
 
 import { useToast } from '#ui/useToast.ts'
 
-import { FAILURE_COPY, settle, type Failure, type FailureWords } from './failure.ts'
+import { FAILURE_COPY, settle, type Failure, type FailureWords, type Succeeded } from './failure.ts'
 import { sameSession } from './resets.ts'
 
 export interface ActionOptions<Args extends unknown[], Result> extends FailureWords {
   /** Runs after a success, unless the person signed out or switched practice meanwhile. */
-  onDone?: (result: Exclude<Result, { ok: false }>, ...args: Args) => unknown
-  /** Reloads whatever shows whether the request went through. Offered as a button when the outcome is unknown. */
+  onDone?: (result: Succeeded<Result>, ...args: Args) => unknown
+  /** Reloads whatever shows whether the request went through. Runs by itself when the outcome is unknown. */
   check?: () => unknown
+  /** Opens the page that shows whether the request went through. Offered as a button when the outcome is unknown. */
+  look?: () => unknown
+  /** Shows the failure beside what it concerns, such as a row, in place of a toast. */
+  onFailed?: (failure: Failure, ...args: Args) => unknown
   /** The caller shows `error` itself. A failure that arrives after it has unmounted is still toasted. */
   inline?: boolean
   /** For an action on the rows of a list: each key is busy on its own. */
@@ -46,12 +50,15 @@ export function useAction<Args extends unknown[], Result>(
   const [controls] = useState(() => {
     const running = new Set<string>()
 
-    function report(failed: Failure) {
+    function report(failed: Failure, args: Args) {
       const { options: now, toast: show, mounted } = latest.current
       setFailure(failed)
+      if (failed.kind === 'unknown') now.check?.()
+      if (mounted && now.onFailed) return void now.onFailed(failed, ...args)
       if (now.inline && mounted) return
       if (failed.kind !== 'unknown') return show.error(failed.text)
-      show.warning(failed.text, now.check && { action: { label: FAILURE_COPY.check, onClick: now.check } })
+      const look = now.look ?? now.check
+      show.warning(failed.text, look && { action: { label: FAILURE_COPY.check, onClick: look } })
     }
 
     async function attempt(...args: Args): Promise<boolean> {
@@ -65,7 +72,7 @@ export function useAction<Args extends unknown[], Result>(
       running.delete(key)
       setBusyKeys([...running])
       if (!isCurrent()) return false
-      if (settled.failure) report(settled.failure)
+      if (settled.failure) report(settled.failure, args)
       else pressed.options.onDone?.(settled.result, ...args)
       return !settled.failure
     }

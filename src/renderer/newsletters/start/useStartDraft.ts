@@ -19,7 +19,7 @@ export function useStartDraft(preselect: readonly string[], onNavigate: (path: s
     {
       failure: 'The newsletter wasn’t started. Try again.',
       codes: { NOT_SENT: 'You’re offline. Try again when you’re back online.' },
-      check: () => onNavigate('/forms/newsletters'),
+      look: () => onNavigate('/forms/newsletters'),
       onDone: ({ newsletterId }, _source, _name, query = '') => {
         reloadNewsletters()
         if (isMounted()) onNavigate(draftPath(newsletterId) + query)

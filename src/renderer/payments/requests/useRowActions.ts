@@ -31,8 +31,8 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
       answerOf(() => window.kivo.payments[METHODS[kind]](id, crypto.randomUUID()), 'UNKNOWN'),
     {
       keyOf: ({ id }) => id,
+      onFailed: ({ code }, { id }, kind) => failed(id, kind, code ?? 'UNKNOWN'),
       onDone: (answer, { id }, kind) => {
-        if ('error' in answer) return failed(id, kind, answer.error.code)
         note(id, { text: wordsNow(kind, answer.request), tone: 'done', kind })
         if (answer.request) show(answer.request)
         if (kind === 'send_again') void list.reload()
