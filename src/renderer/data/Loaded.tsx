@@ -4,12 +4,12 @@ import { useTransition, type ReactNode } from 'react'
 import { Banner } from '#ui/Banner.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { loadErrorCopy } from '#ui/states/stateCopy.ts'
+import { loadErrorCopy, shutCopy } from '#ui/states/stateCopy.ts'
 
 import type { Load } from './useLoad.ts'
 
 export interface LoadedProps<Data> {
-  from: Pick<Load<Data>, 'data' | 'failed' | 'stale' | 'reload'>
+  from: Pick<Load<Data>, 'data' | 'failed' | 'stale' | 'reload'> & Partial<Pick<Load<Data>, 'shut'>>
   /** A plural, such as "calls", or one thing with its article. */
   what: string
   /** Shown during the first read. Defaults to skeleton rows. */
@@ -17,8 +17,9 @@ export interface LoadedProps<Data> {
   children: (data: Data) => ReactNode
 }
 
-/** The states of a read: loading, failed with "Try again", or the data, marked when it may be out of date. */
+/** The states of a read: loading, failed, shut for lack of a key, or the data, marked when it may be out of date. */
 export function Loaded<Data>({ from, what, placeholder, children }: LoadedProps<Data>) {
+  if (from.shut) return <LoadError {...shutCopy(what, from.shut)} what={what} onRetry={from.reload} />
   if (from.failed) return <LoadError what={what} onRetry={from.reload} />
   if (from.data === undefined) {
     return placeholder === undefined ? <SkeletonList label={`Loading ${what}`} /> : placeholder

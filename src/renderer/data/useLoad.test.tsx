@@ -7,6 +7,7 @@ import { createStore } from './createStore.ts'
 import { draftKey, loadDraft, saveDraft } from './drafts.ts'
 import { Loaded } from './Loaded.tsx'
 import { resetPage } from './resets.ts'
+import { ShutError } from './shut.ts'
 import { playKivo } from './testBridge.ts'
 import { useLoad } from './useLoad.ts'
 
@@ -41,6 +42,19 @@ test('a burst of events costs one reload and one more, however many components l
   answers[2]?.('third')
   await pause()
   expect([answers.length, ...result.current.map(({ data }) => data)]).toEqual([3, 'third', 'third'])
+})
+
+test('what no key opens is neither empty nor a failed connection', async () => {
+  playKivo({})
+  const reason = 'Dana’s computer has yet to hand over the key.'
+  const load = () => Promise.reject(new ShutError(reason))
+  const Texts = () => (
+    <Loaded from={useLoad({ key: ['messages', 'shut'], load })} what="texts">
+      {() => 'No texts yet'}
+    </Loaded>
+  )
+  render(<Texts />)
+  expect((await screen.findByRole('alert')).textContent).toContain(`Kivo can’t open texts here yet${reason}`)
 })
 
 test('a read that started before a write does not undo it', async () => {

@@ -1,8 +1,9 @@
 import { hashKey, keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
 import { queryClient, reloadQueries, setQuery } from './queryClient.ts'
 import { sameSession } from './resets.ts'
+import { shutReason } from './shut.ts'
 import { useLiveRefresh, type LiveOptions } from './useLiveRefresh.ts'
 
 export interface LoadOptions<Data> {
@@ -28,6 +29,8 @@ export interface Load<Data> {
   loading: boolean
   /** The last read failed and there is nothing to show. */
   failed: boolean
+  /** It failed because this computer lacks the key: what is awaited, and from whom. Never an empty list. */
+  shut: string | null
   /** The last read failed and `data` is from an earlier one. */
   stale: boolean
   error: Error | null
@@ -61,7 +64,10 @@ export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
   // The library clears the error while it retries; the failure stays on screen until there is something better.
   const failed = data === undefined && errorUpdateCount > 0
   const loading = enabled && data === undefined && !failed
-  return { data, loading, failed, stale: data !== undefined && isError, error, reload, set }
+  const [lastError, setLastError] = useState(error)
+  if (error && error !== lastError) setLastError(error)
+  const shut = failed ? shutReason(lastError) : null
+  return { data, loading, failed, shut, stale: data !== undefined && isError, error, reload, set }
 }
 
 function controlsOf<Data>(key: unknown[]): Pick<Load<Data>, 'reload' | 'set'> {

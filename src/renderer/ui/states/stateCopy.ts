@@ -64,6 +64,9 @@ export const searchEmptyCopy = (query: string) => ({
 
 const HAS_ARTICLE = /^(the|this|these|what|your) /
 
+/** For what is there but can't be opened on this computer. */
+export const shutCopy = (what: string, reason: string) => ({ title: `Kivo can’t open ${what} here yet`, text: reason })
+
 /** `what` is a plural, such as "calls", or one thing with its article, such as "this line". */
 export const loadErrorCopy = (what: string) => ({
   title: `Couldn’t load ${what}`,
