@@ -121,6 +121,13 @@ export function timeLabel(at: number, zone?: string): string {
   return `${hour % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hour < 12 ? 'am' : 'pm'}`
 }
 
+/** A time on the clock of that zone: "5:00 pm", and "5:00 pm PST" where this computer's clock shows another time. */
+export function timeInZone(at: number, zone: string): string {
+  const time = timeLabel(at, zone)
+  if (time === timeLabel(at)) return time
+  return formatDate(at, 'zonedClock', zone).replace(/[AP]M/, (half) => half.toLowerCase())
+}
+
 /** "Tue Mar 4, 2:30 pm" */
 export const apptLabel = (at: number, zone?: string): string =>
   `${formatDate(at, 'shortWeekday', zone)} ${formatDate(at, 'monthDay', zone)}, ${timeLabel(at, zone)}`

@@ -1,4 +1,4 @@
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { DEFAULT_BRAND_COLOR } from '#shared/brand.ts'
 import { poweredByFrom, type PoweredBy } from '#shared/poweredBy.ts'

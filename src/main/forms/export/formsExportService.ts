@@ -1,8 +1,8 @@
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { formsInbox } from '#main/forms/inbox/formsInboxService.ts'
-import { practiceTimeZone } from '#main/forms/practiceTimeZone.ts'
 
 import { createFormsExport } from './formsExportCore.ts'
 

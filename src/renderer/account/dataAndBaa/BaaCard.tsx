@@ -1,7 +1,7 @@
 import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DocumentIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -4,6 +4,7 @@ import { useLocation } from 'react-router'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { PageGuard } from '#renderer/frame/shell/PageGuard.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
@@ -15,7 +16,6 @@ import { itemOf, PHONE_LINES, sectionForTab, settingsPath, shownSection, visible
 import { eyebrowShown, spineNav } from './settingsSpine.ts'
 import { SettingsSpineNav } from './SettingsSpineNav.tsx'
 import { SavedContext } from './useSaved.ts'
-import { useSnapshot } from './useSnapshot.ts'
 
 const SAVED_MS = 4000
 

@@ -1,10 +1,10 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
+import { readSnapshot, SNAPSHOT_KEY } from '#renderer/data/useSnapshot.ts'
 import { SEARCH_KEY } from '#renderer/frame/search/searchKey.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 
 import { GROUPS, settingsPath } from './settingsCatalogue.ts'
-import { readSnapshot, SNAPSHOT_KEY } from './useSnapshot.ts'
 
 const isEmailOn = () =>
   queryClient.getQueryData<Awaited<ReturnType<typeof readSnapshot>>>(SNAPSHOT_KEY)?.flags.email_enabled === true

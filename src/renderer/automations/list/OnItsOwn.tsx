@@ -1,10 +1,10 @@
 import './onItsOwn.css'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { readBookingPages } from '#renderer/automations/bookingPages.ts'
 import { builtinIcon } from '#renderer/automations/builtins/builtinIcon.ts'
 import { useBuiltins, useChangeBuiltin } from '#renderer/automations/builtins/useBuiltins.ts'
 import { JourneyCard } from '#renderer/automations/journey/JourneyCard.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import {
   BUILTIN_NAMES,

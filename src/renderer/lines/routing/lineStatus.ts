@@ -1,4 +1,4 @@
-import { DAY_MS, dayOf, formatDate, MINUTE_MS, timeLabel } from '#shared/day.ts'
+import { DAY_MS, dayOf, formatDate, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
 import { activeClosure, knownZone, modeNow, nextChange, sameRoute, sidesOf, type Route } from '#shared/lineRouting.ts'
 import type { LineClosure, RingingPeople, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -8,10 +8,13 @@ import { andList, dots, firstName, lowerFirst } from '#shared/words.ts'
 
 import { ringersWithComputer } from './whoRings.ts'
 
-/** "6:00 pm", "tomorrow 8:00 am", "Mon 8:00 am"; from a week on, when a weekday would mislead, "Jan 4, 8:00 am". */
+/**
+ * "6:00 pm", "tomorrow 8:00 am", "Mon 8:00 am"; from a week on, when a weekday would mislead, "Jan 4, 8:00 am". The zone is
+ * named where it isn't this computer's.
+ */
 export function changeWords(at: number, now: number, zone?: string): string {
   const days = (Date.parse(dayOf(at, zone)) - Date.parse(dayOf(now, zone))) / DAY_MS
-  const time = timeLabel(at, zone)
+  const time = zone === undefined ? timeLabel(at) : timeInZone(at, zone)
   if (days <= 0) return time
   if (days === 1) return `tomorrow ${time}`
   return days < 7 ? `${formatDate(at, 'shortWeekday', zone)} ${time}` : `${formatDate(at, 'monthDay', zone)}, ${time}`

@@ -2,9 +2,9 @@ import './hoursSheet.css'
 import { Button, Input, Select, Switch } from 'antd'
 import { useState } from 'react'
 
-import { readSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
@@ -34,7 +34,7 @@ import { Sheet } from './Sheet.tsx'
 
 /** Until the practice has chosen a zone, this computer's. */
 const practiceZone = async () =>
-  (await readSnapshot()).practice.timezone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  (await readPracticeZone()) ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
 
 async function readHours() {
   const stored = (await window.kivo.lineControls.hours())?.hours

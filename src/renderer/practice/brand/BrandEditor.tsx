@@ -1,7 +1,7 @@
 import { useState, type CSSProperties } from 'react'
 
 import { Column, Columns } from '#renderer/account/settings/SectionLayout.tsx'
-import type { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { PhonePreview } from '#renderer/practice/callerId/PhonePreview.tsx'
 import { PracticeCallerId } from '#renderer/practice/callerId/PracticeCallerId.tsx'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'

@@ -1,6 +1,6 @@
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { AdminOnly } from '#renderer/practice/AdminOnly.tsx'
 

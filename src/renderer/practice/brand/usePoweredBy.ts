@@ -1,6 +1,6 @@
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { PoweredBy, PoweredByPlace } from '#shared/poweredBy.ts'
 
 /** Where the practice shows the line that names Kivo; `value` lacks the places that nobody has decided on. */

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import type { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 

@@ -1,7 +1,7 @@
 import { CardLabel, Column, Columns, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

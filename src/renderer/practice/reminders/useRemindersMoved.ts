@@ -1,5 +1,5 @@
-import { readSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { readSnapshot } from '#renderer/data/useSnapshot.ts'
 
 /** Whether appointment reminders are set among the automations. Until that is certain, the settings keep them. */
 export function useRemindersMoved(enabled = true): boolean {

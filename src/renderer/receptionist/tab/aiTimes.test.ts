@@ -6,9 +6,11 @@ import type { PracticeHours } from '#shared/practiceHours.ts'
 import { closedNote, rightNow, ruleForAiWhen, type AiChoice, type AiTimes } from './aiTimes.ts'
 
 const day = [{ start: '08:00', end: '17:00' }]
-const HOURS: PracticeHours = { timezone: 'America/New_York', weekly: { thu: day, fri: day }, closed_days: [] }
-const THURSDAY_FOUR = Date.parse('2026-03-05T16:00-05:00')
-const THURSDAY_SIX = Date.parse('2026-03-05T18:00-05:00')
+// In this computer's own zone, since times of another one carry its name.
+const timezone = new Intl.DateTimeFormat().resolvedOptions().timeZone
+const HOURS: PracticeHours = { timezone, weekly: { thu: day, fri: day }, closed_days: [] }
+const THURSDAY_FOUR = new Date(2026, 2, 5, 16).getTime()
+const THURSDAY_SIX = new Date(2026, 2, 5, 18).getTime()
 const NUMBER = '+15035550100'
 
 test.each<[AiChoice, ForwardingRule | null, ForwardingRule]>([

@@ -1,8 +1,8 @@
 import './brandTab.css'
 import { useState, type CSSProperties } from 'react'
 
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { initialsOf } from '#renderer/practice/brand/brandMark.ts'
 import { ColorRow } from '#renderer/practice/brand/ColorRow.tsx'
 import { useBrandColor, type BrandColor } from '#renderer/practice/brand/useBrandColor.ts'

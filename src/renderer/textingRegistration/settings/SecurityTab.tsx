@@ -3,7 +3,7 @@ import { Button } from 'antd'
 
 import { useTwoStepPortal } from '#renderer/account/devices/useTwoStepPortal.ts'
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -1,10 +1,10 @@
 import './inboxDetail.css'
 import { useContext, useId, useState } from 'react'
 
-import { useSnapshot } from '#renderer/account/settings/useSnapshot.ts'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, idsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'

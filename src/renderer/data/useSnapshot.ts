@@ -1,5 +1,6 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+
+import { useLoad } from './useLoad.ts'
 
 export const SNAPSHOT_KEY = ['account', 'snapshot'] as const
 
@@ -11,3 +12,6 @@ export const useSnapshot = () =>
     load: readSnapshot,
     live: { pollMs: false },
   })
+
+/** The practice's clock, which may differ from this computer's. Null until the practice has chosen a time zone. */
+export const readPracticeZone = async (): Promise<string | null> => (await readSnapshot()).practice.timezone
