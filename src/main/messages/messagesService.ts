@@ -14,6 +14,7 @@ import { requireSession } from '#main/core/session/currentSession.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { createAnsweredStore } from '#main/lines/answeredStore.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
 import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
@@ -68,6 +69,7 @@ const textFeed = createTextFeed({
     nameOf: getContactName,
     displayPhone: formatPhoneDisplay,
     lineLabel: getLineLabel,
+    ...createAnsweredStore(getDb),
     warn,
   }),
   warn,

@@ -38,6 +38,7 @@ function computer() {
     notifyStored: () => {},
     fetchAgain: () => {},
     announceText: createTextNotices({
+      answeredAt: () => null,
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
       displayPhone: (phone) => phone,

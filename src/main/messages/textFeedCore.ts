@@ -164,7 +164,16 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       if (meta.texting_consent) deps.events()?.textingConsent(contactPhone, meta.texting_consent, envelope_id)
       const { conversationId, contactPhoneNorm: phone } = input
       if (announce)
-        deps.announceText({ id: envelope_id, lineId: line_id, conversationId, phone, body, practiceId, isCurrent })
+        deps.announceText({
+          id: envelope_id,
+          lineId: line_id,
+          conversationId,
+          phone,
+          body,
+          at: created_at,
+          practiceId,
+          isCurrent,
+        })
     } else if (meta.delivery_status !== 'scheduled' && meta.delivery_status !== 'cancelled')
       deps.events()?.textSent(contactPhone, created_at)
   }

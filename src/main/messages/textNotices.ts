@@ -12,6 +12,7 @@ export interface TextNotice {
   conversationId: string
   phone: string
   body: string
+  at: number
   practiceId: string
   /** False once the person has left the practice. */
   isCurrent: () => boolean
@@ -22,15 +23,18 @@ export interface TextNoticesDeps {
   nameOf: (practiceId: string, phone: string) => Promise<string | null>
   displayPhone: (phone: string) => string
   lineLabel: (lineId: string) => string
+  /** When someone at the practice last answered the client on that line. */
+  answeredAt: (lineId: string, phone: string) => number | null
   warn: LogEvent
 }
 
 /** Shows notices for clients' new texts. */
-export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, warn }: TextNoticesDeps) {
+export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, answeredAt, warn }: TextNoticesDeps) {
   const waiting: TextNotice[] = []
 
   async function show(): Promise<void> {
-    const texts = waiting.splice(0)
+    // After an absence, much of what comes was answered by a colleague long ago.
+    const texts = waiting.splice(0).filter(({ lineId, phone, at }) => (answeredAt(lineId, phone) ?? 0) <= at)
     for (const lineId of new Set(texts.map((text) => text.lineId))) {
       const ofLine = texts.filter((text) => text.lineId === lineId)
       if (ofLine.length > FEW) tellOfMany(ofLine)

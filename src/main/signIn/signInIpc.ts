@@ -1,3 +1,4 @@
+import { presence } from '#main/core/desktop/presence.ts'
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
@@ -88,6 +89,7 @@ export const signInHandlers: HandlersOf<{
   },
   UNLOCK_ATTEMPTS_STATUS: () => unlockAttempts.status(),
   SESSION_IS_LOCKED: () => ({ locked: idleLockService.isLocked(), reason: idleLockService.lockReason() }),
+  SESSION_NOTE_INPUT: presence.noteInput,
   SESSION_LOCK_NOW: () => {
     idleLockService.lockNow()
     return { ok: true }

@@ -68,6 +68,8 @@ export const session = {
   startIdleLock: call('SESSION_START_IDLE_LOCK').gives<{ ok: true }>(),
   unlock: call('SESSION_UNLOCK').gives<{ ok: true }>('unlocking'),
   isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(),
+  /** The mouse or keyboard was used in Kivo. */
+  noteInput: call('SESSION_NOTE_INPUT').gives<void>('it tells nothing but that somebody is there'),
   lockNow: call('SESSION_LOCK_NOW').gives<{ ok: true }>(),
   endReason: call('SESSION_END_REASON').gives<{ reason: SessionEndReason | null }>(
     'the lock screen says why the sign-in ended',

@@ -4,8 +4,10 @@ import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 
 import { createNotify } from './notifyCore.ts'
+import { presence } from './presence.ts'
 
 function open(route?: string) {
   const main = runtime().shell.windowOf('main')
@@ -18,9 +20,10 @@ const notices = createNotify({
   prefs: computerPrefs.get,
   locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),
-  // A screen that waits for the password hides every count, so a window in front tells nobody of a new text.
+  // A screen that waits for the password hides every count, and whoever left the desk sees none of them.
   focused: () =>
     !isLocked.run() &&
+    presence.isSomebodyThere(MINUTE_MS) &&
     runtime()
       .shell.windows()
       .some((window) => !window.destroyed && window.focused),

@@ -2,6 +2,7 @@ import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { useInputWatch } from '#renderer/data/presence.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
@@ -47,6 +48,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     const { session_expires_at: end } = session
     return end !== null && end <= Date.now() ? refresh() : null
   })
+  useInputWatch()
   const closure = useCloseStatus().data
   const practiceId = session.practice_id
   const practiceName = session.practice_display_name || session.practice_name

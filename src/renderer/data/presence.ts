@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+
+const REPORT_EVERY_MS = 1000
+
+let lastInputAt = 0
+let reportedAt = 0
+let pointer = ''
+const waiting = new Set<() => void>()
+
+function noteInput(event: Event): void {
+  if (event instanceof MouseEvent && event.type === 'pointermove') {
+    // The browser also sends one when the page moves under a pointer that nobody touches.
+    const place = `${event.screenX} ${event.screenY}`
+    if (place === pointer) return
+    pointer = place
+  }
+  lastInputAt = Date.now()
+  const due = [...waiting]
+  waiting.clear()
+  for (const run of due) run()
+  if (lastInputAt - reportedAt < REPORT_EVERY_MS && lastInputAt >= reportedAt) return
+  reportedAt = lastInputAt
+  void window.kivo.session.noteInput().catch(() => {})
+}
+
+/**
+ * Runs once somebody has used the mouse or keyboard in Kivo since that time: at once, or with the next input. A window in
+ * front doesn't tell that anybody sits before it. Returns a function that cancels it.
+ */
+export function whenUsedSince(at: number, run: () => void): () => void {
+  if (lastInputAt >= at) {
+    run()
+    return () => {}
+  }
+  waiting.add(run)
+  return () => void waiting.delete(run)
+}
+
+const INPUTS = ['pointerdown', 'pointermove', 'keydown', 'wheel'] as const
+
+/** Follows the person's input for as long as the shell is open. */
+export function useInputWatch(): void {
+  useEffect(() => {
+    const listening = new AbortController()
+    const { signal } = listening
+    for (const input of INPUTS) window.addEventListener(input, noteInput, { signal, capture: true, passive: true })
+    return () => listening.abort()
+  }, [])
+}
