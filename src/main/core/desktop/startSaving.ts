@@ -4,6 +4,7 @@ import { untilUnlocked } from '#main/core/lateBound.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
+import { receivedFileName } from '#shared/receivedFileName.ts'
 
 export interface FileToSave {
   title: string
@@ -24,13 +25,13 @@ export type SaveFile = (file: FileToSave) => Promise<Saved>
  */
 export function startSaving(): SaveFile {
   const isCurrent = sessionEpoch.guard()
-  return async ({ title, name, bytes, filterName }) => {
+  return async ({ title, name: givenName, bytes, filterName }) => {
+    const name = receivedFileName(givenName)
     await untilUnlocked.run()
     if (!isCurrent()) return { canceled: true }
     const extension = extname(name).slice(1) || name
     const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
-    // The sender chooses the file name, so strip path separators.
-    const path = await runtime().shell.chooseSavePath({ title, name: name.replace(/[\\/:]/g, '_'), filters })
+    const path = await runtime().shell.chooseSavePath({ title, name, filters })
     if (!path) return { canceled: true }
     await untilUnlocked.run()
     if (!isCurrent()) return { canceled: true }
