@@ -72,3 +72,4 @@ export const sections = componentsOf<{ readonly [Name in SectionName]: Component
 export const parts = componentsOf<{ readonly [Name in PartName]: Preloadable<PartProps[Name]> }>('parts')
 
 export const searchSources = features.flatMap(({ searchData }) => searchData ?? [])
+export const needSources = features.flatMap(({ needs }) => needs ?? [])

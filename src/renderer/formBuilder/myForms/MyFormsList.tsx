@@ -1,6 +1,7 @@
 import './myForms.css'
 import { useState } from 'react'
 
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { MyFormsListProps } from '#renderer/formBuilder/page/panelProps.ts'
@@ -72,7 +73,12 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
   async function remove({ form_id, name }: FormRow) {
     const isSure = await confirm({
       title: `Delete ${name}?`,
-      text: 'Its link and any website code stop working. This can’t be undone.',
+      text: (
+        <>
+          Its link and any website code stop working. This can’t be undone.
+          <NeededBy thing={{ kind: 'form', id: form_id }} />
+        </>
+      ),
       confirmLabel: 'Delete form',
       danger: true,
     })

@@ -1,12 +1,14 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 
+import { NeedSourcesContext } from '#renderer/data/neededBy.ts'
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { useInputWatch } from '#renderer/data/presence.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
+import { needSources } from '#renderer/frame/routes.tsx'
 import { currentLines } from '#shared/lines.ts'
 import { isAdmin, isOwner } from '#shared/roles.ts'
 import type { SessionContext } from '#shared/session.ts'
@@ -84,15 +86,17 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
 
   return (
     <>
-      <OverlayHost inert={lock.locked}>
-        {closure?.status === 'closed' ? (
-          <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
-        ) : (
-          <ShellProviders shell={shell}>
-            <ShellBody shell={shell} lock={lock} onLogout={onLogout} onSessionCheck={onSessionCheck} />
-          </ShellProviders>
-        )}
-      </OverlayHost>
+      <NeedSourcesContext value={needSources}>
+        <OverlayHost inert={lock.locked}>
+          {closure?.status === 'closed' ? (
+            <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
+          ) : (
+            <ShellProviders shell={shell}>
+              <ShellBody shell={shell} lock={lock} onLogout={onLogout} onSessionCheck={onSessionCheck} />
+            </ShellProviders>
+          )}
+        </OverlayHost>
+      </NeedSourcesContext>
       {lock.locked && (
         <LockScreen
           userEmail={session.user_email}

@@ -1,6 +1,7 @@
 // What a feature registers with the frame. Each is listed in routes.tsx.
 import type { ComponentType, ReactNode } from 'react'
 
+import type { NeedSource } from '#renderer/data/neededBy.ts'
 import type { OnboardingStep } from '#renderer/onboarding/gate/stepCopy.ts'
 import type { CloseRequest } from '#shared/account.ts'
 import type { ScreeningState } from '#shared/callScreening.ts'
@@ -230,6 +231,8 @@ export interface Feature {
   parts?: { readonly [Name in PartName]?: Loads<Name, PartProps[Name]> }
   /** The feature's own part, read each time the search opens. */
   searchData?: SearchSource
+  /** What of this feature refers to something that is about to be removed. */
+  needs?: NeedSource
   /** Loads a hook that runs below the providers for as long as the shell is open. */
   navSigns?: () => Promise<{ useNavSigns: (shell: ShellProps) => NavSigns }>
 }
