@@ -87,11 +87,14 @@ const toMaya = { direction: 'outbound', to_number: MAYA, body: 'Of course.' }
 
 test.each([
   { why: 'a client’s text', text: fromMaya, stands: 'new' },
+  { why: 'a colleague’s text', text: toMaya, stands: 'delivered' },
+  { why: 'one that the carrier refused', text: toMaya, meta: { delivery_status: 'failed' }, stands: 'rejected' },
   {
-    why: 'a colleague’s text, whatever its delivery',
+    why: 'one that the carrier refused after a while',
     text: toMaya,
-    meta: { delivery_status: 'failed' },
-    stands: 'delivered',
+    meta: { delivery_status: 'sent' },
+    next: 'failed',
+    stands: 'rejected',
   },
   { why: 'an automatic text on its way', text: toMaya, meta: { automatic: 'missed_call_text' }, stands: 'sent' },
   {
@@ -120,6 +123,14 @@ test.each([
     meta: { send_at: LATER, delivery_status: 'scheduled' },
     next: 'delivered',
     stands: 'delivered',
+    at: LATER,
+  },
+  {
+    why: 'a text for later that the carrier refused after it left',
+    text: toMaya,
+    meta: { send_at: LATER, delivery_status: 'sent' },
+    next: 'failed',
+    stands: 'rejected',
     at: LATER,
   },
   {
@@ -201,6 +212,7 @@ test('contacts record sent texts and a client’s yes', async () => {
     { id: 'm1', text: fromMaya, meta: { texting_consent: consent } },
     { id: 'm2', text: toMaya },
     { id: 'm3', text: toMaya, meta: later },
+    { id: 'm4', text: toMaya, meta: { delivery_status: 'failed' } },
   ])
   expect(told.splice(0)).toEqual([
     ['consent', MAYA, consent],

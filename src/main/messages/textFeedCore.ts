@@ -25,6 +25,9 @@ export interface TextFeedDeps {
   warn: LogEvent
 }
 
+/** Delivery statuses of texts that didn't reach the client, or not yet. */
+const NEVER_LEFT: unknown[] = ['scheduled', 'cancelled', 'failed']
+
 /** A decrypted text, before it is encrypted again with this computer's key. */
 interface OpenedText {
   item: LineEnvelope
@@ -174,8 +177,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           practiceId,
           isCurrent,
         })
-    } else if (meta.delivery_status !== 'scheduled' && meta.delivery_status !== 'cancelled')
-      deps.events()?.textSent(contactPhone, created_at)
+    } else if (!NEVER_LEFT.includes(meta.delivery_status)) deps.events()?.textSent(contactPhone, created_at)
   }
 
   return { processSmsMessages, repairText, clear: () => damaged.clear() }

@@ -6,16 +6,18 @@ export const conversationId = (lineId: string, phone: string): string => `${line
 
 export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUTOMATIC_KINDS, value)
 
+/** What the carrier refused after the service had taken it. */
+const REFUSED = 'failed'
 const AUTOMATIC = new Map<unknown, MessageStatus>([
   ['sent', 'sent'],
   ['delivered', 'delivered'],
   ['read', 'delivered'],
-  ['failed', 'rejected'],
+  [REFUSED, 'rejected'],
 ])
 const SCHEDULED = new Map<unknown, MessageStatus>([
   ['sent', 'sent'],
   ['delivered', 'delivered'],
-  ['failed', 'rejected'],
+  [REFUSED, 'rejected'],
   ['cancelled', 'cancelled'],
 ])
 
@@ -39,7 +41,8 @@ export function initialStatus({ direction, automatic, sendAt, delivery, createdA
   const at = (status: MessageStatus): Standing => ({ status, created_at: createdAt })
   if (direction === 'inbound') return at('new')
   if (automatic) return at(oneOf(['scheduled', 'cancelled'], delivery) ?? AUTOMATIC.get(delivery) ?? 'sent')
-  return sendAt === null ? at('delivered') : settled(sendAt, delivery, createdAt)
+  if (sendAt !== null) return settled(sendAt, delivery, createdAt)
+  return at(delivery === REFUSED ? 'rejected' : 'delivered')
 }
 
 /** A scheduled text moves to the time at which it went out, or failed to. */
@@ -63,6 +66,8 @@ export function nextStatus(text: StoredStatus, delivery: unknown): Standing | nu
     const next = AUTOMATIC.get(delivery) ?? 'sent'
     return next === 'sent' ? null : { status: next, created_at }
   }
+  if (!text.automatic && delivery === REFUSED)
+    return status === 'rejected' ? null : { status: 'rejected', created_at: send_at ?? created_at }
   // Sent from this computer, and its answer never came: the copy proves that the service took it.
   if (status === 'pending' || status === 'failed')
     return send_at === null ? { status: 'sent', created_at } : settled(send_at, delivery, created_at)

@@ -12,10 +12,17 @@ const SPOKEN_KIND = { text: null, secure: 'secure chat', website: 'website chat'
 const PREFIX = {
   draft: <em data-mark="draft">Draft: </em>,
   failed: <em>Not sent yet: </em>,
+  rejected: <em>Not sent: </em>,
   kivo: 'Kivo: ',
   you: 'You: ',
 }
-const SPOKEN_PREFIX = { draft: 'Draft: ', failed: 'Not sent yet: ', kivo: 'Kivo answered: ', you: '' }
+const SPOKEN_PREFIX = {
+  draft: 'Draft: ',
+  failed: 'Not sent yet: ',
+  rejected: 'Not sent: ',
+  kivo: 'Kivo answered: ',
+  you: 'You: ',
+}
 
 export interface ConversationRowProps {
   item: MessageListItem

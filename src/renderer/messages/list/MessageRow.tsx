@@ -1,13 +1,14 @@
 import './messageRow.css'
 import type { ReactNode } from 'react'
 
+import { dots } from '#shared/words.ts'
 import { focusComposer } from '#ui/chat/focusComposer.ts'
 import { cx } from '#ui/cx.ts'
 
 export const MESSAGE_ROW_HEIGHT = 62
 
 export interface MessageRowProps {
-  /** What a screen reader says in place of the row's content. */
+  /** What a screen reader says in place of the row's content, followed by the time. */
   label: string
   title: string
   /** Stands before the title. */
@@ -35,7 +36,7 @@ export function MessageRow(props: MessageRowProps) {
         if (current) focusComposer()
       }}
     >
-      <span className="kivo-message-row__spoken">{label}</span>
+      <span className="kivo-message-row__spoken">{dots(label, time)}</span>
       <span className="kivo-message-row__line" aria-hidden>
         {dot}
         <span

@@ -10,7 +10,8 @@ const NOTHING = { lineId: null, conversations: [], drafts: {}, secure: [], websi
 test.each([
   { why: 'a draft outranks a failure', newest: { status: 'failed' }, draft: 'Hi', mark: 'draft', preview: 'Hi' },
   { why: 'a blank draft is none', newest: {}, draft: '  ', mark: 'you', preview: 'Sent' },
-  { why: 'a failed reminder', newest: { status: 'rejected', automatic: 'appointment_reminder' }, mark: 'failed' },
+  { why: 'a text that will be sent again', newest: { status: 'failed' }, mark: 'failed' },
+  { why: 'a refused reminder', newest: { status: 'rejected', automatic: 'appointment_reminder' }, mark: 'rejected' },
   { why: 'an automatic text', newest: { automatic: 'missed_call_text' }, mark: 'kivo' },
   { why: 'only a picture', newest: { direction: 'inbound', body: '' }, mark: null, preview: 'Attachment' },
   { why: 'an unreadable text', newest: { body: '[Unreadable]' }, mark: 'you', preview: 'Unreadable' },

@@ -1,5 +1,5 @@
 import { secureChatTitle, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
-import { isNotSent, placeholderWords } from '#renderer/messages/thread/threadWords.ts'
+import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
 import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
@@ -28,7 +28,7 @@ export interface MessageListItem {
   unread: number
   preview: string
   /** What a text's preview is, when it isn't the client's own words. */
-  mark: 'draft' | 'failed' | 'kivo' | 'you' | null
+  mark: 'draft' | 'failed' | 'rejected' | 'kivo' | 'you' | null
 }
 
 export interface ListSources {
@@ -83,7 +83,7 @@ function textItem(conversation: ListedConversation, draft: string | undefined): 
 
 function markOf(newest: ConversationPreview | null): MessageListItem['mark'] {
   if (newest?.direction !== 'outbound') return null
-  if (isNotSent(newest.status)) return 'failed'
+  if (newest.status === 'failed' || newest.status === 'rejected') return newest.status
   return newest.automatic ? 'kivo' : 'you'
 }
 
