@@ -90,6 +90,7 @@ async function computer(folder: string, feed: Item[]) {
     lineIds: () => ['l1'],
     keyVersions: () => [1],
     onBackgroundPass: silent,
+    settle: silent,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

@@ -1,6 +1,6 @@
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { conversations, links, messages } from '#shared/ipcChannels/messages.ts'
-import { textOf, textOr, textsIn } from '#shared/read.ts'
+import { numberOrNull, textOf, textOr, textsIn } from '#shared/read.ts'
 
 import { linkPreviewService } from './links/linkPreviewService.ts'
 import { messagesService } from './messagesService.ts'
@@ -13,7 +13,8 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_LIST: ({ lineId }) => messagesService.listConversations(textOf(lineId)),
   CONVERSATIONS_LIST_ALL: () => messagesService.listAllConversations(),
   CONVERSATIONS_GET: ({ conversationId }) => messagesService.getConversation(textOf(conversationId)),
-  CONVERSATIONS_MARK_READ: ({ conversationId }) => messagesService.markConversationRead(textOf(conversationId)),
+  CONVERSATIONS_MARK_READ: ({ conversationId, until }) =>
+    messagesService.markConversationRead(textOf(conversationId), numberOrNull(until) ?? undefined),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: ({ lineId }) => messagesService.getLineUnread(textOf(lineId)),
   CONVERSATIONS_PREVIEWS: () => messagesService.conversationPreviews(),

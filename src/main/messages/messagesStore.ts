@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'
@@ -107,21 +108,28 @@ export function createMessagesStore(getDb: () => Database) {
       .all(conversationId, limit, offset)
       .toReversed()
 
-  /** Returns the ids of the texts that were unread, and their line. */
-  function markRead(conversationId: string): { ids: string[]; lineId: string | null } {
+  /** Marks the texts up to a time. Returns the ids of those that were unread, and their line. */
+  function markRead(conversationId: string, until: number, now: number): { ids: string[]; lineId: string | null } {
     const db = getDb()
     return db.transaction(() => {
-      const ids = db
+      const texts = db
+        .prepare<[string, number], { id: string; at: number }>(
+          `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new'
+             AND created_at <= ? RETURNING id, created_at AS at`,
+        )
+        .all(conversationId, until)
+        .toSorted((one, other) => other.at - one.at)
+      // Whatever is older counts as read with it.
+      if (texts[0]) keepSettled(db, texts[0].id, now)
+      const lineId = db
         .prepare<[string], string>(
-          `UPDATE messages SET status = 'read' WHERE conversation_id = ? AND direction = 'inbound' AND status = 'new' RETURNING id`,
+          `UPDATE conversations SET unread_count = (SELECT COUNT(*) FROM messages
+             WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
+           WHERE id = ? RETURNING line_id`,
         )
         .pluck()
-        .all(conversationId)
-      const lineId = db
-        .prepare<[string], string>('UPDATE conversations SET unread_count = 0 WHERE id = ? RETURNING line_id')
-        .pluck()
         .get(conversationId)
-      return { ids, lineId: lineId ?? null }
+      return { ids: texts.map(({ id }) => id), lineId: lineId ?? null }
     })()
   }
 

@@ -35,6 +35,7 @@ export interface ThreadsDeps {
   request: ApiRequest
   activeSession: () => Promise<ActiveSession | null>
   packaged: () => boolean
+  now: () => number
   /** Replaces a damaged text with its copy from the feed. */
   repairText: (lineId: string, messageId: string) => void
   warn: LogEvent
@@ -53,6 +54,7 @@ export function createThreads({
   request,
   activeSession,
   packaged,
+  now,
   repairText,
   warn,
 }: ThreadsDeps) {
@@ -153,10 +155,10 @@ export function createThreads({
     if (lineId) quietly(() => repairText(lineId, messageId))
   }
 
-  /** The receipt goes out by itself; the screens may reload at once. */
-  function markConversationRead(conversationId: string): void {
-    const { ids, lineId } = store.markRead(conversationId)
-    if (ids.length === 0 || !lineId) return
+  /** Up to a text that was shown: one may have come since. Returns how many were unread. The receipt goes out by itself. */
+  function markConversationRead(conversationId: string, until = Infinity): number {
+    const { ids, lineId } = store.markRead(conversationId, until, now())
+    if (ids.length === 0 || !lineId) return 0
     const call = { method: 'POST', body: { envelope_ids: ids } }
     request(linePath(lineId, '/messages/mark-read'), call).catch(() => {})
   }
@@ -168,6 +170,7 @@ export function createThreads({
 
   return {
     listConversations: store.conversationsOfLine,
+    return ids.length
     listAllConversations,
     getConversation: store.conversation,
     conversationPreviews,

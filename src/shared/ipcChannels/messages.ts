@@ -35,7 +35,10 @@ import { asGiven, call } from './define.ts'
 export const conversations = {
   listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
   get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })).gives<ConversationRecord | null>(),
-  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string) => ({ conversationId })).gives<void>(),
+  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string, until?: number) => ({
+    conversationId,
+    until,
+  })).gives<number>(),
   previews: call('CONVERSATIONS_PREVIEWS').gives<Record<string, ConversationPreview>>(),
   /** The list with its previews, as far as it changed after the cursor. */
   changes: call('CONVERSATIONS_CHANGES', (cursor: ConversationCursor | null) => ({
@@ -122,7 +125,10 @@ export const secureChat = {
     sessionId,
     cursor,
   })).gives<SecureChatPage>(),
-  markRead: call('SECURE_CHAT_MARK_READ', (sessionId: string) => ({ sessionId })).gives<number>(),
+  markRead: call('SECURE_CHAT_MARK_READ', (sessionId: string, until?: number) => ({
+    sessionId,
+    until,
+  })).gives<number>(),
   sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (lineId: string, patientPhone: string, inviteUrl: string) => ({
     lineId,
     patientPhone,

@@ -1,5 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
+import { keepSettled, SETTLED_AT } from '#main/lines/feed/settledStore.ts'
+
 const SLICE = 500
 
 export interface CallbackRow {
@@ -27,14 +29,16 @@ export function createCallbacksStore(getDb: () => Database) {
       getDb()
         .prepare(
           `INSERT OR IGNORE INTO callback_requests
-             (id, line_id, call_id, caller_phone, best_time, department, details_enc, created_at)
-           VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt)`,
+             (id, line_id, call_id, caller_phone, best_time, department, details_enc, created_at, done_at)
+           VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt, ${SETTLED_AT})`,
         )
         .run(row).changes > 0,
     /** True when it was open; the first completion time is kept. */
-    markDone: (id: string, at: number): boolean =>
-      getDb().prepare('UPDATE callback_requests SET done_at = ? WHERE id = ? AND done_at IS NULL').run(at, id).changes >
-      0,
+    markDone(id: string, at: number): boolean {
+      keepSettled(getDb(), id, at)
+      const done = getDb().prepare('UPDATE callback_requests SET done_at = ? WHERE id = ? AND done_at IS NULL')
+      return done.run(at, id).changes > 0
+    },
     listOpen: (practiceId: string): CallbackRow[] =>
       getDb()
         .prepare<[string], CallbackRow>(

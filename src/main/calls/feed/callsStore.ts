@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
+import { SETTLED_AT } from '#main/lines/feed/settledStore.ts'
 
 export interface CallRow {
   id: string
@@ -25,8 +26,8 @@ export interface VoicemailRow {
 const KEEPS_OUTCOME = `(calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
   AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')`
 
-const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at)
-  VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at)
+const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at, seen_at)
+  VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, ${SETTLED_AT})
   ON CONFLICT (id) DO UPDATE SET
     from_number = CASE WHEN excluded.from_number <> '' THEN excluded.from_number ELSE calls.from_number END,
     to_number = CASE WHEN excluded.to_number <> '' THEN excluded.to_number ELSE calls.to_number END,`
@@ -86,12 +87,13 @@ export function createCallsStore(getDb: () => Database) {
     hasVoicemail: (id: string): boolean =>
       getDb().prepare('SELECT 1 FROM voicemails WHERE id = ?').get(id) !== undefined,
     /** False when it already existed. */
-    addVoicemail: ({ id, call_id, audio, duration_s }: VoicemailRow): boolean =>
+    addVoicemail: (voicemail: VoicemailRow): boolean =>
       getDb()
         .prepare(
-          `INSERT OR IGNORE INTO voicemails (id, call_id, audio_path_enc, audio_path_nonce, duration_s) VALUES (?, ?, ?, '', ?)`,
+          `INSERT OR IGNORE INTO voicemails (id, call_id, audio_path_enc, audio_path_nonce, duration_s, listened_at)
+           VALUES (@id, @call_id, @audio, '', @duration_s, ${SETTLED_AT})`,
         )
-        .run(id, call_id, audio, duration_s).changes > 0,
+        .run(voicemail).changes > 0,
     setVoicemailTranscript: (callId: string, sealed: string, nonce: string | null): boolean =>
       getDb()
         .prepare(

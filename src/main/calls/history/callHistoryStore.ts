@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import type { CallRow } from '#main/calls/feed/callsStore.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
 
 type Parsed = 'recording_deleted' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
@@ -49,8 +50,10 @@ export function createCallHistoryStore(getDb: () => Database) {
       getDb()
         .prepare(`DELETE FROM calls WHERE line_id = ? AND server_call_id = ? AND outcome IN ('missed', 'failed')`)
         .run(lineId, serverCallId).changes,
-    markSeen: (id: string, at: number): void =>
-      void getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ? AND seen_at IS NULL').run(at, id),
+    markSeen(id: string, at: number): void {
+      keepSettled(getDb(), id, at)
+      getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ? AND seen_at IS NULL').run(at, id)
+    },
     forgetRecording(callId: string): void {
       const db = getDb()
       db.transaction(() => {

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import type { VoicemailRow } from '#main/calls/feed/callsStore.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { VoicemailRecord } from '#shared/callHistory.ts'
 
 const FROM = 'FROM voicemails JOIN calls ON calls.id = call_id'
@@ -25,8 +26,10 @@ export function createVoicemailsStore(getDb: () => Database) {
       ),
     get: (id: string) => select('voicemails.id = ?', id, 1)[0] ?? null,
     ofCall: (callId: string) => select('call_id = ?', callId, 1)[0] ?? null,
-    markListened: (id: string, at: number): void =>
-      void getDb().prepare('UPDATE voicemails SET listened_at = ? WHERE id = ?').run(at, id),
+    markListened(id: string, at: number): void {
+      keepSettled(getDb(), id, at)
+      getDb().prepare('UPDATE voicemails SET listened_at = ? WHERE id = ?').run(at, id)
+    },
     saveRecording: (row: VoicemailRow): void =>
       void getDb()
         .prepare(

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
+import { FEED_HISTORY_META_KEY, FEED_NEWEST_META_KEY } from '#main/core/wipeClasses.ts'
 
 import { createOpenItemsStore } from './openItemsStore.ts'
 
@@ -37,6 +37,13 @@ export function createFeedStore(getDb: () => Database) {
     newest: (lineId: string): string | null => meta.get(FEED_NEWEST_META_KEY + lineId),
     saveNewest: (lineId: string, envelopeId: string): void =>
       writeFromFeed(getDb(), () => meta.set(FEED_NEWEST_META_KEY + lineId, envelopeId)),
+    /** Whether the line's history is being fetched for the first time. */
+    fetchesHistory: (lineId: string): boolean => meta.get(FEED_HISTORY_META_KEY + lineId) !== null,
+    setFetchesHistory(lineId: string, fetches: boolean): void {
+      writeFromFeed(getDb(), () =>
+        fetches ? meta.set(FEED_HISTORY_META_KEY + lineId, '1') : meta.delete(FEED_HISTORY_META_KEY + lineId),
+      )
+    },
     /** Undefined before the line's first pass; null when its whole feed has been walked. */
     cursor: (lineId: string): string | null | undefined => statements().cursor.get(lineId),
     saveCursor: (lineId: string, cursor: string | null, now: number): void => {

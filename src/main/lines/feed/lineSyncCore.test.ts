@@ -52,6 +52,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       store,
       lineIds: () => ['l1'],
       keyVersions: () => [...keyVersions],
+      settle: () => {},
       onBackgroundPass: () => {},
       epochGuard: () => () => signedIn,
       now: () => 0,
@@ -71,18 +72,22 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
   }
 }
 
-test('a new computer reads the newest page without notices, and backfills one page at each later sync', async () => {
-  const feed = { length: 120 }
-  const { sync, stored, store } = computer(feed)
+test('a new computer reads the newest page without notices, backfills a page at each later sync, and goes on by itself', async () => {
+  const passMinutes = useFakeMinutes()
+  const feed = { length: 320 }
+  const { sync, stored, store, pages } = computer(feed)
   expect(await sync('l1')).toEqual({ ok: true, count: 50 })
   expect([...stored.values()]).not.toContain(true)
-  expect(store.cursor('l1')).toBe('70')
-  feed.length = 121
+  expect(store.cursor('l1')).toBe('270')
+  feed.length += 1
   await sync('l1')
-  expect(stored.get('m121')).toBe(true)
-  expect([stored.size, store.cursor('l1')]).toEqual([101, '20'])
-  await sync('l1')
-  expect([stored.size, store.cursor('l1')]).toEqual([121, null])
+  expect(stored.get('m321')).toBe(true)
+  expect([stored.size, store.cursor('l1')]).toEqual([101, '220'])
+  await passMinutes(6)
+  expect([stored.size, store.cursor('l1')]).toEqual([321, null])
+  const settled = pages()
+  await passMinutes(2)
+  expect(pages()).toBe(settled)
 })
 
 test.each([0, 400])('what came while the computer was off is read at once, after %i earlier items', async (earlier) => {
@@ -159,7 +164,8 @@ test('a text on a line whose first key has just been handed over is read at once
 test('an item that failed is retried with its notice; one that never opens holds nothing up and is given up', async () => {
   const passMinutes = useFakeMinutes()
   const feed = { length: 1000 }
-  const { sync, stored, broken, pages } = computer(feed)
+  const { sync, stored, store, broken, pages } = computer(feed)
+  store.saveCursor('l1', null, 0)
   await sync('l1')
   broken.set('m1001', 'failed').set('m1002', 'unreadable')
   feed.length += 2

@@ -10,11 +10,14 @@ import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
 import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 import { createPageIntake } from './pageIntake.ts'
+import type { TimeSpan } from './settledStore.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
 /** How many older pages one pass reads to close a gap. The next follows at once, and takes in newer items first. */
 const CATCH_UP_PAGES = 40
+/** A pass for the history alone waits at least this long, and twice as long as the last one took: calls go first. */
+const HISTORY_PAUSE_MS = 1000
 const RETRY_FIRST_MS = 1000
 const RETRY_LAST_MS = 60_000
 
@@ -25,6 +28,11 @@ export interface LineSyncDeps {
   lineIds: () => string[]
   /** The versions of a line's key that this computer holds. */
   keyVersions: (lineId: string) => number[]
+  /**
+   * Tells what a person at the practice has dealt with. The span is that of the items read in this pass, while the line's
+   * history is fetched for the first time.
+   */
+  settle: (lineId: string, history: TimeSpan | null) => void
   /** A pass that nobody waits for has ended, so nobody else tells the screens. */
   onBackgroundPass: (lineId: string) => void
   epochGuard: () => () => boolean
@@ -41,7 +49,7 @@ export interface SyncResult {
 
 interface PassResult extends SyncResult {
   /** When the line needs another pass, even if no signal asks for one. */
-  again: 'now' | 'later' | null
+  again: 'now' | 'history' | 'later' | null
 }
 
 interface LineReader {
@@ -105,19 +113,20 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     let timer: NodeJS.Timeout | undefined
     let retryMs = RETRY_FIRST_MS
 
-    function schedule(again: PassResult['again']): void {
-      if (again)
-        timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), again === 'now' ? 0 : retryMs).unref()
+    function schedule(again: PassResult['again'], tookMs = 0): void {
+      const delays = { now: 0, history: Math.max(HISTORY_PAUSE_MS, 2 * tookMs), later: retryMs }
+      if (again) timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), delays[again]).unref()
       retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
     const pass = oneMoreRun(async () => {
       clearTimeout(timer)
+      const began = performance.now()
       const { again, ...result } = await readLine(lineId, isCurrent).catch((error: unknown) => {
         schedule('later')
         throw error
       })
-      schedule(again)
+      schedule(again, performance.now() - began)
       return result
     })
     return { isCurrent, pass }
@@ -158,6 +167,8 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
 
     const { openItems } = store
+    if (store.cursor(lineId) === undefined) store.setFetchesHistory(lineId, true)
+    const fetchesHistory = store.fetchesHistory(lineId)
     const intake = createPageIntake({ lineId, practiceId, openItems, keyVersions, fetchPage, isCurrent, info, warn })
     const readUpTo = store.newest(lineId)
     let newest = catchingUp.get(lineId) ?? readUpTo
@@ -195,10 +206,18 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
     await intake.retryOpenItems()
     if (!isCurrent()) return { ok: false, count, again: null }
+    await attempt(
+      () => deps.settle(lineId, fetchesHistory ? intake.span : null),
+      warnOf(warn, 'line_sync_settle_failed', { line_id: lineId }),
+    )
     for (const { failed, run } of stepsAt('after'))
       await attempt(() => run(lineId), warnOf(warn, failed, { line_id: lineId }))
     if (catchingUp.has(lineId)) return { ok, count, again: 'now' }
-    return { ok, count, again: openItems.due(lineId, keyVersions()).length > 0 ? 'later' : null }
+    const isHistoryHere = store.cursor(lineId) === null
+    if (fetchesHistory && isHistoryHere) store.setFetchesHistory(lineId, false)
+    if (openItems.due(lineId, keyVersions()).length > 0) return { ok, count, again: 'later' }
+    // Without these passes, a new computer would lack most of a busy line's history for days.
+    return { ok, count, again: fetchesHistory && !isHistoryHere ? 'history' : null }
   }
 
   /** Resolves with whether every line that this computer holds a key for could be read. */

@@ -1,6 +1,6 @@
 import type { HandlersOf } from '#main/ipc/handlers.ts'
 import type { secureChat } from '#shared/ipcChannels/messages.ts'
-import { textOf } from '#shared/read.ts'
+import { numberOrNull, textOf } from '#shared/read.ts'
 
 export const loadSecureChat = async () => (await import('./secureChatService.ts')).secureChatService
 
@@ -14,8 +14,8 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
     (await loadSecureChat()).sendMessage(textOf(sessionId), textOf(body)),
   SECURE_CHAT_LIST_MESSAGES: async ({ sessionId, cursor }) =>
     (await loadSecureChat()).listMessages(textOf(sessionId), textOf(cursor)),
-  SECURE_CHAT_MARK_READ: async ({ sessionId }) =>
-    typeof sessionId === 'string' ? (await loadSecureChat()).markRead(sessionId) : 0,
+  SECURE_CHAT_MARK_READ: async ({ sessionId, until }) =>
+    typeof sessionId === 'string' ? (await loadSecureChat()).markRead(sessionId, numberOrNull(until) ?? undefined) : 0,
   SECURE_CHAT_GET_IMAGE: async ({ sessionId, messageId }) =>
     (await loadSecureChat()).getImage(textOf(sessionId), textOf(messageId)),
   SECURE_CHAT_SAVE_IMAGE: async ({ sessionId, messageId, password }) =>

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { FinalImageState, SecureChatStatus, SecureDirection, SecureMessageStatus } from '#shared/secureChat.ts'
 
 export interface SessionRow {
@@ -41,12 +42,23 @@ const prepareStatements = (db: Database) => ({
   close: db.prepare<[string]>(`UPDATE secure_chat_sessions SET status = 'closed' WHERE session_id = ?`),
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
   unread: db
-    .prepare<[string], number>(
-      `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL`,
+    .prepare<[{ sessionId: string }], number>(
+      `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NULL
+         AND timestamp > COALESCE((SELECT MAX(timestamp) FROM secure_chat_messages
+           WHERE session_id = @sessionId AND (direction = 'provider' AND status IN ('sent', 'delivered', 'read')
+             OR message_id IN (SELECT id FROM settled_items))), 0)`,
     )
     .pluck(),
-  markRead: db.prepare<[number, string]>(
-    `UPDATE secure_chat_messages SET read_at = ? WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL`,
+  newestUnread: db
+    .prepare<[string, number], string>(
+      `SELECT message_id FROM secure_chat_messages
+       WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ?
+       ORDER BY timestamp DESC LIMIT 1`,
+    )
+    .pluck(),
+  markRead: db.prepare<[number, string, number]>(
+    `UPDATE secure_chat_messages SET read_at = ?
+     WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ?`,
   ),
   markReadByClient: db.prepare<[number, string, string]>(
     `UPDATE secure_chat_messages SET read_at = ?, status = 'read'
@@ -102,8 +114,13 @@ export function createSecureChatStore(getDb: () => Database) {
     saveSession: (row: SessionRow) => void sql().saveSession.run(row),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
-    unreadCount: (sessionId: string) => sql().unread.get(sessionId) ?? 0,
-    markRead: (sessionId: string, at: number) => sql().markRead.run(at, sessionId).changes,
+    unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
+    /** Up to a message that was shown. After a sign-out, whatever is older counts as read with it. */
+    markRead(sessionId: string, until: number, at: number): number {
+      const newest = sql().newestUnread.get(sessionId, until)
+      if (newest) keepSettled(getDb(), newest, at)
+      return sql().markRead.run(at, sessionId, until).changes
+    },
     markReadByClient: (sessionId: string, messageIds: string[], at: number) =>
       sql().markReadByClient.run(at, sessionId, JSON.stringify(messageIds)).changes > 0,
 

@@ -75,7 +75,7 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
   }
 
   /** On this computer only: the server isn't told. */
-  const markRead = (sessionId: string): number => store.markRead(sessionId, now())
+  const markRead = (sessionId: string, until = Infinity): number => store.markRead(sessionId, until, now())
 
   return { sendMessage, listMessages, markRead }
 }

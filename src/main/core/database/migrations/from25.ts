@@ -232,4 +232,19 @@ export const FROM_25: Migration[] = [
     ],
     run: add('forms_inbox_sync_state', { resume_cursor: 'TEXT' }),
   },
+  {
+    version: 47,
+    statements: [
+      table(
+        'device',
+        'CREATE TABLE IF NOT EXISTS settled_items (id TEXT PRIMARY KEY, settled_at INTEGER NOT NULL) WITHOUT ROWID',
+      ),
+      `CREATE INDEX IF NOT EXISTS idx_messages_personal ON messages (created_at)
+        WHERE direction = 'outbound' AND automatic IS NULL`,
+      `CREATE INDEX IF NOT EXISTS idx_calls_party
+        ON calls (substr(iif(direction = 'outbound', to_number, from_number), -10), created_at)`,
+      `CREATE INDEX IF NOT EXISTS idx_calls_unhandled_crisis ON calls (created_at)
+        WHERE outcome IN ('crisis_escalated', 'crisis_988') AND crisis_handled_at IS NULL`,
+    ],
+  },
 ]
