@@ -1,9 +1,6 @@
-import { useEffect } from 'react'
-
 import { queryClient, setQuery } from '#renderer/data/queryClient.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
 import type { TeamChatMessage } from '#shared/teamChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
@@ -37,11 +34,7 @@ export function useTeamThread(thread: string) {
 
   // A window in the tray, behind another or behind the lock screen shows nobody anything.
   const newest = useCovered() ? undefined : messages.data?.at(-1)?.created_at
-  const markRead = () => {
-    if (newest !== undefined && isBeingLookedAt()) void window.kivo.teamChat.markRead(thread, newest).catch(() => {})
-  }
-  useEffect(markRead, [thread, newest])
-  useLiveRefresh(markRead, { pollMs: false })
+  useSeen(thread, newest, async () => newest && window.kivo.teamChat.markRead(thread, newest))
 
   return { messages, memberIds: members.data ?? [] }
 }

@@ -4,7 +4,6 @@ import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
-import { MINUTE_MS } from '#shared/day.ts'
 
 import { createNotify } from './notifyCore.ts'
 import { presence } from './presence.ts'
@@ -20,13 +19,13 @@ const notices = createNotify({
   prefs: computerPrefs.get,
   locked: isLocked.run,
   supported: () => runtime().shell.noticesSupported(),
-  // A screen that waits for the password hides every count, and whoever left the desk sees none of them.
+  // A screen that waits for the password hides every count, so a window in front tells nobody of a new text.
   focused: () =>
     !isLocked.run() &&
-    presence.isSomebodyThere(MINUTE_MS) &&
     runtime()
       .shell.windows()
       .some((window) => !window.destroyed && window.focused),
+  isSomebodyThere: presence.isSomebodyThere,
   show: (notice, listener) => runtime().shell.notify(notice, listener),
   open,
   setBadge: (count) => runtime().shell.setBadge(count),

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { DEFAULT_PREFS, type NotificationPrefs } from '#shared/computerPrefs.ts'
 import type { Notice, NoticeEvent } from '#shell/api.ts'
@@ -34,7 +34,7 @@ const TEXT: NotifyRequest = { kind: 'texts', title: 'Ada', body: 'I need help', 
 function notifier(showNames = false) {
   const shown: Notice[] = []
   const opened: (string | undefined)[] = []
-  const here = { focused: false, locked: false }
+  const here = { focused: false, locked: false, usedAt: 0 }
   const closed: string[] = []
   let listener: (event: NoticeEvent) => void = () => {}
   const made = createNotify({
@@ -42,6 +42,7 @@ function notifier(showNames = false) {
     locked: () => here.locked,
     supported: () => true,
     focused: () => here.focused,
+    isSomebodyThere: (withinMs) => Date.now() - here.usedAt < withinMs,
     show: (notice, heard) => {
       shown.push(notice)
       listener = heard
@@ -69,10 +70,7 @@ test('a notice names a client only if the person chose so and Kivo is unlocked; 
 })
 
 test('a notice with a key shows exactly once', () => {
-  const { notify, shown, opened, here, tell, resetNotifications } = notifier()
-  here.focused = true
-  expect(notify(TEXT)).toBe(false)
-  here.focused = false
+  const { notify, shown, opened, tell, resetNotifications } = notifier()
   expect([notify(TEXT), notify(TEXT), notify({ ...TEXT, kind: 'faxes' })]).toEqual([true, false, true])
   tell({ kind: 'clicked' })
   expect(opened).toEqual(['/messages'])
@@ -84,6 +82,24 @@ test('a notice with a key shows exactly once', () => {
   resetNotifications()
   expect(notify(TEXT)).toBe(true)
   expect(shown).toHaveLength(1005)
+})
+
+test('a window in front holds a notice back only for whoever goes on working in it', () => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const { notify, shown, here } = notifier(true)
+  here.focused = true
+  notify({ ...TEXT, title: 'nobody there' })
+  here.usedAt = Date.now()
+  notify({ ...TEXT, title: 'seen', key: 'm2' })
+  notify({ ...TEXT, title: 'crisis', key: 'm3', evenWhenFocused: true })
+  vi.advanceTimersByTime(30_000)
+  here.usedAt = Date.now()
+  vi.advanceTimersByTime(10_000)
+  notify({ ...TEXT, title: 'just left', key: 'm4' })
+  notify({ ...TEXT, title: 'just left', key: 'm4' })
+  vi.advanceTimersByTime(60_000)
+  expect(shown.map(({ title }) => title)).toEqual(['nobody there', 'crisis', 'just left'])
 })
 
 test('only notices that are still there are closed, once', () => {

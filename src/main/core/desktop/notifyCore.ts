@@ -5,14 +5,17 @@ import type { Notice, NoticeEvent, Off } from '#shell/api.ts'
 import { notificationContent, type NotifyRequest, shouldNotify } from './noticeRules.ts'
 
 const LEDGER_SIZE = 1000
+/** Whoever used Kivo this recently may be at the desk, and sees the counts. The next input tells. */
+const AT_WORK_MS = 60_000
 
 export interface NotifyDeps {
   prefs: () => ComputerPrefs
   /** Then no notice names a client, whatever the person chose for themselves. */
   locked: () => boolean
   supported: () => boolean
-  /** Whether the person is looking at one of our windows. */
+  /** Whether one of our windows is in front. That doesn't mean that somebody is there. */
   focused: () => boolean
+  isSomebodyThere: (withinMs: number) => boolean
   /** Returns a function that closes the notice. */
   show: (notice: Notice, listener: (event: NoticeEvent) => void) => Off
   /** Brings the main window forward, at a screen if one is named. */
@@ -21,11 +24,15 @@ export interface NotifyDeps {
   warn: LogEvent
 }
 
+const keyOf = ({ kind, key }: NotifyRequest) => (key === undefined ? null : `${kind}:${key}`)
+
 /** Every notice of the system passes through here. */
 export function createNotify(deps: NotifyDeps) {
   const shown = new Set<string>()
   /** Closes each notice that the desktop still shows or lists. */
   const open = new Set<Off>()
+  /** By the key of the notice, if it has one. */
+  const waiting = new Map<unknown, NodeJS.Timeout>()
 
   function remember(key: string) {
     shown.add(key)
@@ -33,13 +40,28 @@ export function createNotify(deps: NotifyDeps) {
     if (shown.size > LEDGER_SIZE && oldest !== undefined) shown.delete(oldest)
   }
 
-  /** False when it was suppressed. */
+  /** Nothing pops up while someone types. If no input follows, they had just left. */
+  function showUnlessUsed(request: NotifyRequest): void {
+    const key = keyOf(request)
+    if (key && waiting.has(key)) return
+    const timer = setTimeout(() => {
+      waiting.delete(key ?? timer)
+      if (!deps.isSomebodyThere(AT_WORK_MS)) show(request)
+    }, AT_WORK_MS).unref()
+    waiting.set(key ?? timer, timer)
+  }
+
+  /** False when it was suppressed, or waits. */
   function notify(request: NotifyRequest): boolean {
+    if (request.evenWhenFocused || !deps.focused() || !deps.isSomebodyThere(AT_WORK_MS)) return show(request)
+    showUnlessUsed(request)
+    return false
+  }
+
+  function show(request: NotifyRequest): boolean {
     const { notifications, sounds } = deps.prefs()
     if (!deps.supported() || !shouldNotify(notifications, request)) return false
-    // A notice that is suppressed because the window has the focus may still show later.
-    if (!request.evenWhenFocused && deps.focused()) return false
-    const key = request.key === undefined ? null : `${request.kind}:${request.key}`
+    const key = keyOf(request)
     if (key && shown.has(key)) return false
     if (key) remember(key)
 
@@ -59,6 +81,8 @@ export function createNotify(deps: NotifyDeps) {
   function closeNotices() {
     for (const close of open) close()
     open.clear()
+    for (const timer of waiting.values()) clearTimeout(timer)
+    waiting.clear()
   }
 
   function setBadge(count: unknown): number {

@@ -1,20 +1,16 @@
 import { useCallback, useEffect, useState } from 'react'
 
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { autoReadsOpenThread } from '#renderer/messages/texting/autoReadsOpenThread.ts'
-import type { SecureChatPage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
+import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
 import { reloadSecureChats } from './useSecureChats.ts'
 
-async function markReadIfSeen(sessionId: string, page: SecureChatPage | undefined): Promise<void> {
-  const unread = page?.messages.filter(({ direction, read_at }) => direction === 'patient' && read_at === null) ?? []
-  if (!autoReadsOpenThread(unread.length)) return
-  // After a failure the messages stay unread, and the next focus or reload tries again.
-  if ((await window.kivo.secureChat.markRead(sessionId).catch(() => 0)) === 0) return
+async function markRead({ session_id, timestamp }: SecureChatMessage): Promise<void> {
+  if ((await window.kivo.secureChat.markRead(session_id, timestamp)) === 0) return
   markNeedYouStale()
   void reloadSecureChats()
 }
@@ -57,8 +53,8 @@ export function useSecureThread(session: SecureChatSession) {
 
   // A click on a notice opens the chat behind the lock screen, where nobody can read it.
   const shown = useCovered() ? undefined : data
-  useEffect(() => void markReadIfSeen(session_id, shown), [session_id, shown])
-  useLiveRefresh(() => markReadIfSeen(session_id, shown), {})
+  const newest = shown?.messages.findLast(({ direction }) => direction === 'patient')
+  useSeen(session_id, newest?.message_id, async () => newest && markRead(newest))
 
   const sendPhoto = useCallback(
     async (messageId: string) => {

@@ -1,8 +1,9 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { loadDraft } from '#renderer/data/drafts.ts'
+import { useInputWatch } from '#renderer/data/presence.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { testConversation, testText } from '#renderer/messages/testTexts.ts'
@@ -25,11 +26,16 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
   let refuse = (_error: Error) => {}
   const calls = {
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
-    markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => {}),
+    markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
     markOptOutHandled: vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
-  playKivo({ messages: { ...calls, listDecrypted: async () => [...texts] }, conversations: calls, links: calls })
+  playKivo({
+    messages: { ...calls, listDecrypted: async () => [...texts] },
+    conversations: calls,
+    links: calls,
+    session: { noteInput: async () => {} },
+  })
   const thread = (
     <SmsThread conv={conv} lines={[]} name="Maya" saved={false} onOpenContact={String} onSecureChat={String} />
   )
@@ -100,15 +106,27 @@ const CANCEL = {
   appointment_status: null,
 }
 
-test('nothing is marked as seen while the window lacks the focus', async () => {
+test('a text counts as seen once somebody uses Kivo with it in front of them', async () => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
-  const conv = testConversation({ unread_count: 1 })
-  const { markRead, markOptOutHandled } = openThread([testText({ opt_out: CANCEL })], { conv })
+  const texts = [testText({ opt_out: CANCEL })]
+  const { markRead, markOptOutHandled } = openThread(texts)
+  renderHook(() => useInputWatch())
   await screen.findByRole('button', { name: 'Open appointment' })
-  expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[], []])
+  fireEvent.keyDown(window)
   hasFocus.mockReturnValue(true)
   fireEvent.focus(window)
-  await waitFor(() => expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[['c1']], [['c1']]]))
+  await act(async () => {})
+  expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[], []])
+  fireEvent.keyDown(window)
+  await waitFor(() => expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[['c1', 1]], [['c1']]]))
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  texts.push(testText({ id: 'm2', body: 'Then goodbye.', created_at: 2 }))
+  await act(() => reloadThread('c1'))
+  await screen.findByText('Then goodbye.')
+  expect(markRead).toHaveBeenCalledTimes(1)
+  fireEvent.keyDown(window)
+  await waitFor(() => expect(markRead).toHaveBeenLastCalledWith('c1', 2))
 })
 
 test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {

@@ -1,10 +1,8 @@
-import { useEffect, useEffectEvent } from 'react'
-
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { autoReadsOpenThread, isBeingLookedAt } from '#renderer/messages/texting/autoReadsOpenThread.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import { useCovered } from '#ui/theme/covered.ts'
@@ -29,33 +27,31 @@ export async function reloadThread(conversationId: string): Promise<void> {
 }
 
 /** A conversation's newest texts, without their files. What the person has in front of them is marked as seen. */
-export function useThread({ id, line_id, unread_count }: ConversationRecord) {
+export function useThread({ id, line_id }: ConversationRecord) {
   const thread = useLoad({
     key: threadKey(id),
     load: () => readThread(id),
     live: { signals: (event) => event.type === 'sms' && (event.lineId ?? line_id) === line_id },
   })
   const covered = useCovered()
-  const shown = covered || thread.stale ? undefined : thread.data
-  const noteSeen = () => shown && markSeen(id, unread_count, shown).catch(() => {})
+  const received = (covered || thread.stale ? [] : (thread.data ?? [])).filter(
+    ({ direction }) => direction === 'inbound',
+  )
+  const newest = received.at(-1)
+  useSeen(id, newest?.id, async () => newest && markSeen(received, newest))
 
-  const noteSeenNow = useEffectEvent(noteSeen)
-  useEffect(() => void noteSeenNow(), [shown, unread_count])
-
-  // What fails here is tried again at the next focus.
-  useLiveRefresh(() => Promise.allSettled([noteSeen(), window.kivo.messages.retryFailed({ unasked: true })]), {
-    pollMs: false,
-  })
+  useLiveRefresh(() => window.kivo.messages.retryFailed({ unasked: true }).catch(() => {}), { pollMs: false })
   return thread
 }
 
-async function markSeen(id: string, unread: number, messages: DecryptedMessage[]): Promise<void> {
-  if (autoReadsOpenThread(unread)) {
-    await window.kivo.conversations.markRead(id)
-    markNeedYouStale()
-    void reloadConversations()
-  }
-  const mayMeanAppointment = messages.some(({ opt_out }) => opt_out?.keyword === 'cancel' && opt_out.appointment_hint)
-  if (mayMeanAppointment && isBeingLookedAt() && (await window.kivo.messages.markOptOutHandled(id)) > 0)
-    markNeedYouStale()
+async function markSeen(received: DecryptedMessage[], newest: DecryptedMessage): Promise<void> {
+  const { conversation_id: id, created_at } = newest
+  const mayMeanAppointment = received.some(({ opt_out }) => opt_out?.keyword === 'cancel' && opt_out.appointment_hint)
+  const marked = await Promise.all([
+    window.kivo.conversations.markRead(id, created_at),
+    mayMeanAppointment ? window.kivo.messages.markOptOutHandled(id) : 0,
+  ])
+  if (marked.every((count) => count === 0)) return
+  markNeedYouStale()
+  void reloadConversations()
 }

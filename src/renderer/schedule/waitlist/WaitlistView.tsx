@@ -1,8 +1,9 @@
 import './waitlist.css'
 import { Select } from 'antd'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
 import { calendarNamed, type NamedCalendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
@@ -10,6 +11,7 @@ import type { WaitlistEntry } from '#shared/schedule.ts'
 import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { useCovered } from '#ui/theme/covered.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { OfferOpeningModal } from './OfferOpeningModal.tsx'
@@ -28,16 +30,9 @@ interface WaitlistViewProps {
 }
 
 /** The list counts as seen only while a good read of it is in front of someone. */
-function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt: number | undefined) {
-  useEffect(() => {
-    if (!data || stale) return
-    const mark = () => {
-      if (document.visibilityState === 'visible' && document.hasFocus()) markWaitlistSeen()
-    }
-    mark()
-    window.addEventListener('focus', mark)
-    return () => window.removeEventListener('focus', mark)
-  }, [data, stale, openedAt])
+function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt = 0) {
+  const shown = useCovered() || !data || stale ? undefined : openedAt
+  useSeen('waitlist', shown, async () => markWaitlistSeen())
 }
 
 export function WaitlistView({ waitlist, calendars, initialCalendar, opening, onBack }: WaitlistViewProps) {
