@@ -44,6 +44,11 @@ export interface CallHistoryRow {
   done_by_name: string | null
   allowed_at: number | null
   allowed_by_name: string | null
+  /**
+   * A possible crisis that nobody has dealt with: not marked handled, and no call between the practice and the caller
+   * was answered since. Lists hold these calls however old they are.
+   */
+  crisis_open: boolean
   crisis_status: string | null
   crisis_connected_to: string | null
   crisis_steps: CrisisStep[] | null

@@ -200,14 +200,18 @@ export function testResultText(result: string | undefined): string {
 
 const OUTCOMES = new Map([
   ['lifeline', 'Transferred to 988'],
+  ['988_given', 'Given the 988 number'],
   ['caller_left', 'Caller hung up before connecting'],
   ['failed', 'Transfer to 988 failed'],
   ['dialing', 'Calling on-call contacts'],
   ['awaiting_press', 'Calling on-call contacts'],
 ])
 
-/** How a crisis call's escalation ended, or where it stands. */
-export function crisisOutcomeText(status: string | null, connectedTo: string | null): string {
+/** How a crisis call's escalation ended, or where it stands. Null while the service hasn't said. */
+export function crisisStanding(status: string | null, connectedTo: string | null): string | null {
   if (status === 'connected') return `Connected to ${connectedTo || 'an on-call contact'}`
-  return OUTCOMES.get(status ?? '') ?? 'Crisis call'
+  return OUTCOMES.get(status ?? '') ?? null
 }
+
+export const crisisOutcomeText = (status: string | null, connectedTo: string | null): string =>
+  crisisStanding(status, connectedTo) ?? 'Crisis call'

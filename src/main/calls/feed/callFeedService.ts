@@ -1,4 +1,5 @@
 import { mergeLocalCallDuplicates } from '#main/calls/history/callMergeStore.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
@@ -7,6 +8,8 @@ import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
+import { currentPracticeId } from '#main/core/session/currentSession.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { processFeedItems, type FeedContext } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
@@ -17,6 +20,7 @@ import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
 import { createCallbacksStore, type CallbackRow } from './callbacksStore.ts'
+import { createCallNotices } from './callNotices.ts'
 import { createCallProcessors, type Voicemail } from './callProcessors.ts'
 import { createCallsStore } from './callsStore.ts'
 
@@ -33,6 +37,19 @@ onLineSync('after', 'outbound_calls_merge_failed', mergeLocalCalls)
 async function callerName(practiceId: string, phone: string): Promise<string> {
   return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
 }
+
+export const callNotices = createCallNotices({
+  store: callsStore,
+  notify,
+  callerName: async (phone) => {
+    const practiceId = phone && (await currentPracticeId())
+    return practiceId ? callerName(practiceId, phone) : null
+  },
+  lineLabel: getLineLabel,
+  epochGuard: sessionEpoch.guard,
+  now: serviceClock.now,
+  warn: logger.warn,
+})
 
 /** Shows no notice if the practice was left in the meantime. */
 function notifyUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
@@ -85,6 +102,7 @@ processFeedItems({
     open: openSealedForLine,
     sealToLine,
     contactEvents: contactEvents.run,
+    announcing: callNotices.announcing,
     voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
       notifyUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),
     warn: logger.warn,

@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
 import { createCallbacksStore } from './callbacksStore.ts'
+import { createCallNotices } from './callNotices.ts'
 import { createCallProcessors } from './callProcessors.ts'
 import { createCallsStore } from './callsStore.ts'
 
@@ -16,9 +17,21 @@ const open = (_lineId: string, { ciphertext_b64 }: { ciphertext_b64: string }): 
 function history() {
   const { getDb } = createTestDatabase()
   const told: string[] = []
+  const notices: string[] = []
   const line = { hasKey: true }
+  const store = createCallsStore(getDb)
+  const { announcing } = createCallNotices({
+    store,
+    notify: ({ title, body, crisis }) => void notices.push(`${title}${crisis ? '!' : ''} ${body}`),
+    callerName: async (phone) => phone || null,
+    lineLabel: () => 'Front desk',
+    epochGuard: () => () => true,
+    now: () => 2000,
+    warn: () => {},
+  })
   const process = createCallProcessors({
-    store: createCallsStore(getDb),
+    store,
+    announcing,
     open,
     sealToLine: (_lineId, payload) => (line.hasKey ? JSON.stringify(payload) : null),
     contactEvents: () =>
@@ -36,7 +49,7 @@ function history() {
   }
   const row = (table: string, id = 'e1') =>
     getDb().prepare<[string], Record<string, unknown>>(`SELECT * FROM ${table} WHERE id = ?`).get(id)
-  return { getDb, told, line, feed, row }
+  return { getDb, told, notices, line, feed, row }
 }
 
 test.each([
@@ -74,6 +87,40 @@ test('a call’s marks are kept until the service changes them', async () => {
   await feed('call_log', { meta: { done: null, ai_transfer: { status: '?' } } })
   expect(row('calls')).toMatchObject({ done_at: null, done_by_name: null, ai_transfer: null })
   expect(told).toEqual(['missed'])
+})
+
+test('a possible crisis is announced when it begins and when it leaves the caller alone, a missed call once', async () => {
+  vi.useFakeTimers()
+  const { feed, notices } = history()
+  const caller = { contact_sealed_b64: '{"from_number":"+1555"}' }
+  const call = async (envelope_id: string, meta: object) => {
+    await feed('call_log', { envelope_id, created_at: new Date(1000).toISOString(), ...caller, meta })
+    await vi.runAllTimersAsync()
+    return notices.splice(0)
+  }
+  expect(await call('c', { outcome: 'ringing' })).toEqual([])
+  const crisis = { outcome: 'crisis_escalated' }
+  expect(await call('c', { ...crisis, crisis: { status: 'dialing' } })).toEqual([
+    'Possible crisis! +1555 on Front desk. Calling on-call contacts.',
+  ])
+  expect(await call('c', { ...crisis, crisis: { status: 'connected', connected_to: 'Sam' } })).toEqual([])
+  expect(await call('c', { ...crisis, crisis: { status: 'caller_left' } })).toEqual([
+    'Possible crisis! +1555 on Front desk. Caller hung up before connecting. Call back now.',
+  ])
+  expect(await call('c', { ...crisis, crisis: { status: 'caller_left' } })).toEqual([])
+
+  expect(await call('m', { outcome: 'missed' })).toEqual(['Missed call +1555 on Front desk'])
+  expect(await call('m', { outcome: 'missed' })).toEqual([])
+  expect(await call('s', { outcome: 'missed', ai_transfer: { status: 'missed', to_name: 'Sam' } })).toEqual([])
+  // The call back is on the same page of the feed.
+  void feed('call_log', {
+    envelope_id: 'd',
+    created_at: new Date(500).toISOString(),
+    ...caller,
+    meta: { outcome: 'crisis_988' },
+  })
+  expect(await call('o', { outcome: 'answered' })).toEqual([])
+  vi.useRealTimers()
 })
 
 test('an outbound call’s recording can arrive on the feed before the call', async () => {

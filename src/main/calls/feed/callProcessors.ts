@@ -6,6 +6,7 @@ import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 import { callLogColumns } from './callColumns.ts'
+import type { CallNotices } from './callNotices.ts'
 import type { CallsStore } from './callsStore.ts'
 
 export interface CallProcessorsDeps {
@@ -14,6 +15,7 @@ export interface CallProcessorsDeps {
   /** Seals to the line's current key; null while this computer holds none. */
   sealToLine: (lineId: string, payload: unknown) => string | null
   contactEvents: () => ContactEvents | null
+  announcing: CallNotices['announcing']
   voicemailArrived: (item: LineEnvelope, voicemail: Voicemail, context: FeedContext) => void
   warn: LogEvent
 }
@@ -53,7 +55,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
 
   const contactNumbers = (item: LineEnvelope) => numbersIn(openOrNull(item, item.contact_sealed_b64))
 
-  const callLog: FeedProcessor = async (item) => {
+  const callLog: FeedProcessor = async (item, context) => {
     const { envelope_id: id, line_id, meta, created_at } = item
     const direction = textOrNull(meta.direction) ?? 'inbound'
     const outcome = textOrNull(meta.outcome) ?? 'missed'
@@ -64,13 +66,15 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
       openOrNull(item, item.screening_sealed_b64),
     )
 
-    const before = store.storeItem(() => {
-      const stored = store.outcomeOf(id)
-      const call = { line_id, direction, ...numbers, duration_s: numberOrNull(meta.duration_s), outcome, created_at }
-      store.saveLog({ id, ...call }, 'direction' in meta)
-      store.setColumns(id, columns)
-      return stored
-    })
+    const before = deps.announcing(id, context, () =>
+      store.storeItem(() => {
+        const stored = store.outcomeOf(id)
+        const call = { line_id, direction, ...numbers, duration_s: numberOrNull(meta.duration_s), outcome, created_at }
+        store.saveLog({ id, ...call }, 'direction' in meta)
+        store.setColumns(id, columns)
+        return stored
+      }),
+    )
     if (before === null || (before !== outcome && outcome !== 'missed'))
       contactEvents()?.call({
         direction,

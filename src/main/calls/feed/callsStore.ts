@@ -1,7 +1,10 @@
 import type { Database } from 'better-sqlite3'
 
+import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import { SETTLED_AT } from '#main/lines/feed/settledStore.ts'
+
+import { CRISIS_OPEN } from './openCrisis.ts'
 
 export interface CallRow {
   id: string
@@ -21,6 +24,20 @@ export interface VoicemailRow {
   audio: string
   duration_s: number | null
 }
+
+/** What decides whether a call is announced. */
+export interface AnnouncedCall extends Pick<CallRow, 'id' | 'line_id' | 'from_number' | 'outcome' | 'created_at'> {
+  crisis_status: string | null
+  crisis_connected_to: string | null
+  crisis_open: 0 | 1
+  /** The caller reached nobody, left no voicemail, and neither screening nor the AI receptionist dealt with the call. */
+  missed: 0 | 1
+}
+
+const MISSED = `outcome IN ('missed', 'no_answer') AND direction <> 'outbound' AND done_at IS NULL
+  AND ai_transfer IS NULL AND json_extract(screening, '$.action') IS NOT 'end'
+  AND NOT EXISTS (SELECT 1 FROM voicemails WHERE call_id = one.id)
+  AND NOT EXISTS (SELECT 1 FROM callback_requests WHERE call_id = one.id)`
 
 /** A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. */
 const KEEPS_OUTCOME = `(calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
@@ -56,7 +73,16 @@ export function createCallsStore(getDb: () => Database) {
       .prepare(`${INSERT} duration_s = coalesce(excluded.duration_s, calls.duration_s), outcome = ${outcome}`)
       .run(row)
 
+  const announced = perConnection(getDb, (db) =>
+    db.prepare<[string], AnnouncedCall>(
+      `SELECT id, line_id, from_number, outcome, created_at, crisis_status, crisis_connected_to,
+         ${CRISIS_OPEN} AS crisis_open, ${MISSED} AS missed
+       FROM calls AS one WHERE id = ?`,
+    ),
+  )
+
   return {
+    announced: (id: string): AnnouncedCall | null => announced().get(id) ?? null,
     /** Idempotent: the feed delivers the same item repeatedly. */
     storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>

@@ -46,6 +46,7 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
     decryptField: async (_practice: string, bytes: Uint8Array) => Buffer.from(bytes).reverse(),
     now: () => 1000,
     startSaving: () => saveAs,
+    announcing: <T>(_id: string, _context: object, write: () => T) => write(),
     merge: log,
     changed: log,
     info: log,
@@ -198,4 +199,24 @@ test('a transcript made here reads back, cut to its limit', async () => {
   const { sound } = setUp()
   await sound.saveTranscript('v', `Hello${'.'.repeat(60_000)}`)
   expect(await sound.getTranscript('v')).toBe('Hello'.padEnd(50_000, '.'))
+})
+
+test('a possible crisis stays open, and in every list, until a call with the caller was answered', () => {
+  const { getDb } = createTestDatabase()
+  const calls = createCallsStore(getDb)
+  const history = createCallHistoryStore(getDb)
+  const log = (id: string, outcome: string, phone: string, created_at: number, direction = 'inbound') => {
+    const [from_number, to_number] = direction === 'inbound' ? [phone, '+15035550110'] : ['+15035550110', phone]
+    calls.saveCall({ id, line_id: 'l', direction, from_number, to_number, duration_s: 0, outcome, created_at })
+  }
+  const open = () => history.ofLine('l', { limit: 2, offset: 0 }).flatMap((call) => (call.crisis_open ? call.id : []))
+  log('withheld', 'crisis_988', '', 1)
+  log('known', 'crisis_escalated', '+15035550142', 2)
+  log('other withheld', 'answered', '', 3)
+  log('abroad', 'answered', '+445035550142', 4)
+  log('tried', 'no_answer', '+15035550142', 5, 'outbound')
+  log('newest', 'missed', '+15035550199', 6)
+  expect(open()).toEqual(['known', 'withheld'])
+  log('reached', 'answered', '5035550142', 7, 'outbound')
+  expect(open()).toEqual(['withheld'])
 })

@@ -33,6 +33,7 @@ function presentCall(row: StoredCall): Omit<CallHistoryRow, 'callback'> {
   return {
     ...row,
     recording_deleted: deleted,
+    crisis_open: row.crisis_open === 1,
     outcome: deleted && row.outcome === 'voicemail' ? 'missed' : row.outcome,
     crisis_steps: steps?.length ? steps : null,
     screening: parseScreeningColumn(row.screening),

@@ -1,4 +1,4 @@
-import { callbacksStore, callsStore, mergeLocalCalls } from '#main/calls/feed/callFeedService.ts'
+import { callbacksStore, callNotices, callsStore, mergeLocalCalls } from '#main/calls/feed/callFeedService.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { logger } from '#main/core/logger.ts'
@@ -39,7 +39,11 @@ const deps = {
   warn: logger.warn,
   error: logger.error,
 }
-const { fetchHistory, readBack } = createHistoryFetch({ ...deps, openOrNull: openSealedOrNull })
+const { fetchHistory, readBack } = createHistoryFetch({
+  ...deps,
+  announcing: callNotices.announcing,
+  openOrNull: openSealedOrNull,
+})
 
 export const callHistoryService = {
   fetchHistory,

@@ -1,13 +1,15 @@
 import type { Database } from 'better-sqlite3'
 
 import type { CallRow } from '#main/calls/feed/callsStore.ts'
+import { CRISIS_OPEN } from '#main/calls/feed/openCrisis.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
 
-type Parsed = 'recording_deleted' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
+type Parsed = 'recording_deleted' | 'crisis_open' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
 
 export interface StoredCall extends Omit<CallHistoryRow, Parsed> {
   recording_deleted: number
+  crisis_open: 0 | 1
   crisis_steps: string | null
   screening: string | null
   ai_transfer: string | null
@@ -23,20 +25,32 @@ export interface Page {
   offset: number
 }
 
+const SELECT = `SELECT one.*, ${CRISIS_OPEN} AS crisis_open FROM calls AS one`
+
 export function createCallHistoryStore(getDb: () => Database) {
-  const newestFirst = (where: string, id: string, { limit, offset }: Page) =>
-    getDb()
+  /** The first page also holds every older crisis that is still open. */
+  function newestFirst(where: string, id: string, { limit, offset }: Page): StoredCall[] {
+    const page = getDb()
       .prepare<[string, number, number], StoredCall>(
-        `SELECT * FROM calls WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
+        `${SELECT} WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
       )
       .all(id, limit, offset)
+    if (offset > 0 || page.length < limit) return page
+    const listed = new Set(page.map((call) => call.id))
+    const open = getDb()
+      .prepare<[string], StoredCall>(
+        `${SELECT} INDEXED BY idx_calls_unhandled_crisis WHERE ${where} AND ${CRISIS_OPEN} ORDER BY created_at DESC`,
+      )
+      .all(id)
+    return [...page, ...open.filter((call) => !listed.has(call.id))]
+  }
 
   return {
     ofLine: (lineId: string, page: Page) => newestFirst('line_id = ?', lineId, page),
     ofPractice: (practiceId: string, page: Page) =>
       newestFirst('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, page),
     get: (id: string): StoredCall | null =>
-      getDb().prepare<[string], StoredCall>('SELECT * FROM calls WHERE id = ?').get(id) ?? null,
+      getDb().prepare<[string], StoredCall>(`${SELECT} WHERE id = ?`).get(id) ?? null,
     addLocal: (row: LocalCallRow): void =>
       void getDb()
         .prepare(

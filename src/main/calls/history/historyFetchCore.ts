@@ -1,4 +1,5 @@
 import { allowedColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
+import type { CallNotices } from '#main/calls/feed/callNotices.ts'
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/paths.ts'
@@ -16,6 +17,7 @@ export interface HistoryFetchDeps {
   calls: CallsStore
   history: CallHistoryStore
   openOrNull: OpenSealed['openSealedOrNull']
+  announcing: CallNotices['announcing']
   merge: (lineId: string) => void
   now: () => number
   warn: LogEvent
@@ -37,7 +39,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
     const open = (sealed: unknown) => deps.openOrNull(lineId, sealed, item.key_version)
     const numbers = recordOf(open(item.contact_sealed_b64))
     const columns = { ...callLogColumns(item, open(item.screening_sealed_b64)), ...allowedColumns(item) }
-    calls.storeItem(() => {
+    const write = () => {
       calls.saveFetched({
         id,
         line_id: lineId,
@@ -50,7 +52,9 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
       })
       calls.setColumns(id, columns)
       if (item.recording_deleted === true) history.forgetRecording(id)
-    })
+    }
+    // Missed calls are announced by the line's feed. A crisis is by whoever brings it first.
+    deps.announcing(id, { announce: false }, () => calls.storeItem(write))
   }
 
   function store(lineId: string, items: Record<string, unknown>[]): boolean {

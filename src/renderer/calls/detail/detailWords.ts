@@ -1,4 +1,4 @@
-import type { CallItem, CallKind } from '#renderer/calls/model/callItems.ts'
+import { isOpenCrisis, type CallItem, type CallKind } from '#renderer/calls/model/callItems.ts'
 import { answeredLabel, calledBackLabel } from '#renderer/calls/model/callLabels.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
@@ -39,9 +39,9 @@ export function calledBeforeText(items: readonly CallItem[], item: CallItem, now
 export const detailStatusLabel = (item: CallItem, contactStatus: string): string =>
   contactStatus === 'Not contacted' && item.calledBack ? capitalize(calledBackLabel(item)) : contactStatus
 
-export function callButtonLabel({ kind, calledBack, handled }: CallItem): string {
-  if (kind === 'outgoing' || kind === 'answered' || kind === 'forwarded') return 'Call'
-  return kind === 'crisis' && !calledBack && !handled ? 'Call back now' : 'Call back'
+export function callButtonLabel(item: CallItem): string {
+  if (['outgoing', 'answered', 'forwarded'].includes(item.kind)) return 'Call'
+  return isOpenCrisis(item) ? 'Call back now' : 'Call back'
 }
 
 export function historyHeading(name: string | undefined): string {

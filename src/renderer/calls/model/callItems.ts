@@ -111,8 +111,8 @@ export const isNewMissed = (item: CallItem): boolean => item.kind === 'missed' &
 export const isNewVoicemail = (item: CallItem): boolean =>
   item.kind === 'voicemail' && !item.voicemail?.listened && isUntouched(item)
 
-export const isOpenCrisis = ({ kind, calledBack, handled }: CallItem): boolean =>
-  kind === 'crisis' && !calledBack && !handled
+/** A call back that nobody answered doesn't close it. */
+export const isOpenCrisis = ({ call }: CallItem): boolean => call.crisis_open
 
 export const hasOpenCallback = ({ callback }: CallItem): boolean => !!callback && !callback.done
 

@@ -2,7 +2,7 @@
 import type { AiTransfer } from '#shared/callHistory.ts'
 import { dots, fmtClock } from '#shared/words.ts'
 
-import type { CallItem } from './callItems.ts'
+import { isOpenCrisis, type CallItem } from './callItems.ts'
 
 export function fmtDuration(seconds: number | null | undefined): string {
   if (!seconds) return ''
@@ -13,7 +13,8 @@ const first = (name: string | null | undefined) => name?.trim().split(/\s/, 1)[0
 const by = (action: string, name: string | null | undefined) => (name ? `${action} by ${name}` : action)
 
 /** Empty while the caller hasn't been called back. */
-export const calledBackLabel = (item: CallItem): string => (item.calledBack ? by('called back', item.calledBackBy) : '')
+export const calledBackLabel = (item: CallItem): string =>
+  item.calledBack ? by('called back', item.calledBackBy) + (isOpenCrisis(item) ? ', not reached' : '') : ''
 
 export const answeredLabel = (item: CallItem): string => by('Answered', item.answeredBy)
 

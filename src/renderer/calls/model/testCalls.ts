@@ -23,6 +23,7 @@ export const testCall = (fields: Partial<CallHistoryRow> = {}): CallHistoryRow =
   done_by_name: null,
   allowed_at: null,
   allowed_by_name: null,
+  crisis_open: !!fields.outcome?.startsWith('crisis_') && !fields.crisis_handled_at,
   crisis_status: null,
   crisis_connected_to: null,
   crisis_steps: null,
