@@ -105,6 +105,8 @@ export interface ConversationPreview {
 /** A conversation with its newest text, if it has one. */
 export interface ListedConversation extends ConversationRecord {
   preview: ConversationPreview | null
+  /** The client's newest unread text. A word that only opts out of texts gives way to any other. */
+  unread_text: { body: string; at: number; opts_out: boolean } | null
 }
 
 /** Where a reader of `ConversationChanges` left off. */

@@ -37,13 +37,22 @@ export interface NewText extends Pick<OutgoingRow, 'id' | 'line_id' | 'contact_p
 
 type PreviewRow = Omit<ConversationPreview, 'body'> & { conversation_id: string; body_enc: Buffer }
 
-type ListedRow = ConversationRecord & Omit<ConversationPreview, 'body'> & { body_enc: Buffer | null }
+type ListedRow = ConversationRecord &
+  Omit<ConversationPreview, 'body'> & {
+    body_enc: Buffer | null
+    unread_enc: Buffer | null
+    unread_at: number
+    opts_out: 0 | 1
+  }
 
 /** A text without its files, which can run to megabytes. */
 export type ThreadRow = Omit<MessageRow, 'attachments_enc' | 'telnyx_message_id'> & { has_files: 0 | 1 }
 
 const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
   ORDER BY created_at DESC, rowid DESC LIMIT 1`
+const UNREAD_TEXT = `SELECT rowid FROM messages
+  WHERE c.unread_count > 0 AND conversation_id = c.id AND direction = 'inbound' AND status = 'new'
+  ORDER BY opt_out IS NOT NULL, created_at DESC, rowid DESC LIMIT 1`
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
@@ -78,13 +87,15 @@ export function createMessagesStore(getDb: () => Database) {
       )
       .all(practiceId)
 
-  /** Those of the given conversations that are the practice's, each with the newest text that isn't cancelled. */
+  /** Those of the given conversations that are the practice's, with the texts that a list shows of them. */
   const listed = (practiceId: string, ids: string[]): ListedRow[] =>
     getDb()
       .prepare<[string, string], ListedRow>(
-        `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic
+        `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic,
+           unread.body_enc AS unread_enc, unread.created_at AS unread_at, unread.opt_out IS NOT NULL AS opts_out
          FROM json_each(?) asked CROSS JOIN conversations c ON c.id = asked.value CROSS JOIN lines l ON l.id = c.line_id
-         LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) WHERE l.practice_id = ?`,
+         LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) LEFT JOIN messages unread ON unread.rowid = (${UNREAD_TEXT})
+         WHERE l.practice_id = ?`,
       )
       .all(JSON.stringify(ids), practiceId)
 

@@ -89,9 +89,15 @@ export function createThreads({
     for (let from = 0; from < ids.length; from += PREVIEWS_PER_STEP) {
       if (from > 0) await setImmediate()
       const step = ids.slice(from, from + PREVIEWS_PER_STEP)
-      for (const { body_enc, direction, status, automatic, ...conversation } of store.listed(practiceId, step)) {
-        const body = body_enc && (await bodyOf(practiceId, body_enc).catch(() => UNREADABLE_TEXT))
-        changed.push({ ...conversation, preview: body === null ? null : { body, direction, status, automatic } })
+      for (const row of store.listed(practiceId, step)) {
+        const { body_enc, direction, status, automatic, unread_enc, unread_at, opts_out, ...conversation } = row
+        const body = await previewOf(practiceId, body_enc)
+        const unread = await previewOf(practiceId, unread_enc)
+        changed.push({
+          ...conversation,
+          preview: body === null ? null : { body, direction, status, automatic },
+          unread_text: unread === null ? null : { body: unread, at: unread_at, opts_out: opts_out === 1 },
+        })
       }
     }
     // Once the keys are gone, every preview looks unreadable.
@@ -122,6 +128,9 @@ export function createThreads({
 
   const bodyOf = async (practiceId: string, sealed: Buffer): Promise<string> =>
     sealed.length > 0 ? (await fields.decryptField(practiceId, sealed)).toString() : ''
+
+  const previewOf = async (practiceId: string, sealed: Buffer | null): Promise<string | null> =>
+    sealed && bodyOf(practiceId, sealed).catch(() => UNREADABLE_TEXT)
 
   async function opened(practiceId: string, row: ThreadRow): Promise<DecryptedMessage> {
     const { id: message_id, conversation_id } = row
@@ -161,6 +170,7 @@ export function createThreads({
     if (ids.length === 0 || !lineId) return 0
     const call = { method: 'POST', body: { envelope_ids: ids } }
     request(linePath(lineId, '/messages/mark-read'), call).catch(() => {})
+    return ids.length
   }
 
   async function getTotalUnread(): Promise<number> {
@@ -170,7 +180,6 @@ export function createThreads({
 
   return {
     listConversations: store.conversationsOfLine,
-    return ids.length
     listAllConversations,
     getConversation: store.conversation,
     conversationPreviews,

@@ -10,6 +10,7 @@ export const testConversation = (more: Partial<ListedConversation> = {}): Listed
   channel: 'sms',
   contact_hash: null,
   preview: null,
+  unread_text: null,
   ...more,
 })
 

@@ -57,11 +57,16 @@ export function buildListItems(sources: ListSources, now = Date.now()): MessageL
   ].sort((one, other) => other.at - one.at)
 }
 
+const RECEIVED = { direction: 'inbound', status: 'new', automatic: null } as const
+
 // An unchanged conversation gives the same item, so a new text redraws one row and costs one item.
 const textItems = new WeakMap<ListedConversation, MessageListItem>()
 
 function textItem(conversation: ListedConversation, draft: string | undefined): MessageListItem {
-  const { id, line_id, contact_phone, last_message_at, unread_count, preview } = conversation
+  const { id, line_id, contact_phone, last_message_at, unread_count, unread_text } = conversation
+  // An automatic text must not hide what the client has just written.
+  const preview =
+    conversation.preview?.automatic && unread_text ? { ...RECEIVED, body: unread_text.body } : conversation.preview
   let item = textItems.get(conversation)
   if (!item) {
     item = {
@@ -110,7 +115,7 @@ const websiteItem = (session: WebChatSession, details: VisitorDetails | undefine
   phone: '',
   title: visitorName(session, details),
   at: Date.parse(session.last_activity_at) || Date.parse(session.created_at) || 0,
-  unread: 0,
+  unread: details?.isNew ? 1 : 0,
   preview: listPreview(session, details),
   mark: null,
 })

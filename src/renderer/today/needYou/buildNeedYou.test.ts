@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { TEST_CALLER, testCall } from '#renderer/calls/model/testCalls.ts'
+import { testConversation } from '#renderer/messages/testTexts.ts'
 import type { CallbackRequest, VoicemailRecord } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
@@ -10,14 +11,19 @@ import { rowDetail } from './needYouWords.ts'
 
 const NONE = { calls: [], voicemails: [], conversations: [], secureChats: [], callbacks: [], optOuts: [], now: 5000 }
 const missed = testCall()
-const crisis = testCall({ id: 'crisis', outcome: 'crisis_escalated' })
+const crisis = testCall({ id: 'crisis', outcome: 'crisis_escalated', crisis_status: 'caller_left' })
 const calledBack = testCall({ id: 'out', direction: 'outbound', to_number: TEST_CALLER, created_at: 2000 })
 const voicemail = { call_id: 'call', from_number: TEST_CALLER, created_at: 1000, duration_s: 42, listened_at: null }
-const text = (contact_phone: string) =>
-  ({ id: contact_phone, contact_phone, unread_count: 2, last_message_at: 3000, preview: null }) as ListedConversation
+const text = (contact_phone: string, body = 'Hello', more: Partial<ListedConversation['unread_text']> = {}) =>
+  testConversation({
+    id: contact_phone + body,
+    contact_phone,
+    unread_count: 1,
+    unread_text: { body, at: 3000, opts_out: false, ...more },
+  })
 const cancel = { keyword: 'cancel', appointment_hint: true, contact_phone: TEST_CALLER, created_at: 10 } as OpenOptOut
-const byEmail = { id: 'b', caller_phone: null, caller_email: 'a@example.com', done_at: null } as CallbackRequest
-const FLAGGED = expect.stringContaining('possible crisis')
+const byEmail = { id: 'b', caller_email: 'a@example.com', reason: 'I can’t go on', done_at: null } as CallbackRequest
+const FLAGGED = expect.stringMatching(/^Caller hung up before connecting. .* possible crisis/)
 
 test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   ['a missed call waits', { calls: [missed] }, ['Missed call · no voicemail']],
@@ -28,33 +34,35 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   [
     'a call, its voicemail and a text make one row',
     { calls: [missed], voicemails: [voicemail as VoicemailRecord], conversations: [text('5035550142')] },
-    ['Missed call · voicemail 0:42 · and 2 texts'],
+    ['“Hello” · Missed call · voicemail 0:42'],
   ],
   [
     'a crisis outranks the same client’s later text',
     { calls: [crisis], conversations: [text(TEST_CALLER)] },
     [FLAGGED],
   ],
-  ['a handled crisis is gone', { calls: [{ ...crisis, crisis_handled_at: 1 }] }, []],
+  ['a crisis stays until it is closed', { calls: [crisis, calledBack], now: 15 * DAY_MS }, [FLAGGED]],
   [
-    'one withheld caller who was answered settles no other',
+    'what a client wrote to another line or before “Cancel” still shows',
     {
-      calls: [crisis, testCall({ outcome: 'answered', created_at: 2000 })].map((call) => ({
-        ...call,
-        from_number: '',
-      })),
+      conversations: [
+        text(TEST_CALLER, 'I want to die'),
+        text(TEST_CALLER, 'Cancel', { at: 4000, opts_out: true }),
+        text(TEST_CALLER, 'Hello?', { at: 2000 }),
+      ],
+      optOuts: [cancel],
     },
-    [FLAGGED],
+    ['“I want to die” · 3 unread texts · Client replied Cancel: check their appointment'],
   ],
   [
     'a number abroad is not the US number with the same last digits',
     { conversations: [text('+442079460958'), text('+12079460958')] },
-    ['2 new texts', '2 new texts'],
+    ['“Hello”', '“Hello”'],
   ],
   [
     'kinds are ranked before times',
     { conversations: [text('+15035550199')], optOuts: [cancel], callbacks: [byEmail] },
-    ['Client replied Cancel: check their appointment', 'Wants an email back', '2 new texts'],
+    ['Client replied Cancel: check their appointment', 'Wants an email back · “I can’t go on”', '“Hello”'],
   ],
 ])('%s', (_name, input, details) => {
   expect(buildNeedYou({ ...NONE, ...input }).map(rowDetail)).toEqual(details)

@@ -1,6 +1,7 @@
 import { isCrisisOutcome, nobodyAnswered, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { crisisStanding } from '#shared/crisis.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
@@ -10,6 +11,8 @@ import type { SecureChatSession } from '#shared/secureChat.ts'
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
 const CALL_WINDOW_DAYS = 14
+/** Longer, but not for ever: crises of years ago, which nobody marked, must not bury the one of tonight. */
+const CRISIS_WINDOW_DAYS = 90
 
 export interface NeedYouInput {
   calls: readonly CallHistoryRow[]
@@ -69,15 +72,15 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
 
   const withVoicemail = new Set(voicemails.map(({ call_id }) => call_id))
   for (const call of newestFirst(calls)) {
-    if (call.direction !== 'inbound' || !isWaiting(call)) continue
-    if (isCrisisOutcome(call.outcome)) {
-      if (call.crisis_handled_at !== null) continue
+    if (call.crisis_open && call.created_at >= now - CRISIS_WINDOW_DAYS * DAY_MS)
       add('crisis', call, call.id).crisis ??= {
         callId: call.id,
         lineId: call.line_id,
+        standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
         ...(call.screening && { screened: true }),
       }
-    } else if (isUntouchedMiss(call) && !withVoicemail.has(call.id)) countMissed(add('missed', call, call.id), call)
+    if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call)) continue
+    if (isUntouchedMiss(call) && !withVoicemail.has(call.id)) countMissed(add('missed', call, call.id), call)
   }
 
   const callsById = new Map(calls.map((call) => [call.id, call]))
@@ -97,15 +100,18 @@ const isMarked = ({ seen_at, done_at }: CallHistoryRow) => seen_at !== null || d
 const isUntouchedMiss = (call: CallHistoryRow) =>
   nobodyAnswered(call) && !isMarked(call) && call.screening?.action !== 'end' && !call.ai_transfer && !call.callback
 
+type UnreadText = ListedConversation['unread_text']
+
+const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
+  !other || (!!one && (one.opts_out === other.opts_out ? one.at > other.at : other.opts_out))
+
 function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
-  for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, preview } of conversations) {
+  for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text } of conversations) {
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
-    const event = { phone: contact_phone, lineId: line_id, at: last_message_at ?? 0 }
-    rows.add('message', event, `conversation:${id}`).message = {
-      conversationId: id,
-      unread: unread_count,
-      preview: preview && preview.direction !== 'outbound' ? preview.body : null,
-    }
+    const at = unread_text?.at ?? last_message_at ?? 0
+    const row = rows.add('message', { phone: contact_phone, lineId: line_id, at }, `conversation:${id}`)
+    const { unread = 0, text = null } = row.message ?? {}
+    row.message = { unread: unread + unread_count, text: tellsMore(text, unread_text) ? text : unread_text }
   }
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
@@ -128,6 +134,7 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
     caller_email,
     best_time,
     department,
+    reason,
     created_at,
     done_at,
   } of newestFirst(callbacks)) {
@@ -138,6 +145,7 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
       callId: call_id,
       bestTime: best_time,
       department,
+      reason,
       email: caller_email,
     }
   }

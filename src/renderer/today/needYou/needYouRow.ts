@@ -1,4 +1,5 @@
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
+import type { ListedConversation } from '#shared/messages.ts'
 
 /** In the order of their rank: a row that holds several kinds takes the first. */
 export const PRIORITY = ['crisis', 'optout', 'callback', 'missed', 'journey', 'message', 'secure'] as const
@@ -18,15 +19,23 @@ export interface NeedYouRow {
   missedCount: number
   /** The calls that marking the row done marks. */
   doneCalls?: { callId: string; lineId: string }[]
-  crisis?: { callId: string; lineId: string; screened?: true }
+  crisis?: {
+    callId: string
+    lineId: string
+    screened?: true
+    /** Whom the caller reached, if anyone; null while the service hasn't said. */
+    standing: string | null
+  }
   voicemail?: { id: string; callId: string; durationS: number | null }
-  message?: { conversationId: string; unread: number; preview: string | null }
+  /** Over all lines, how many texts are unread, and what the newest says. */
+  message?: { unread: number; text: ListedConversation['unread_text'] }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
   callback?: {
     id: string
     callId: string | null
     bestTime: string | null
     department: string | null
+    reason: string | null
     email: string | null
   }
   journey?: {
@@ -45,11 +54,9 @@ export interface NeedYouRow {
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */
 export const eventKey = ({ key, kind, at, callback }: NeedYouRow): string => [key, kind, at, callback?.id].join('|')
 
-export function needCounts(rows: readonly NeedYouRow[]) {
-  const count = (...kinds: NeedYouKind[]) => rows.filter(({ kind }) => kinds.includes(kind)).length
-  return {
-    all: rows.length,
-    calls: count('crisis', 'callback', 'missed'),
-    messages: count('message', 'optout', 'secure'),
-  }
-}
+/** A client who called and texted waits under both. */
+export const needCounts = (rows: readonly NeedYouRow[]) => ({
+  all: rows.length,
+  calls: rows.filter(({ kind }) => kind === 'crisis' || kind === 'callback' || kind === 'missed').length,
+  messages: rows.filter(({ message, optOut, secure }) => message ?? optOut ?? secure).length,
+})

@@ -1,3 +1,4 @@
+import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { dots, fmtClock, plural } from '#shared/words.ts'
 
@@ -21,43 +22,53 @@ function quoted(text: string, limit = 120): string {
   }”`
 }
 
-function textPart({ message }: NeedYouRow): string {
+/** The client's own words come first: a row has one line, and cuts off the rest. */
+function textWords({ kind, message }: NeedYouRow): string {
   if (!message) return ''
-  if (message.preview) return `and a text: ${quoted(message.preview, 60)}`
-  return message.unread > 1 ? `and ${message.unread} texts` : 'and a text'
+  const { unread, text } = message
+  if (kind === 'optout' && text?.opts_out) return ''
+  const words = text?.body && (placeholderWords(text.body) ?? quoted(text.body, kind === 'message' ? 120 : 60))
+  return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
+}
+
+function crisisText({ standing, screened }: NonNullable<NeedYouRow['crisis']>): string {
+  const flagged = `${screened ? 'Call screening' : 'The AI receptionist'} flagged this call as a possible crisis.`
+  return `${standing ? `${standing}. ` : ''}${flagged} Listen, then call back.`
 }
 
 export function rowDetail(row: NeedYouRow): string {
-  const { crisis, callback, voicemail, message, secure, journey } = row
+  const { crisis, callback, voicemail, secure, journey } = row
   switch (row.kind) {
     case 'crisis':
-      return crisis?.screened
-        ? 'Call screening flagged this call as a possible crisis. Listen, then call back.'
-        : 'The AI receptionist flagged this call as a possible crisis. Listen, then call back.'
+      return crisis ? crisisText(crisis) : ''
     case 'callback':
       return dots(
+        textWords(row),
         !row.phone && callback?.email ? 'Wants an email back' : 'Wants a call back',
+        callback?.reason && quoted(callback.reason, 60),
         callback?.bestTime,
         callback?.department,
-        textPart(row),
       )
     case 'missed':
       return dots(
+        textWords(row),
         row.missedCount > 1 ? `${row.missedCount} missed calls` : 'Missed call',
         voicemail ? `voicemail ${fmtClock(voicemail.durationS)}`.trim() : 'no voicemail',
-        textPart(row),
       )
     case 'message':
-      if (message?.preview) return quoted(message.preview)
-      return message && message.unread > 1 ? `${message.unread} new texts` : 'New text'
+      return textWords(row)
     case 'secure':
       return secure && secure.unread > 1 ? `Secure chat · ${secure.unread} new messages` : 'Secure chat · new message'
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
-      return 'Client replied Cancel: check their appointment'
+      return dots(textWords(row), 'Client replied Cancel: check their appointment')
   }
 }
+
+/** What a caller in a possible crisis has said since, or besides the call. */
+export const crisisWords = (row: NeedYouRow): string =>
+  dots(textWords(row), row.callback?.reason && quoted(row.callback.reason))
 
 export function waitingFor(since: number, now: number): string {
   const minutes = Math.floor((now - since) / MINUTE_MS)

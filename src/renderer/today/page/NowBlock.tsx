@@ -4,7 +4,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { crisisWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
 import { dots } from '#shared/words.ts'
 import { PhoneIcon, SirenIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -12,7 +12,7 @@ import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
-import { callPath, firstWord, linePath } from './todayRules.ts'
+import { callPath, firstWord, linePath, textsPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 interface CardProps<Row> {
@@ -28,6 +28,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const calling = useCallBack(row.lineId, row.phone)
   const { time, ampm } = spineWhen(row.at, now)
   const savedName = names.saved(phone)
+  const words = crisisWords(row)
   return (
     <article className="kivo-now-block__card">
       <p className="kivo-now-block__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
@@ -44,6 +45,11 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           may be in crisis
         </span>
       </h3>
+      {words && (
+        <p className="kivo-now-block__words" dir="auto">
+          {words}
+        </p>
+      )}
       <p className="kivo-now-block__text">{kivoWords(rowDetail(row))}</p>
       <div className="kivo-now-block__actions">
         {phone && (
@@ -55,6 +61,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {crisis && (
           <>
             <LinkButton onClick={() => onNavigate(callPath(crisis.callId))}>Play call</LinkButton>
+            {row.message && <LinkButton onClick={() => onNavigate(textsPath(phone))}>Read texts</LinkButton>}
             <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} />
           </>
         )}
