@@ -27,6 +27,8 @@ export interface WebChatContact {
   email: string | null
   message: string | null
   created_at: string
+  /** Nobody has looked at it on this computer. False once it is older than two weeks. */
+  is_new: boolean
 }
 
 /** The service requires an e-mail address, and stores this one for a visitor who left none. */

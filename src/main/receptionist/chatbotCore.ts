@@ -1,5 +1,6 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import {
   errorCodeIn,
   errorIn,
@@ -71,7 +72,7 @@ function toMessage(row: Row, index: number): WebChatMessage {
   }
 }
 
-function toContact(row: Row, index: number): WebChatContact {
+function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new'> {
   return {
     id: idOf(row.id) ?? `#${index}`,
     session_id: idOf(row.session_id),
@@ -94,7 +95,15 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
 }
 
 /** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
-export function createChatbotCore({ request }: { request: ApiRequest }) {
+export interface ChatbotDeps {
+  request: ApiRequest
+  /** Those of the visitors' details that somebody has looked at on this computer. */
+  seenAmong: (ids: string[]) => Set<string>
+  markSeen: (id: string) => void
+  now: () => number
+}
+
+export function createChatbotCore({ request, seenAmong, markSeen, now }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -119,12 +128,20 @@ export function createChatbotCore({ request }: { request: ApiRequest }) {
     throw new Error(answer.outcome === 'unknown' ? `UNKNOWN: ${text}` : text)
   }
 
+  async function getContacts(): Promise<WebChatContact[]> {
+    const contacts = await readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact)
+    const seen = seenAmong(contacts.map(({ id }) => id))
+    const isRecent = (at: string) => !(now() - Date.parse(at) > OLD_MS)
+    return contacts.map((contact) => ({ ...contact, is_new: !seen.has(contact.id) && isRecent(contact.created_at) }))
+  }
+
   return {
     getConfig,
     updateConfig,
     getSessions: () => readList('/practice/chat-sessions', 'Couldn’t load website chats', toSession),
     getSessionMessages: (sessionId: string) =>
       readList(`/practice/chat-sessions/${idInPath(sessionId)}/messages`, 'Couldn’t load this chat', toMessage),
-    getContacts: () => readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact),
+    getContacts,
+    markContactsSeen: (ids: string[]) => ids.forEach(markSeen),
   }
 }

@@ -20,6 +20,9 @@ export const chatbotHandlers: HandlersOf<typeof chatbot> = {
     (await service()).getSessionMessages(sessionId),
   ),
   CHATBOT_GET_CONTACTS: async () => (await service()).getContacts(),
+  CHATBOT_MARK_CONTACTS_SEEN: checked(z.strictObject({ ids: z.array(z.string().min(1)) }), async ({ ids }) =>
+    (await service()).markContactsSeen(ids),
+  ),
   CHATBOT_UPLOAD_AVATAR: checked(picture, async (file) => (await images()).uploadAvatar(file)),
   CHATBOT_REMOVE_AVATAR: async () => (await images()).removeAvatar(),
   CHATBOT_UPLOAD_LOGO: checked(picture, async (file) => (await images()).uploadLogo(file)),

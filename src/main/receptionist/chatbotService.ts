@@ -1,12 +1,20 @@
 import { putToStorage } from '#main/core/api/fileStorage.ts'
+import { getDb } from '#main/core/database/db.ts'
 import { logger } from '#main/core/logger.ts'
+import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
 
 import { createChatbotCore } from './chatbotCore.ts'
 import { createChatImages } from './chatImagesCore.ts'
 
-export const chatbotService = createChatbotCore({ request: signedInRequest })
+export const chatbotService = createChatbotCore({
+  request: signedInRequest,
+  seenAmong: (ids) => settledAmong(getDb(), ids),
+  markSeen: (id) => keepSettled(getDb(), id, runtime().now()),
+  now: () => runtime().now(),
+})
 export const chatImages = createChatImages({
   request: signedInRequest,
   putToStorage,

@@ -82,7 +82,12 @@ test.each([
     says: 'Not a website (allowed_domains)',
   },
 ])('website chat settings that aren’t saved say "$says"', async ({ outcome, says }) => {
-  const chat = createChatbotCore(createTestRequest({ 'PATCH /practice/chat-config': outcome }))
+  const chat = createChatbotCore({
+    ...createTestRequest({ 'PATCH /practice/chat-config': outcome }),
+    seenAmong: () => new Set(),
+    markSeen: () => {},
+    now: () => 0,
+  })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)
 })
 

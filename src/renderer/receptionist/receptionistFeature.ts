@@ -6,6 +6,7 @@ export const receptionistFeature: Feature = {
     AiTab: () => import('./tab/AiTab.tsx'),
     CallScreeningSheet: () => import('./screening/CallScreeningSheet.tsx'),
   },
+  navSigns: () => import('./websiteChats/useNavSigns.ts'),
   sections: {
     KnowledgeSection: () => import('./knowledge/KnowledgeSection.tsx'),
     WebsiteChatSection: () => import('./chat/WebsiteChatSection.tsx'),

@@ -71,7 +71,7 @@ const OPTIONAL: readonly OptionalRoute[] = ['payments', 'forms-newsletters']
 /** Pages that this practice doesn't have, or of which nobody knows yet. */
 export const hiddenRoutes = ({ available }: Signs): OptionalRoute[] => OPTIONAL.filter((id) => !available.includes(id))
 
-const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat'] as const
+const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat', 'website-chat'] as const
 
 /** The application's badge counts only people who are waiting for an answer. */
 export const badgeCounts = ({ counts }: Signs) => ON_BADGE.map((id) => counts[id])

@@ -14,7 +14,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { useCallVisitor, useSavedContact } from './useVisitor.ts'
-import { useWebChatMessages } from './useWebChats.ts'
+import { useContactsSeen, useWebChatMessages } from './useWebChats.ts'
 import {
   aiWorkingOn,
   footerNote,
@@ -86,6 +86,7 @@ export interface WebChatThreadProps {
 export function WebChatThread({ session, details, lines, onText }: WebChatThreadProps) {
   const { data: messages, failed, reload } = useWebChatMessages(session.session_id)
   const call = useCallVisitor(lines)
+  useContactsSeen(session.session_id, details ? [{ id: details.contactId, is_new: details.isNew }] : [])
   const now = useNow().getTime()
   const start = Date.parse(session.created_at) || now
   const name = visitorName(session, details)

@@ -1,19 +1,23 @@
 import { useMemo } from 'react'
 
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { WebChatSession } from '#shared/webChat.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
+import type { WebChatContact, WebChatSession } from '#shared/webChat.ts'
+import { useCovered } from '#ui/theme/covered.ts'
 
 import { detailsBySession } from './webChatWords.ts'
 
 const LIVE = { signals: ['website-chat'] } as const
 const NONE: WebChatSession[] = []
+const CONTACTS_KEY = ['messages', 'webContacts'] as const
 
 export const useWebSessions = () =>
   useLoad({ key: ['messages', 'webChats'], load: () => window.kivo.chatbot.getSessions(), live: LIVE })
 
 /** What visitors left so that the practice can reach them. */
 export const useWebContacts = () =>
-  useLoad({ key: ['messages', 'webContacts'], load: () => window.kivo.chatbot.getContacts(), live: LIVE })
+  useLoad({ key: CONTACTS_KEY, load: () => window.kivo.chatbot.getContacts(), live: LIVE })
 
 export const useWebChatMessages = (sessionId: string) =>
   useLoad({
@@ -21,6 +25,16 @@ export const useWebChatMessages = (sessionId: string) =>
     load: () => window.kivo.chatbot.getSessionMessages(sessionId),
     live: LIVE,
   })
+
+/** Marks what visitors left as seen once somebody has it before them. */
+export function useContactsSeen(opened: string, shown: readonly Pick<WebChatContact, 'id' | 'is_new'>[]): void {
+  const ids = shown.flatMap(({ id, is_new }) => (is_new ? id : []))
+  const covered = useCovered()
+  useSeen(opened, covered || ids.length === 0 ? undefined : ids.join(), async () => {
+    await window.kivo.chatbot.markContactsSeen(ids)
+    void reloadQueries(CONTACTS_KEY)
+  })
+}
 
 /** The website chats, and by session id the details that their visitors left. */
 export function useWebChats() {

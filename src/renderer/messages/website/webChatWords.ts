@@ -10,6 +10,7 @@ export interface VisitorDetails {
   email: string | null
   message: string
   at: number
+  isNew: boolean
 }
 
 type Details = VisitorDetails | undefined
@@ -26,6 +27,7 @@ function detailsOf(contact: WebChatContact): VisitorDetails {
     email: cleanEmail(contact.email),
     message: contact.message?.trim() ?? '',
     at: Date.parse(contact.created_at) || 0,
+    isNew: contact.is_new,
   }
 }
 

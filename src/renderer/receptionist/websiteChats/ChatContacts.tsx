@@ -1,18 +1,27 @@
 import './chatbotPage.css'
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { useCallVisitor } from '#renderer/messages/website/useVisitor.ts'
+import { useContactsSeen, useWebContacts } from '#renderer/messages/website/useWebChats.ts'
 import { shortWhen } from '#shared/day.ts'
-import { cleanEmail } from '#shared/webChat.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
 import { MailIcon, PhoneIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { ListHead } from './ListHead.tsx'
 
-/** What visitors left in the chat's contact form. */
-export function ChatContacts() {
+const newestFirst = (contacts: readonly WebChatContact[]) =>
+  contacts.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
+
+/** What visitors left in the chat's contact form, newest first. */
+export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
+  const call = useCallVisitor(lines)
   const contacts = useWebContacts()
   const now = useNow().getTime()
+  useContactsSeen('contacts', contacts.data ?? [])
   return (
     <section className="kivo-chatbot-page__contacts">
       <ListHead title="Contact Form Submissions" onRefresh={contacts.reload} />
@@ -21,7 +30,7 @@ export function ChatContacts() {
           all.length === 0 ? (
             <EmptyState icon={<MailIcon size={22} />} title="No contact submissions yet" />
           ) : (
-            all.map(({ id, visitor_name, created_at, phone, message, ...contact }) => {
+            newestFirst(all).map(({ id, visitor_name, created_at, phone, message, ...contact }) => {
               const email = cleanEmail(contact.email)
               return (
                 <article key={id} className="kivo-chatbot-page__contact">
@@ -32,7 +41,12 @@ export function ChatContacts() {
                   {phone?.trim() && (
                     <p className="kivo-chatbot-page__reach">
                       <PhoneIcon size={14} />
-                      {phone}
+                      <LinkButton
+                        label={`Call ${visitor_name?.trim() || 'them'} at ${formatPhone(phone)}`}
+                        onClick={() => call(phone)}
+                      >
+                        {formatPhone(phone)}
+                      </LinkButton>
                     </p>
                   )}
                   {email && (

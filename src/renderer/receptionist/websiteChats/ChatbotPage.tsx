@@ -4,6 +4,7 @@ import { useState, type CSSProperties } from 'react'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
 import { readableWithWhite } from '#shared/brand.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -12,14 +13,12 @@ import { TabBar } from '#ui/TabBar.tsx'
 import { ChatContacts } from './ChatContacts.tsx'
 import { Conversations } from './Conversations.tsx'
 
-const TABS = [
-  { value: 'conversations', label: 'Conversations' },
-  { value: 'contacts', label: 'Contacts' },
-] as const
+type Tab = 'conversations' | 'contacts'
 
 /** What happened in the chat on the practice's website. Nobody answers from here. */
-export function ChatbotPage({ onNavigate }: PageProps<'ChatbotPage'>) {
-  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('conversations')
+export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
+  const newContacts = useWebContacts().data?.filter(({ is_new }) => is_new).length ?? 0
+  const [tab, setTab] = useState<Tab>(newContacts > 0 ? 'contacts' : 'conversations')
   const [selected, setSelected] = useState<string | null>(null)
   const { data: config } = useLoad({
     key: ['receptionist', 'chatLook'],
@@ -40,10 +39,22 @@ export function ChatbotPage({ onNavigate }: PageProps<'ChatbotPage'>) {
             Website chat settings are in Settings › Websites and chat.
           </Banner>
         )}
-        <TabBar aria-label="Website chat" items={TABS} value={tab} onChange={setTab} />
+        <TabBar<Tab>
+          aria-label="Website chat"
+          items={[
+            { value: 'conversations', label: 'Conversations' },
+            { value: 'contacts', label: 'Contacts', count: newContacts },
+          ]}
+          value={tab}
+          onChange={setTab}
+        />
       </header>
       <div className="kivo-chatbot-page__body">
-        {tab === 'conversations' ? <Conversations selected={selected} onSelect={setSelected} /> : <ChatContacts />}
+        {tab === 'conversations' ? (
+          <Conversations selected={selected} onSelect={setSelected} />
+        ) : (
+          <ChatContacts lines={lines} />
+        )}
       </div>
     </div>
   )
