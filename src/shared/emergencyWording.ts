@@ -82,7 +82,7 @@ export const EMERGENCY_TEXT = {
     'Working somewhere else? 911 from Kivo still sends this address, so tell the dispatcher where you are, or dial 911 from a phone.',
     'If the power or internet is out, this computer can’t call 911. Use a phone.',
     'On the phone app, 911 opens your phone’s own dialer and uses your mobile carrier.',
-    'When anyone at your practice calls 911, you and your admins are told right away.',
+    'When anyone at your practice calls 911, you and your admins are told on every computer where Kivo is open and connected.',
     '988 and 711 also work from every line. These calls are free.',
   ],
   acknowledge:
