@@ -45,7 +45,7 @@ test('a change with an empty answer is not called refused, since it was probably
   expect(await controls.reopen('front').catch(parseApiError)).toMatchObject({ status: 200, message: null })
 })
 
-test('values of an unexpected type count as missing, and unknown fields stay', async () => {
+test('values of an unexpected type count as missing, unknown fields stay, and a released line goes', async () => {
   const front = {
     id: 'front',
     forwarded_from: { number: 5035550110 },
@@ -53,7 +53,11 @@ test('values of an unexpected type count as missing, and unknown fields stay', a
     forwarding_rule: { default_mode: 'forward', default_forward_to: 5035550111 },
     later_field: [1],
   }
-  expect(await newControls({ 'GET /lines': gives({ lines: [front] }) }).controls.all()).toEqual([
+  expect(
+    await newControls({
+      'GET /lines': gives({ lines: [front, { id: 'old', line_status: 'RELEASED' }] }),
+    }).controls.all(),
+  ).toEqual([
     {
       id: 'front',
       display_name: '',

@@ -15,7 +15,7 @@ import {
   ringingFromApi,
   suggestedFromApi,
 } from './lineControlRecords.ts'
-import { listedLines, serverLine } from './lineRecords.ts'
+import { isReleased, listedLines, serverLine } from './lineRecords.ts'
 
 export interface LineControlsDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
@@ -130,7 +130,8 @@ export function createLineControls({ request, requireSession, unsettled, refresh
   }
 
   return {
-    all: async () => listedLines(await ask('/lines')).flatMap((line) => serverLine(line) ?? []),
+    all: async () =>
+      listedLines(await ask('/lines')).flatMap((line) => (isReleased(line) ? [] : (serverLine(line) ?? []))),
     hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: (id: string, body: CloseLine) => post(linePath(id, '/close'), body),
