@@ -54,7 +54,7 @@ export function ConversationPane(props: ConversationPaneProps) {
           <WebChatThread
             key={visitor.session.session_id}
             {...visitor}
-            onText={(phone) => view.select(textTo(sources.conversations, phone))}
+            onText={(phone) => view.select(textTo(sources.conversations, phone, visitor.lines))}
           />
         ) : (
           paneFor(props)

@@ -1,5 +1,6 @@
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import type { ConversationCursor, ListedConversation } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
@@ -45,11 +46,19 @@ export async function reloadConversations(): Promise<Conversations> {
   return cached()
 }
 
-/** A client may have texted several lines: the exact number comes first, then an unread thread, then the newest. */
-export function conversationWith(conversations: Conversations, phone: string): ListedConversation | undefined {
+/**
+ * A client may have texted several lines: the exact number comes first, then an unread thread, then the newest. Nobody
+ * can write on a line that the practice no longer has, so its thread is left out.
+ */
+export function conversationWith(
+  conversations: Conversations,
+  phone: string,
+  lines: readonly LineRecord[],
+): ListedConversation | undefined {
   const isExact = (one: ListedConversation) => one.contact_phone === phone || one.contact_phone_norm === phone
   return [...conversations.values()]
     .filter((one) => isExact(one) || samePhone(one.contact_phone, phone))
+    .filter(({ line_id }) => lines.some(({ id }) => id === line_id))
     .toSorted(
       (one, other) =>
         Number(isExact(other)) - Number(isExact(one)) ||

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
-import type { PageAddress } from '#renderer/frame/shell/feature.ts'
+import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
+import type { LineRecord } from '#shared/lines.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
 import type { MessagesTab } from './list/listItems.ts'
@@ -21,13 +22,13 @@ export const newGroupText = (prefill: GroupTextPrefill | null = null): MessagesS
 })
 
 /** The conversation with that number, or else a new text to it. */
-export function textTo(conversations: Conversations, phone: string): MessagesSelection {
-  const found = conversationWith(conversations, phone)
+export function textTo(conversations: Conversations, phone: string, lines: readonly LineRecord[]): MessagesSelection {
+  const found = conversationWith(conversations, phone, lines)
   return found ? { kind: 'text', id: found.id } : { kind: 'new', phone }
 }
 
 /** The page's tab and selection, and what other screens ask to be opened. */
-export function useMessagesSelection(address: PageAddress['MessagesPage']) {
+export function useMessagesSelection(address: PageAddress['MessagesPage'] & Pick<ShellProps, 'lines'>) {
   const { initialPhone, initialSecureChatId } = address
   const [{ tab, selection }, setView] = useState({
     tab: 'all' as MessagesTab,
@@ -69,7 +70,7 @@ export function useMessagesSelection(address: PageAddress['MessagesPage']) {
     // A notice may name a conversation that the list shown so far doesn't have.
     void reloadConversations().then((conversations) => {
       if (!wanted) return
-      selectUnlessMoved(textTo(conversations, phone))
+      selectUnlessMoved(textTo(conversations, phone, address.lines))
       address.onPhoneConsumed()
     })
     return () => {

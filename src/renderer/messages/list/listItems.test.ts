@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import { conversationWith } from '#renderer/messages/useConversations.ts'
+import type { LineRecord } from '#shared/lines.ts'
 
 import { buildListItems, listTime } from './listItems.ts'
 
@@ -40,11 +41,13 @@ test('the time of a row grows coarser with its age', () => {
   expect([10, 9, 4, 3].map((date) => listTime(day(date), day(10)))).toEqual(['2:05', 'Yesterday', 'Wed', 'Mar 3'])
 })
 
-test('a number opens its unread thread before its newest, and never a foreign one with the same last digits', () => {
+test('a number opens its unread thread before its newest, none of a former line, and no foreign one with its last digits', () => {
   const all = [
     testConversation({ id: 'newest', contact_phone: '+12079460958', last_message_at: 9 }),
     testConversation({ id: 'unread', contact_phone: '+12079460958', unread_count: 1 }),
+    testConversation({ id: 'former', line_id: 'former', contact_phone: '+12079460958', unread_count: 9 }),
   ]
-  const opened = (phone: string) => conversationWith(new Map(all.map((one) => [one.id, one])), phone)?.id
+  const lines = [{ id: 'front' } as LineRecord]
+  const opened = (phone: string) => conversationWith(new Map(all.map((one) => [one.id, one])), phone, lines)?.id
   expect(['2079460958', '+442079460958'].map(opened)).toEqual(['unread', undefined])
 })
