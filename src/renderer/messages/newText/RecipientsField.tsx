@@ -32,7 +32,9 @@ export function RecipientsField({ to }: { to: Recipients }) {
 
   const suggestions = useMemo(() => {
     const matches = searchFor(typed)
-    const found = typed.trim() ? contacts.filter(({ name, phone }) => matches([name], [phone])) : []
+    // Enter would take a client whose number has these digits, in place of the warning that 911 can't be texted.
+    const searches = typed.trim() !== '' && !isEmergencyNumber(typed)
+    const found = searches ? contacts.filter(({ name, phone }) => matches([name], [phone])) : []
     return found.slice(0, MOST_SUGGESTIONS).map((contact, place) => ({
       value: `${contact.phone} ${place}`,
       contact,
