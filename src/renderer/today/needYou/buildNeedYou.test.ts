@@ -67,3 +67,8 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
 ])('%s', (_name, input, details) => {
   expect(buildNeedYou({ ...NONE, ...input }).map(rowDetail)).toEqual(details)
 })
+
+test('a client who asked for a call back three times is done with one mark', () => {
+  const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
+  expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
+})

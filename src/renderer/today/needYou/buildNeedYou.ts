@@ -140,14 +140,17 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
   } of newestFirst(callbacks)) {
     if (done_at !== null || (!caller_phone && !caller_email)) continue
     const event = { phone: caller_phone ?? '', lineId: line_id, at: created_at }
-    rows.add('callback', event, `callback:${id}`).callback ??= {
+    const row = rows.add('callback', event, `callback:${id}`)
+    row.callback ??= {
       id,
+      allIds: [],
       callId: call_id,
       bestTime: best_time,
       department,
       reason,
       email: caller_email,
     }
+    row.callback.allIds.push(id)
   }
 }
 

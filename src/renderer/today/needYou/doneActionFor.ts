@@ -22,7 +22,10 @@ export function doneActionFor({
   doneCalls = [],
 }: NeedYouRow): NeedYouDoneAction | null {
   const { kivo } = window
-  if (kind === 'callback' && callback) return action(kind, () => kivo.callbacks.markDone(callback.id))
+  if (kind === 'callback' && callback)
+    return action(kind, async () => {
+      for (const id of callback.allIds) await kivo.callbacks.markDone(id)
+    })
   if (kind === 'journey' && journey)
     return action(kind, async () => throwUnlessOk(await kivo.clientJourney.markDone(journey.id)))
   if (kind === 'optout' && optOut)

@@ -30,8 +30,10 @@ export interface NeedYouRow {
   /** Over all lines, how many texts are unread, and what the newest says. */
   message?: { unread: number; text: ListedConversation['unread_text'] }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
+  /** The newest request, with the ids of all that wait. */
   callback?: {
     id: string
+    allIds: string[]
     callId: string | null
     bestTime: string | null
     department: string | null
