@@ -34,7 +34,8 @@ export const CONTACTS_SPINE_COPY = {
   note: 'Note for the team',
   noteEmpty: 'Add a note everyone on the team can see.',
   whoTitle: 'Who is this?',
-  whoText: 'Only a number so far. Add a name after you talk, or send a form so they can tell you themselves.',
+  whoText: (contact: Pick<PersonRecord, 'phones'>) =>
+    `Only ${contact.phones.length > 0 ? 'a number' : 'an email address'} so far. Add a name after you talk, or send a form so they can tell you themselves.`,
   handledText:
     'Marked handled for everyone in the practice. It leaves Today and the Now card on every computer and phone.',
   noteChanged: (note: string) => `A colleague just changed this note to: “${note}”`,

@@ -1,4 +1,4 @@
-import { remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { isCrisisOutcome, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { fmtDuration } from '#renderer/calls/model/callLabels.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { crisisOutcomeText } from '#shared/crisis.ts'
@@ -19,12 +19,12 @@ export interface LogEntry {
 
 function typeAndTitle(call: CallHistoryRow): [EntryType, string] | null {
   const { outcome, direction, crisis_status, crisis_connected_to } = call
+  if (isCrisisOutcome(outcome))
+    return [
+      'crisis',
+      crisis_status ? `Crisis call: ${crisisOutcomeText(crisis_status, crisis_connected_to)}` : 'Crisis escalated',
+    ]
   switch (outcome) {
-    case 'crisis_escalated':
-      return [
-        'crisis',
-        crisis_status ? `Crisis call: ${crisisOutcomeText(crisis_status, crisis_connected_to)}` : 'Crisis escalated',
-      ]
     case 'ai_handled':
       return ['ai_call', 'AI handled call']
     case 'intake_completed':

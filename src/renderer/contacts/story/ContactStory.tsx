@@ -102,7 +102,7 @@ export function ContactStory(props: ContactStoryProps) {
           )}
           {!fullName(contact) && (
             <AboutBlock label={COPY.whoTitle}>
-              <AboutSub>{COPY.whoText}</AboutSub>
+              <AboutSub>{COPY.whoText(contact)}</AboutSub>
               <AboutActions>
                 <SendFormsButton contact={contact} label="Send a form" />
               </AboutActions>

@@ -92,7 +92,7 @@ export function BlockedCard({ admin }: { admin: boolean }) {
           <div className="kivo-blocked-card__actions">
             {blocked.lines.length < total && (
               <LinkButton
-                label={`Block ${phone} on every line`}
+                label={`Block on every line, ${phone}`}
                 disabled={change.busy}
                 onClick={() => void run('block', blocked.number)}
               >
