@@ -19,12 +19,13 @@ body { margin: 0; font: 13px/1.5 system-ui, sans-serif; color: #1f2937; print-co
 h1 { margin: 0; font-size: 22px }
 h2 { margin: 20px 0 0; font-size: 16px }
 h1, h2, th, td { overflow-wrap: anywhere }
+h1, h2, th, td, p { unicode-bidi: plaintext }
 p { margin: 0 }
 .muted, footer { color: #5b6472 }
 section + section { break-before: page }
 table { width: 100%; margin-top: 12px; border-collapse: collapse; table-layout: fixed }
 tr { break-inside: avoid }
-th, td { padding: 7px 12px 7px 0; border-top: 1px solid #e5e7eb; text-align: left; vertical-align: top }
+th, td { padding: 7px 12px 7px 0; border-top: 1px solid #e5e7eb; text-align: start; vertical-align: top }
 th { width: 34%; font-weight: 600 }
 img { display: block; max-width: 280px; max-height: 120px }
 footer { margin-top: 24px; font-size: 11px }`

@@ -1,4 +1,5 @@
-import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
+import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
 import { textOf } from '#shared/read.ts'
 
 /** Answers by element id. The parts of a name or an address, "Other" words and acknowledgements are under part keys. */
@@ -26,6 +27,17 @@ export const partText = (values: FormValues, id: string, part: string): string =
 export const namePartsOf = ({ parts }: ElementOf<'name'>) => parts ?? (['first', 'last'] as const)
 export const addressPartsOf = ({ parts }: ElementOf<'address'>): AddressPart[] =>
   parts ?? ['line1', 'city', 'state', 'postal']
+
+/** A practice may word the choice itself, as "None of these". Without that wording, what the client wrote says too little. */
+export function withOtherLabels({ elements }: Pick<FormSpec, 'elements'>, values: FormValues): FormValues {
+  const labelled = elements.flatMap((element) => {
+    const label = element.type === 'checkbox_group' && element.other_label?.trim().replace(/:$/, '')
+    if (!label || label === FORM_COPY.other || ![values[element.id]].flat().includes(OTHER_VALUE)) return []
+    const words = partText(values, element.id, 'other')
+    return [[partKey(element.id, 'other'), words ? `${label}: ${words}` : label]]
+  })
+  return { ...values, ...Object.fromEntries(labelled) }
+}
 
 /** The filled parts of a name or an address, in reading order. */
 export function filledParts(values: FormValues, id: string, type: keyof typeof ALL_PARTS): Record<string, string> {

@@ -69,6 +69,13 @@ export const renderPhone = ({ id, placeholder, format }: ElementOf<'phone'>, con
     inputType.startsWith('delete') ? text : applyPhoneMask(text, format?.mask, format?.country),
   )
 
+function numberIn({ value, valueAsNumber, validity }: HTMLInputElement): number | string {
+  // The browser gives no value for "1-2". Taking that for an empty box would drop what the client typed.
+  if (value === '') return validity.badInput ? NaN : ''
+  // As a number, a member's id would lose its leading zeros or its last digits.
+  return String(valueAsNumber) === value ? valueAsNumber : value
+}
+
 export function renderNumber({ id, placeholder, step = 0, validation }: ElementOf<'number'>, context: RenderContext) {
   const box = h('input', {
     type: 'number',
@@ -80,9 +87,15 @@ export function renderNumber({ id, placeholder, step = 0, validation }: ElementO
     max: validation?.max,
     value: numberOrNull(context.values[id]) ?? textOf(context.values[id]),
   })
-  // The browser gives no value for "1-2". Taking that for an empty box would drop what the client typed.
-  box.addEventListener('input', () =>
-    context.updateValue(id, box.value === '' && !box.validity.badInput ? '' : box.valueAsNumber),
+  box.addEventListener('input', () => context.updateValue(id, numberIn(box)))
+  // Over a focused box the wheel would change the number instead of scrolling the page. One that is read-only stays.
+  box.addEventListener(
+    'wheel',
+    () => {
+      box.readOnly = true
+      setTimeout(() => (box.readOnly = false))
+    },
+    { passive: true },
   )
   return box
 }

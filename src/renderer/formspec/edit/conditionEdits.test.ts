@@ -74,10 +74,14 @@ test('only questions above an element may control it', () => {
   })
 })
 
-test('choices keep unique, stable values, and the last one stays', () => {
+test('choices keep their values, a new one never gets a removed one’s, and the last one stays', () => {
   const remove = (spec = form) => removeOptionWithRules(spec, 'radio', 1).spec
   const edited = moveOption(renameOption(addOption(remove(), 'radio'), 'radio', 0, 'Mornings'), 'radio', 0, 2)
-  expect(optionValues(elementOf(edited, 'radio'))).toEqual(['choice_3', 'choice_3_2', 'choice_1'])
+  expect(optionValues(elementOf(edited, 'radio'))).toEqual([
+    'choice_3',
+    expect.stringMatching(/^choice_\w{8}$/),
+    'choice_1',
+  ])
   expect(moveOption(form, 'radio', 0, 3)).toBe(form)
   const single = remove(remove())
   expect(removeOptionWithRules(single, 'radio', 0).spec).toBe(single)

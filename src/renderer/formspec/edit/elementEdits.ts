@@ -8,8 +8,6 @@ import { copySubtree, insertNodes, moveNode, removeNode, slotForAdd } from './pl
 import { childrenAt, positionsUpward } from './tree.ts'
 import { prerequisitesOf, pruneChoice, pruneField } from './visibilityRules.ts'
 
-const MAX_OPTION_VALUE = 40
-
 interface Removed {
   spec: FormSpec
   /** The number of elements that lost a condition. */
@@ -41,24 +39,17 @@ export function removeElementWithRules(spec: FormSpec, id: string): Removed {
   return { spec: repointSignUps(pruned, id), pruned: changed }
 }
 
-function optionValue(label: string, taken: readonly unknown[]): string {
-  const words = label.toLowerCase().replace(/[^a-z0-9]+/g, '_')
-  const base = words.replace(/^_|_$/g, '').slice(0, MAX_OPTION_VALUE) || 'choice'
-  let value = base
-  for (let count = 2; taken.includes(value); count++) value = `${base}_${count}`
-  return value
-}
-
 const changeOptions = (spec: FormSpec, id: string, change: (options: ChoiceOption[]) => ChoiceOption[]) =>
   changeElement(spec, id, (element) =>
     isChoice(element) ? patched(element, { options: change(element.options) }) : element,
   )
 
+/** A value that was never used before: clients may still be sending the choice that had it. */
 export const addOption = (spec: FormSpec, id: string): FormSpec =>
   changeOptions(spec, id, (options) => {
-    const label = `Choice ${options.length + 1}`
-    const taken = options.map(({ value }) => value)
-    return [...options, { value: optionValue(label, taken), label }]
+    let number = options.length + 1
+    while (options.some(({ label }) => label === `Choice ${number}`)) number += 1
+    return [...options, { value: newId('choice'), label: `Choice ${number}` }]
   })
 
 /** The value stays, so that conditions on it keep working. */

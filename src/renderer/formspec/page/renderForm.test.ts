@@ -43,6 +43,18 @@ test.each(['multi', 'single'] as const)('"Other" in a %s group counts while it i
   expect([choice('Option 2').checked, choice('Other').checked]).toEqual([true, false])
 })
 
+test('a choice that the practice worded is sent with its words, and a number as it was typed', async () => {
+  const group = { allow_other: true, other_label: 'None of these' }
+  const { page, onSubmit } = showForm([
+    buildElement('checkbox_group', { id: 'q', ...group }),
+    buildElement('number', { id: 'member' }),
+  ])
+  await userEvent.click(page.getByRole('checkbox', { name: 'None of these' }))
+  await userEvent.type(page.getByRole('spinbutton'), '0012')
+  await userEvent.click(page.getByRole('button', { name: 'Submit' }))
+  expect(onSubmit.mock.calls).toMatchObject([[{ q: ['__other__'], q__other: 'None of these', member: '0012' }]])
+})
+
 test('an address follows its country, and sends no state that its list can’t show', () => {
   const { page, values } = showForm([buildElement('address', { id: 'a', parts: ['state', 'postal', 'country'] })])
   const type = (name: string, value: string) =>

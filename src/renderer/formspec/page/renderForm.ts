@@ -1,12 +1,13 @@
 // Draws a form as a client sees it. It keeps nothing between calls and reaches no server: the caller keeps the answers,
 // does the sending, and moves the form to another state by drawing it again.
 import { buildFieldMetaMap, hiddenElements, withoutHiddenValues } from '#renderer/formspec/answers/conditions.ts'
-import type { FormValues } from '#renderer/formspec/answers/formValues.ts'
+import { withOtherLabels, type FormValues } from '#renderer/formspec/answers/formValues.ts'
 import { withSignatureTimes } from '#renderer/formspec/answers/signatureAnswer.ts'
 import type { BookingCallbacks } from '#renderer/formspec/booking/bookingValue.ts'
 import { setProperties } from '#renderer/formspec/look/cssValues.ts'
 import { hasCustomLook, themeChrome } from '#renderer/formspec/look/pageChrome.ts'
 import { applyThemeVars, desktopWidthVars, type Theme } from '#renderer/formspec/look/themeVars.ts'
+import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
 import { buildLayoutTree, parentMap } from '#shared/formspec/layoutTree.ts'
 import type { Device } from '#shared/formspec/spans.ts'
@@ -140,7 +141,7 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
       refresh()
       return reveal(faulty, body, parents)
     }
-    const answers = withSignatureTimes(spec, shownAnswers(values))
+    const answers = withOtherLabels(spec, withSignatureTimes(spec, shownAnswers(values)))
     sending = true
     try {
       await options.onSubmit?.({ ...answers, __hp: honeypot.value, __submit_elapsed_ms: Date.now() - drawnAt })
@@ -157,7 +158,15 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
   })
   for (const { control } of body.fields.values())
     if (sending && isBareControl(control)) control.setAttribute('disabled', '')
-  redraw(form, honeypot, ...body.grids, ...drawSubmitArea(spec, themeSpec ?? {}, body, { look, submitting: sending }))
+  // Enter presses a form's first submit button. One that is disabled keeps half-filled answers from being sent that way.
+  const enterGuard = spec.elements.filter(isQuestion).length > 1 && h('button', { disabled: true, hidden: true })
+  redraw(
+    form,
+    enterGuard,
+    honeypot,
+    ...body.grids,
+    ...drawSubmitArea(spec, themeSpec ?? {}, body, { look, submitting: sending }),
+  )
   refresh()
   return form
 }
