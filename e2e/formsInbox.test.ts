@@ -57,7 +57,7 @@ test('a packet is read, saved as PDF, ZIP and file for the owner alone, readied 
     await vi.waitFor(() => expect(statSync(path).mode & 0o777).toBe(0o600), soon)
     return path
   }
-  const photo = await saved('photo.png', () => button(page, 'Save ../card.png').click())
+  const photo = await saved('photo.png', () => button(page, 'Save .._card.png').click())
   expect(readFileSync(photo).equals(insuranceCard())).toBe(true)
   const pdf = await saved('packet.pdf', () => button(page, 'Download PDF').click())
   expect(execFileSync('pdftotext', [pdf, '-'], { encoding: 'utf8' })).toMatch(

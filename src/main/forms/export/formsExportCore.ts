@@ -50,8 +50,7 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     const forms: ExportedForm[] = []
     for (const id of new Set(submissionIds)) {
       const loaded = await inbox.loadSubmission(id)
-      if (loaded)
-        forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: await inbox.detailOf(loaded) })
+      if (loaded) forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: inbox.detailOf(loaded) })
     }
     forms.sort(
       ({ row: one }, { row: other }) =>

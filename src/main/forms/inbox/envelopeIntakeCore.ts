@@ -2,6 +2,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import type { FailureReason } from '#shared/formsInbox.ts'
 
+import type { WithFormWords } from './formWordsCore.ts'
 import { createBreather, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import type { FailureRow } from './inboxSyncStore.ts'
 import { contactFrom } from './submissionAnswers.ts'
@@ -15,7 +16,8 @@ import {
 import type { NewSubmission } from './submissionsStore.ts'
 
 /** Opens envelopes, stores what opened, records what didn't, and acknowledges what is safely stored. */
-export function createEnvelopeIntake({ keys, fields, submissions, syncStore, request, now, warn }: InboxDeps) {
+export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWords) {
+  const { keys, fields, submissions, syncStore, request, now, warn } = deps
   const seal = ({ practiceId }: InboxRun, text: string) => fields.encryptFieldFor(practiceId, 'submissions', text)
 
   function openEnvelope({ ciphertext_b64, key_version }: InboxEnvelope): StoredSubmission['payload'] | FailureReason {
@@ -35,15 +37,17 @@ export function createEnvelopeIntake({ keys, fields, submissions, syncStore, req
     payload: StoredSubmission['payload'],
   ): Promise<NewSubmission> {
     const meta = metaInfo(envelope.meta)
-    const { name, email, phone } = contactFrom(payload.fields, meta.labels)
+    const formId = meta.formId ?? (trimmed(payload.form_id) || null)
+    const stored = await withFormWords({ payload, labels: meta.labels, options: meta.options }, formId)
+    const { name, email, phone } = contactFrom(payload.fields, stored.labels)
     return {
       submission_id: meta.submissionId ?? envelope.envelope_id,
       envelope_id: envelope.envelope_id,
-      form_id: meta.formId ?? (trimmed(payload.form_id) || null),
+      form_id: formId,
       form_title: meta.formTitle,
       form_mode: meta.formMode,
       received_at: envelope.created_at ?? now(),
-      payload_enc: await seal(run, JSON.stringify({ payload, labels: meta.labels, options: meta.options })),
+      payload_enc: await seal(run, JSON.stringify(stored)),
       contact_name_enc: name ? await seal(run, name) : null,
       contact_email_enc: email ? await seal(run, email) : null,
       contact_phone_enc: phone ? await seal(run, phone) : null,

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
+import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { gives, refuses } from '#main/core/api/testRequest.ts'
 import { HOUR_MS } from '#shared/day.ts'
 
@@ -185,14 +186,26 @@ test('the client journey hears of "done" only if it was not undone', async () =>
   expect(world.journeysTold).toEqual(['s1'])
 })
 
-test('choices without labels in the envelope are named by the form, which is read once', async () => {
+test('submissions without words keep those that their form had, on arrival or at the first opening that could read it', async () => {
   const { inbox, world, arrive } = setUp()
-  arrive('s', { pick: 'a' }, { meta: { form_id: 'f' } })
+  const answer = async (id: string) => (await inbox.get(id))?.answers.map(({ label, text }) => [label, text])
+  const formGives = (config: ApiResponse) => {
+    world.now += HOUR_MS
+    world.intercept = (path) => (path.includes('/config') ? config : undefined)
+  }
+  const formSays = (label: string) => {
+    const elements = [{ id: 'pick', label: 'Fruit', options: [{ value: 'a', label }] }]
+    formGives(gives({ data: { form_spec: { elements } } }))
+  }
+
+  formGives(refuses(503))
+  arrive('early', { pick: 'a' }, { meta: { form_id: 'f' } })
   await inbox.sync()
-  world.intercept = vi.fn<typeof world.intercept>(() =>
-    gives({ data: { form_spec: { elements: [{ id: 'pick', options: [{ value: 'a', label: 'Apple' }] }] } } }),
-  )
-  await inbox.get('s')
-  expect((await inbox.get('s'))?.answers[0]?.text).toBe('Apple')
-  expect(world.intercept).toHaveBeenCalledOnce()
+  expect(await answer('early')).toEqual([['Pick', 'a']])
+  formSays('Apple')
+  arrive('late', { pick: 'a' }, { meta: { form_id: 'f' } })
+  await inbox.sync()
+  await answer('early')
+  formSays('Pear')
+  expect([await answer('early'), await answer('late')]).toEqual([[['Fruit', 'Apple']], [['Fruit', 'Apple']]])
 })

@@ -4,6 +4,7 @@ import { createInTurn } from '#shared/inTurn.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import { createAttachments } from './attachmentsCore.ts'
+import { createFormWords } from './formWordsCore.ts'
 import { startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { createInboxReading } from './inboxReadingCore.ts'
 import { createInboxSync } from './inboxSyncCore.ts'
@@ -13,8 +14,9 @@ export type FormsInbox = ReturnType<typeof createFormsInbox>
 
 export function createFormsInbox(deps: InboxDeps) {
   const { available, keys, submissions, syncStore, now, info, warn } = deps
-  const inbox = createInboxSync(deps)
-  const reading = createInboxReading(deps)
+  const formWords = createFormWords(deps)
+  const inbox = createInboxSync(deps, formWords.withFormWords)
+  const reading = createInboxReading(deps, formWords.withFormWords)
   const journey = createJourneyNotice(deps)
 
   /** Syncs and retries of one session take turns. The next session never waits for them. */
@@ -114,6 +116,7 @@ export function createFormsInbox(deps: InboxDeps) {
     reset: () => {
       inbox.reset()
       reading.reset()
+      formWords.reset()
     },
   }
 }

@@ -1,7 +1,4 @@
 import { quietly } from '#main/core/async/quietly.ts'
-import { within } from '#main/core/async/within.ts'
-import { dataOf } from '#main/core/signedInRequest.ts'
-import { MINUTE_MS } from '#shared/day.ts'
 import {
   INBOX_ROWS,
   type FailureReason,
@@ -13,21 +10,11 @@ import {
 import { cleanTags } from '#shared/formsSubmissionStatus.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
+import type { WithFormWords } from './formWordsCore.ts'
 import { createBreather, openJson, openText, startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { answersFor } from './submissionAnswers.ts'
-import {
-  isSubmissionPayload,
-  metaInfo,
-  optionsFromSpec,
-  own,
-  type OptionMap,
-  type StoredSubmission,
-} from './submissionRecords.ts'
+import { isSubmissionPayload, metaInfo, own, type StoredSubmission } from './submissionRecords.ts'
 import { statusOf, type SubmissionRow } from './submissionsStore.ts'
-
-const OPTIONS_KEPT_MS = 5 * MINUTE_MS
-/** After this, choices show their raw values. */
-const OPTIONS_WAIT_MS = 3000
 
 const REASON_TEXT: Record<FailureReason, string> = {
   key_missing: 'Sealed to an inbox key this computer doesn’t have yet.',
@@ -41,11 +28,10 @@ export interface LoadedSubmission {
   stored: StoredSubmission | null
 }
 
-export function createInboxReading(deps: InboxDeps) {
-  const { submissions, syncStore, request, now, warn } = deps
+export function createInboxReading(deps: InboxDeps, withFormWords: WithFormWords) {
+  const { submissions, syncStore } = deps
   // The list is read again after every change, and a submission's contact never changes.
   const contacts = new Map<string, SubmissionContact>()
-  const optionMaps = new Map<string, { at: number; options: Promise<OptionMap> }>()
 
   async function contactOf({ practiceId, check }: InboxRun, row: SubmissionRow): Promise<SubmissionContact> {
     const known = contacts.get(row.envelope_id)
@@ -97,32 +83,29 @@ export function createInboxReading(deps: InboxDeps) {
     const stored = await openJson(deps, run.practiceId, found.payload_enc)
     const row = await inboxRow(run, found)
     run.check()
-    return { row, stored: isSubmissionPayload(recordOf(stored).payload) ? (stored as StoredSubmission) : null }
+    if (!isSubmissionPayload(recordOf(stored).payload)) return { row, stored: null }
+    return { row, stored: await inWords(run, row, stored as StoredSubmission) }
   }
 
-  async function fetchOptions(formId: string): Promise<OptionMap> {
-    const answer = await request(`/forms/${encodeURIComponent(formId)}/config`)
-    if (answer.outcome !== 'done') {
-      warn('forms_inbox_options_failed', { status: answer.status })
-      optionMaps.delete(formId)
-    }
-    const body = recordOf(dataOf(answer))
-    return optionsFromSpec(recordOf(body.data).form_spec ?? body.form_spec)
+  /** For a submission whose form couldn't be read when it arrived. */
+  async function inWords(run: InboxRun, row: FormsInboxRow, stored: StoredSubmission): Promise<StoredSubmission> {
+    const labelled = await withFormWords(stored, row.form_id)
+    run.check()
+    if (labelled === stored) return stored
+    const sealed = await deps.fields.encryptFieldFor(run.practiceId, 'submissions', JSON.stringify(labelled))
+    run.check()
+    submissions.replacePayload(run.practiceId, row.submission_id, sealed)
+    return labelled
   }
 
-  /** Older envelopes came without the labels of their choices; the form's present ones serve then. */
-  async function optionsFor(stored: StoredSubmission, formId: string | null): Promise<OptionMap> {
-    if (stored.options || !formId) return stored.options ?? {}
-    const kept = optionMaps.get(formId)
-    const entry = kept && now() - kept.at < OPTIONS_KEPT_MS ? kept : { at: now(), options: fetchOptions(formId) }
-    optionMaps.set(formId, entry)
-    return (await within(OPTIONS_WAIT_MS, entry.options)) ?? {}
-  }
-
-  async function detailOf({ row, stored }: LoadedSubmission): Promise<SubmissionDetail | null> {
+  function detailOf({ row, stored }: LoadedSubmission): SubmissionDetail | null {
     if (!stored) return null
-    const answers = answersFor(stored.payload.fields, stored.labels, await optionsFor(stored, row.form_id))
-    return { ...row, submitted_at: textOrNull(stored.payload.submitted_at), answers }
+    const { payload, labels, options } = stored
+    return {
+      ...row,
+      submitted_at: textOrNull(payload.submitted_at),
+      answers: answersFor(payload.fields, labels, options),
+    }
   }
 
   async function failures(): Promise<InboxFailure[]> {
@@ -154,9 +137,6 @@ export function createInboxReading(deps: InboxDeps) {
       const row = run && submissions.get(run.practiceId, submissionId)
       return row && contactOf(run, row)
     },
-    reset: () => {
-      contacts.clear()
-      optionMaps.clear()
-    },
+    reset: () => contacts.clear(),
   }
 }

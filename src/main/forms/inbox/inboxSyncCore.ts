@@ -4,6 +4,7 @@ import { readStatusPage } from '#shared/formsSubmissionStatus.ts'
 import { errorCodeIn, isRecordObject, listOf, textOrNull } from '#shared/read.ts'
 
 import { createEnvelopeIntake } from './envelopeIntakeCore.ts'
+import type { WithFormWords } from './formWordsCore.ts'
 import { openJson, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { envelopeFromApi, type InboxEnvelope } from './submissionRecords.ts'
 
@@ -15,9 +16,9 @@ const FULL_PASS_MS = 6 * HOUR_MS
 const STATUS_PAGES = 20
 
 /** Reads the service's inbox, which lists envelopes newest first and keeps the acknowledged ones. */
-export function createInboxSync(deps: InboxDeps) {
+export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords) {
   const { request, syncStore, submissions, now, info, warn } = deps
-  const takeIn = createEnvelopeIntake(deps)
+  const takeIn = createEnvelopeIntake(deps, withFormWords)
   let notLinked = false
   let unreachable = false
   let lastSyncedAt: number | null = null

@@ -1,6 +1,7 @@
 import { formatDate, formatDay, isDay } from '#shared/day.ts'
 import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/formsInbox.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { receivedFileName } from '#shared/receivedFileName.ts'
 import { capitalize } from '#shared/words.ts'
 
 import { own, trimmed, type Fields, type LabelMap, type OptionMap } from './submissionRecords.ts'
@@ -20,7 +21,7 @@ const isFileRef = (value: unknown): value is FileRef =>
 export const fileRefsFor = (fields: Fields, fieldId: string): FileRef[] =>
   listOf(own(fields, fieldId)).filter(isFileRef)
 
-export const fileNameOf = (file: FileRef): string => trimmed(file.file_name) || 'file'
+export const fileNameOf = (file: FileRef): string => receivedFileName(textOf(file.file_name)) || 'file'
 
 const joined = (texts: string[], separator = ', ') => texts.filter(Boolean).join(separator)
 
@@ -81,7 +82,9 @@ function byQuestion(fields: Fields, labels: LabelMap): Map<string, unknown> {
   return values
 }
 
-const humanize = (id: string): string => capitalize(id.replace(/[\s_-]+/g, ' ').trim()) || id
+/** For a question whose words never came. An id that the builder made says nothing. */
+const humanize = (id: string): string =>
+  /^q_[a-z\d]{8}$/.test(id) ? 'Unnamed question' : capitalize(id.replace(/[\s_-]+/g, ' ').trim()) || id
 
 const answerFile = (file: FileRef, index: number): AnswerFile => ({
   blob_id: file.blob_id,

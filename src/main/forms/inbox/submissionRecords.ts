@@ -17,8 +17,8 @@ export interface SubmissionPayload {
 export interface StoredSubmission {
   payload: SubmissionPayload
   labels: LabelMap
-  /** Absent when the envelope came without them. */
-  options?: OptionMap
+  /** Absent until they are known: an older envelope came without them. */
+  options?: OptionMap | undefined
 }
 
 export interface InboxEnvelope {
@@ -68,17 +68,29 @@ const normalizeLabels = (value: unknown): LabelMap =>
 const normalizeOptions = (value: unknown): OptionMap =>
   Object.fromEntries(Object.entries(recordOf(value)).map(([id, labels]) => [id, normalizeLabels(labels)]))
 
-export function optionsFromSpec(spec: unknown): OptionMap {
+export interface FormWords {
+  labels: LabelMap
+  options: OptionMap
+}
+
+export function wordsFromSpec(spec: unknown): FormWords {
   const labelsOf = (options: unknown) =>
     Object.fromEntries(
       listOf(options)
         .map(recordOf)
         .flatMap(({ value, label }) => (typeof value === 'string' ? [[value, label]] : [])),
     )
-  const choices = listOf(recordOf(spec).elements)
+  const elements = listOf(recordOf(spec).elements)
     .map(recordOf)
-    .flatMap(({ id, options }) => (typeof id === 'string' && Array.isArray(options) ? [[id, labelsOf(options)]] : []))
-  return normalizeOptions(Object.fromEntries(choices))
+    .flatMap(({ id, label, options }) => (typeof id === 'string' ? { id, label, options } : []))
+  return {
+    labels: normalizeLabels(Object.fromEntries(elements.map(({ id, label }) => [id, label]))),
+    options: normalizeOptions(
+      Object.fromEntries(
+        elements.flatMap(({ id, options }) => (Array.isArray(options) ? [[id, labelsOf(options)]] : [])),
+      ),
+    ),
+  }
 }
 
 export function metaInfo(value: unknown) {

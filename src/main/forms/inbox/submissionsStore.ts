@@ -154,6 +154,10 @@ export function createSubmissionsStore(getDb: () => Database) {
           `SELECT payload_enc, ${ROWS} WHERE practice_id = ? AND submission_id = ?`,
         )
         .get(practiceId, id) ?? null,
+    replacePayload: (practiceId: string, id: string, payload: Buffer) =>
+      getDb()
+        .prepare('UPDATE forms_submissions SET payload_enc = ? WHERE practice_id = ? AND submission_id = ?')
+        .run(payload, practiceId, id),
     newCount: (practiceId: string) =>
       getDb()
         .prepare<[string], number>(`SELECT COUNT(*) FROM forms_submissions WHERE practice_id = ? AND status = 'new'`)
