@@ -80,7 +80,11 @@ export interface InboxFailure {
   attempts: number
 }
 
-export type ExportResult = { ok: true; path: string } | { ok: false; canceled: true } | { ok: false; error: string }
+/** `missing` counts the client's files that an archive lacks. */
+export type ExportResult =
+  | { ok: true; path: string; missing?: number }
+  | { ok: false; canceled: true }
+  | { ok: false; error: string }
 
 export const displayNameFor = ({ name, email, phone }: SubmissionContact): string => name ?? email ?? phone ?? 'Unknown'
 

@@ -72,7 +72,7 @@ test('7-Zip opens the archive with the password only, and no name leaves its fol
   expect(await formsExport.exportZip(ids, 'seven 7')).toEqual({ ok: false, error: 'Use at least 8 characters.' })
   const base = 'Dr. Zoë _b_ - New client 2026-03-04'
   const path = join(folder, `${base}.zip`)
-  expect(await formsExport.exportZip(ids, PASSWORD)).toEqual({ ok: true, path })
+  expect(await formsExport.exportZip(ids, PASSWORD)).toEqual({ ok: true, path, missing: 2 })
 
   const options = { env: { ...process.env, LC_ALL: 'C.UTF-8' }, encoding: 'utf8' } as const
   expect(spawnSync(SEVEN_ZIP, ['t', '-pwrong password', path], options).status).toBe(2)

@@ -141,7 +141,9 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
         const { entries, missing } = await zipEntries(made)
         const file = { title: 'Export ZIP', name: `${made.baseName}.zip`, filterName: 'ZIP archive' }
         const counts = { count: made.forms.length, files: entries.length, missing }
-        return save({ ...file, bytes: await buildEncryptedZip(entries, password) }, 'forms_zip_exported', counts)
+        const bytes = await buildEncryptedZip(entries, password)
+        const saved = await save({ ...file, bytes }, 'forms_zip_exported', counts)
+        return saved.ok ? { ...saved, missing } : saved
       }),
     saveAttachment: (submissionId: string, fieldId: string, index: number) =>
       exporting('forms_attachment_save_failed', 'This file couldn’t be saved. Try again.', async (save) => {

@@ -164,3 +164,30 @@ test('an endless word is drawn in pieces, so that wrapping it cannot freeze the 
   await press(/^Ana, New/)
   expect((await screen.findByText(/^WWW/)).textContent).toBe(`${'W'.repeat(300)} W`)
 })
+
+test('thousands of crafted answers or files are drawn a few hundred at a time', async () => {
+  const text = (at: number) => ({ id: `q${at}`, label: `Question ${at}`, kind: 'text' as const, text: 'x' })
+  const file = { blob_id: 'b', file_name: 'scan', content_type: '', size_bytes: 0 }
+  const files = Array.from({ length: 500 }, (_, index) => ({ ...file, index }))
+  const answers = [...Array.from({ length: 250 }, (_, at) => text(at)), { ...text(250), kind: 'files' as const, files }]
+  openInbox([row('Ana')], { get: async (id) => ({ ...row(id), submitted_at: null, answers }) })
+  await press(/^Ana, New/)
+  await screen.findByText('Question 249')
+  expect(screen.getAllByText('scan')).toHaveLength(50)
+  await press('Show more answers')
+  await press('Show more answers')
+  expect([screen.getAllByText('scan').length, screen.queryByText('Show more answers')]).toEqual([500, null])
+})
+
+test('a ZIP without all files says so, and to try again before deleting', async () => {
+  const exportZip = async () => ({ ok: true as const, path: 'a.zip', missing: 2 })
+  openInbox([row('Ana')], { exportZip })
+  await press(/^Ana, New/)
+  await screen.findByText('No answers')
+  await press('More actions')
+  await press('Export encrypted ZIP…', 'menuitem')
+  fireEvent.change(await screen.findByLabelText('Password'), { target: { value: 'long enough' } })
+  await press('Export')
+  await screen.findByText(/saved without 2 files that couldn’t be opened. Export it again before you delete/)
+  expect(screen.queryByText(/ZIP saved/)).toBeNull()
+})

@@ -17,6 +17,9 @@ export const FORMS_INBOX_SPINE_COPY = {
   doneToast: 'Marked done',
   privacy: 'Encrypted for the people this form is sent to. Only they can open it.',
   failed: 'That didn’t work. Try again.',
+  zipSaved: 'ZIP saved. Share the password separately.',
+  zipIncomplete: (missing: number) =>
+    `The ZIP was saved without ${missing === 1 ? 'a file' : `${missing} files`} that couldn’t be opened. Export it again before you delete anything here.`,
 }
 
 export const INBOX_TAB_LABEL: Record<SubmissionStatus, string> = { new: 'New', done: 'Done', spam: 'Spam' }

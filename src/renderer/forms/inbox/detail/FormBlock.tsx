@@ -1,5 +1,5 @@
 import './formBlock.css'
-import { Fragment } from 'react'
+import { Fragment, useState } from 'react'
 
 import { formName } from '#renderer/forms/inbox/inboxItems.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
@@ -12,6 +12,9 @@ import {
 } from '#shared/formsInbox.ts'
 import { dots, fileSize } from '#shared/words.ts'
 import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
+
+/** No real form has as many questions. */
+const SHOWN_AT_ONCE = 300
 
 /** An answer with more characters than this is a paragraph. */
 const LONG_ANSWER = 90
@@ -26,6 +29,18 @@ interface FormBlockProps {
   onSave: OnSave
 }
 
+/** Anybody can send thousands of answers or files. Drawing them all would stop the page, and with it the calls. */
+function firstOf(answers: InboxAnswer[], most: number) {
+  const first: InboxAnswer[] = []
+  let left = most
+  for (const answer of answers) {
+    if (left <= 0) break
+    first.push(answer.kind === 'files' ? { ...answer, files: answer.files.slice(0, left) } : answer)
+    left -= answer.kind === 'files' ? Math.max(1, answer.files.length) : 1
+  }
+  return { first, hasMore: left < 0 || first.length < answers.length }
+}
+
 function groupAnswers(answers: InboxAnswer[]) {
   const texts = answers.filter((answer) => answer.kind === 'text')
   const isLong = ({ text }: InboxAnswer) => text.length > LONG_ANSWER || text.includes('\n')
@@ -38,7 +53,9 @@ function groupAnswers(answers: InboxAnswer[]) {
 }
 
 export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlockProps) {
-  const { rows, long, signatures, files } = groupAnswers(detail.answers.map(wrappableAnswer))
+  const [most, setMost] = useState(SHOWN_AT_ONCE)
+  const { first, hasMore } = firstOf(detail.answers, most)
+  const { rows, long, signatures, files } = groupAnswers(first.map(wrappableAnswer))
   const day = dayLabel(detail.received_at, now)
   const Heading = inPacket ? 'h4' : 'h3'
   return (
@@ -74,6 +91,11 @@ export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlock
       {files.map((answer) => (
         <Files key={answer.id} answer={answer} onSave={onSave} />
       ))}
+      {hasMore && (
+        <button type="button" className="kivo-btn-tinted" onClick={() => setMost(most + SHOWN_AT_ONCE)}>
+          Show more answers
+        </button>
+      )}
     </div>
   )
 }

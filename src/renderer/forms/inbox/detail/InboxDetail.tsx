@@ -49,6 +49,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   const listTicks = useContext(SpineDoneContext)?.controller
   const [dialog, setDialog] = useState<'zip' | 'delete' | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
+  const [missing, setMissing] = useState(0)
   const [canUndo, offerUndo, endUndo] = useBriefly(DONE_TIMING.undoMs)
   const { data: details, loading } = useLoad({
     key: ['forms', 'submissions', ids],
@@ -58,6 +59,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   const action = useAction(
     async (_key: string, work: () => Promise<ExportResult | void>, success?: string) => {
       setNotice(null)
+      setMissing(0)
       const result = await work().catch(() => ({ ok: false, error: COPY.failed }))
       if (result?.ok && success) setNotice(success)
       return result && 'canceled' in result ? undefined : result
@@ -167,6 +169,11 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
             {action.error}
           </p>
         )}
+        {missing > 0 && (
+          <p ref={showWhenMounted} role="alert">
+            {COPY.zipIncomplete(missing)}
+          </p>
+        )}
         {notice && <p role="status">{notice}</p>}
         {canUndo && item.status === 'done' && (
           <p className="kivo-inbox-detail__undo" role="status">
@@ -201,12 +208,16 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
         <ZipDialog
           ids={ids}
           onClose={() => setDialog(null)}
-          onSaved={() => setNotice('ZIP saved. Share the password separately.')}
+          onSaved={(lacks) => {
+            setMissing(lacks)
+            setNotice(lacks > 0 ? null : COPY.zipSaved)
+          }}
         />
       )}
       {dialog === 'delete' && (
         <DeleteDialog
           item={item}
+          hasFiles={details?.some((detail) => detail?.answers.some(({ kind }) => kind === 'files')) ?? false}
           onClose={() => setDialog(null)}
           remove={() => inbox.remove(ids).then(() => listTicks?.undo(item.key))}
         />

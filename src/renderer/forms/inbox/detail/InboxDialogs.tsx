@@ -9,7 +9,13 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
 
-export function ZipDialog({ ids, onSaved, onClose }: { ids: string[]; onSaved: () => void; onClose: () => void }) {
+interface ZipDialogProps {
+  ids: string[]
+  onSaved: (missing: number) => void
+  onClose: () => void
+}
+
+export function ZipDialog({ ids, onSaved, onClose }: ZipDialogProps) {
   const [password, setPassword] = useState('')
   const zip = useAction(
     async () => {
@@ -18,7 +24,7 @@ export function ZipDialog({ ids, onSaved, onClose }: { ids: string[]; onSaved: (
       if (password.length > MAX_ZIP_PASSWORD) return { ok: false, error: `Use at most ${MAX_ZIP_PASSWORD} characters.` }
       const result = await window.kivo.formsInbox.exportZip(ids, password)
       if (!result.ok) return 'canceled' in result ? undefined : result
-      onSaved()
+      onSaved(result.missing ?? 0)
       return onClose()
     },
     { failure: ZIP_FAILED, inline: true },
@@ -61,10 +67,13 @@ export function ZipDialog({ ids, onSaved, onClose }: { ids: string[]; onSaved: (
 
 export function DeleteDialog({
   item,
+  hasFiles,
   remove,
   onClose,
 }: {
   item: InboxItem
+  /** Their key goes with the submission. */
+  hasFiles: boolean
   remove: () => Promise<unknown>
   onClose: () => void
 }) {
@@ -79,7 +88,9 @@ export function DeleteDialog({
       consequences={[
         'It’s removed from this computer’s inbox.',
         'Others it was sent to keep their copy.',
-        'Export a PDF first if you need a record.',
+        hasFiles
+          ? 'Export a ZIP first if you need a record with its files. A PDF only names them.'
+          : 'Export a PDF first if you need a record.',
       ]}
       confirmText="DELETE"
       confirmLabel="Delete"
