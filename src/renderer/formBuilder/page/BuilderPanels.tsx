@@ -7,6 +7,7 @@ import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 import { poweredPlace } from './BuilderCanvas.tsx'
 import { DragGhost } from './DragGhost.tsx'
 import { ErrorsPanel } from './ErrorsPanel.tsx'
+import { NewerVersionDialog } from './NewerVersionDialog.tsx'
 import { Palette } from './palette/Palette.tsx'
 import type { FormSettingsProps } from './panelProps.ts'
 import type { BuilderProblem } from './problems.ts'
@@ -121,6 +122,7 @@ export function BuilderOverlays({ builder }: PanelProps) {
       <p className="kivo-spoken" role="status">
         {elements.announcement}
       </p>
+      {builder.answerNewer && <NewerVersionDialog onChoose={builder.answerNewer} />}
       {share && (
         <ShareDialog
           form={row}

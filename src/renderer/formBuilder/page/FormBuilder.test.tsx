@@ -79,6 +79,22 @@ test('a version that a colleague published meanwhile is replaced only after aski
   expect(sent.mock.lastCall?.[1]).not.toHaveProperty('config_version')
 })
 
+test('a colleague’s version can be opened instead, and Undo brings back what it replaced', async () => {
+  const { publish: sent, config, getConfig, list, clearDraft } = await openBuilder()
+  sent.mockRejectedValueOnce(new Error('NEWER_VERSION'))
+  await userEvent.type(title(), '!')
+  list.mockResolvedValue({ forms: [{ ...ROW, public_title: 'Theirs' }], practice_slug: null })
+  getConfig.mockResolvedValue({ ...config, config_version: 9 })
+  await publish()
+  await userEvent.click(await screen.findByRole('button', { name: 'Open that version' }))
+  await expect.poll(() => title()).toHaveProperty('value', 'Theirs')
+  await expect.poll(() => clearDraft).toHaveBeenCalled()
+  await userEvent.click(screen.getByRole('button', { name: 'Undo' }))
+  expect(title()).toHaveProperty('value', 'Intake!')
+  await publish()
+  expect(sent.mock.lastCall?.[1]).toMatchObject({ public_title: 'Intake!', config_version: 9 })
+})
+
 test('a form that was deleted meanwhile says so when it can’t be published', async () => {
   const { publish: sent, list } = await openBuilder()
   await userEvent.type(title(), '!')
@@ -101,6 +117,20 @@ test('publishing stops at the first problem by kind, and shows its question', as
   await userEvent.click(screen.getByRole('button', { name: 'Errors, 2 to fix' }))
   await userEvent.click(await screen.findByRole('button', { name: /Why\?/ }))
   screen.getByRole('heading', { name: 'Why?', level: 2 })
+})
+
+test('a question and a choice without words keep the form from being published', async () => {
+  const options = ['Yes', ''].map((label, at) => ({ value: `choice_${at}`, label }))
+  const { publish: sent } = await openBuilder(
+    field('a', 'text', { label: ' ' }),
+    field('b', 'radio', { label: 'Safe at home?', options }),
+  )
+  await userEvent.type(title(), '!')
+  await publish()
+  await screen.findByText('“Short answer”: Write what this question asks.')
+  await userEvent.click(screen.getByRole('button', { name: 'Errors, 2 to fix' }))
+  await screen.findByRole('button', { name: /Safe at home\? ?Write the words of each choice/ })
+  expect(sent).not.toHaveBeenCalled()
 })
 
 test('a draft that can’t be stored says so and is stored on another try; one undone again is removed', async () => {

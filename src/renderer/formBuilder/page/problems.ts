@@ -6,6 +6,7 @@ import { unfinishedRule } from '#renderer/formspec/edit/conditionEdits.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { bookingHoursProblems, calendarLinkProblem, type BookingCalendar } from '#shared/bookingStep.ts'
+import { isChoice, isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
@@ -70,7 +71,16 @@ const CHECKS: readonly ElementCheck[] = [
     toast: (text) => `Subscribe: ${text}`,
   },
   { find: (element) => propertyProblem(element), toast: (text, element) => `“${elementTitle(element)}”: ${text}` },
+  { find: (element) => missingWords(element), toast: (text, element) => `“${elementTitle(element)}”: ${text}` },
 ]
+
+/** Clients would read a choice's internal value, and the practice an answer to nothing. */
+function missingWords(element: FormElement): string | null {
+  if (!isQuestion(element) || isSubscribeElement(element)) return null
+  if (!element.label?.trim()) return 'Write what this question asks.'
+  const isUnnamed = isChoice(element) && element.options.some(({ label }) => !label?.trim())
+  return isUnnamed ? 'Write the words of each choice, or remove it.' : null
+}
 
 function elementProblem(element: FormElement, spec: FormSpec, context: ProblemContext): BuilderProblem[] {
   for (const [place, { find, toast }] of CHECKS.entries()) {
@@ -98,13 +108,13 @@ export function problemsOf({ spec, name }: BuilderDocument, context: ProblemCont
   if (!title?.trim() || !message?.trim()) {
     const text = 'Add a title and message in After sending.'
     const toast = 'Add a title and message for when the form doesn’t send (After sending).'
-    problems.push({ id: null, title: 'Didn’t send', text, toast, section: 'after', order: 8 })
+    problems.push({ id: null, title: 'Didn’t send', text, toast, section: 'after', order: 9 })
   }
   const unfinished = elementOf(spec, unfinishedRule(spec))
   if (unfinished) {
     const text = 'Finish or remove its “Show this when” condition.'
     const toast = 'Finish or remove the “Show this when” condition on the highlighted question.'
-    problems.push({ id: unfinished.id, title: elementTitle(unfinished), text, toast, order: 9 })
+    problems.push({ id: unfinished.id, title: elementTitle(unfinished), text, toast, order: 10 })
   }
   return problems
 }

@@ -81,6 +81,13 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
     controls.keep()
   }
 
+  /** Replaces what is being edited, which Undo brings back. */
+  function takePublished(newest: BuilderDocument, newVersion: number | undefined) {
+    version.current = newVersion
+    publishedForm.set(newest)
+    controls.edit(newest)
+  }
+
   const saving = saver.status === 'waiting' || saver.status === 'saving'
   const save: SaveState = saver.status === 'failed' ? 'failed' : saving ? 'saving' : 'idle'
   return {
@@ -93,6 +100,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
     retrySave: () => void saver.flush(),
     version,
     markPublished,
+    takePublished,
   }
 }
 

@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { failureOf } from '#renderer/data/failure.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { syncSubscribeNames } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
+import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { sameValue } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow, FormToPublish } from '#shared/forms.ts'
@@ -10,9 +11,10 @@ import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { recordOf } from '#shared/read.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
-import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
+import type { NewerVersionChoice } from './NewerVersionDialog.tsx'
+import { openedForm } from './openForm.ts'
 import { firstToMend, type BuilderProblem } from './problems.ts'
 import type { SettingsSection } from './rail.ts'
 import type { BuilderDocumentState } from './useBuilderDocument.ts'
@@ -34,18 +36,12 @@ const FAILURES = {
   codes: { UNKNOWN: 'Kivo can’t tell whether the form was published. Publish again to make sure.' },
 }
 
-const NEWER = {
-  title: 'Replace the published form?',
-  text: 'This form was published again after you started these changes, from another computer or by a colleague. Publishing replaces that version with yours.',
-  confirmLabel: 'Publish mine',
-  danger: true,
-}
-
 /** Checks the form, and gives it to clients. */
 export function usePublish(options: PublishOptions) {
   const { row, document, problems, lists, practiceName, select, reveal, refresh } = options
   const toast = useToast()
-  const confirm = useConfirm()
+  /** Ends the question whether to replace a newer version, while it is open. */
+  const [answerNewer, setAnswerNewer] = useState<((choice: NewerVersionChoice) => void) | null>(null)
   const [publishing, setPublishing] = useState(false)
   const busy = useRef(false)
   /** What the last attempt sent, which may have arrived although it failed. */
@@ -69,6 +65,25 @@ export function usePublish(options: PublishOptions) {
     if (faulty) select(faulty.id)
     toast.error('Something in this form isn’t finished. Check the highlighted question.')
     return null
+  }
+
+  const askAboutNewer = () =>
+    new Promise<NewerVersionChoice>((resolve) =>
+      setAnswerNewer(() => (choice: NewerVersionChoice) => {
+        setAnswerNewer(null)
+        resolve(choice)
+      }),
+    )
+
+  async function openPublished({ form_id }: FormRow) {
+    try {
+      const [newest, config] = await Promise.all([newestForm(form_id), window.kivo.forms.getConfig(form_id)])
+      const { published, version } = openedForm(newest, config, null)
+      document.takePublished(published, version)
+      toast.info('This is the published version. Undo brings your changes back.')
+    } catch (error) {
+      toast.error(failureOf(error, { failure: 'The published version couldn’t be opened. Try again.' }).text)
+    }
   }
 
   /** A newer version on the service is replaced only if the person says so, or if an earlier attempt put it there. */
@@ -95,7 +110,9 @@ export function usePublish(options: PublishOptions) {
       if (failureOf(error).code !== 'NEWER_VERSION') throw error
       const current = await window.kivo.forms.getConfig(form_id)
       const isOwn = before !== null && sameValue(recordOf(current?.form_spec), before)
-      return isOwn || (await confirm(NEWER)) ? put(input) : null
+      const choice = isOwn ? 'mine' : await askAboutNewer()
+      if (choice === 'theirs') await openPublished(row)
+      return choice === 'mine' ? put(input) : null
     }
   }
 
@@ -127,5 +144,5 @@ export function usePublish(options: PublishOptions) {
     }
   }
 
-  return { publish, publishing }
+  return { publish, publishing, answerNewer }
 }
