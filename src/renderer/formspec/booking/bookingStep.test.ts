@@ -77,6 +77,19 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     ])
   })
 
+  test('a time that another answer hides is let go, and held again when it shows', async () => {
+    const { press, holds, values, releaseSlot } = await showStep({ look })
+    await press('9:00 am')
+    holds[0]?.grant()
+    await settle()
+    await press(/Checkbox/, 'checkbox')
+    expect([releaseSlot.mock.calls, holds.length]).toEqual([[['hold0']], 1])
+    await press(/Checkbox/, 'checkbox')
+    holds[1]?.grant()
+    await settle()
+    expect(values().b).toMatchObject({ slot_start: '2026-03-03T09:00:00', hold_id: 'hold1' })
+  })
+
   test('a late hold overwrites neither the waitlist nor a new provider', async () => {
     const { press, holds, values, releaseSlot } = await showStep({ look })
     await press('9:00 am')

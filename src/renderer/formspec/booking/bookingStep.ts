@@ -69,9 +69,12 @@ export function createBookingStep(
     draw()
   }
 
-  /** A hold that can't be released lapses by itself. */
-  async function release(holdId: unknown) {
-    if (typeof holdId === 'string') await releaseSlot?.(holdId).catch(() => undefined)
+  let releases: Promise<unknown> = Promise.resolve()
+  /** Settles after the earlier releases too, or a time could be refused for the client's own former hold. */
+  function release(holdId: unknown): Promise<unknown> {
+    // A hold that can't be released lapses by itself.
+    if (typeof holdId === 'string') releases = Promise.allSettled([releases, releaseSlot?.(holdId)])
+    return releases
   }
 
   /** Replaces the answer, which outdates a hold that is still under way. */
@@ -118,6 +121,15 @@ export function createBookingStep(
     context.underWay.add(picking)
   }
 
+  /** A hidden time isn't sent, so its hold would only keep others from it. When it shows again, it is held anew. */
+  function onShown(shown: boolean) {
+    const slot = chosen()
+    if (!slot || !holdSlot) return
+    const { hold_id: _hold, expires_at: _expires, ...rest } = answer()
+    if (shown) startPick(slot)
+    else void choose(rest)
+  }
+
   function pickDay(day: string) {
     state.day = day
     if (!classic && onWaitlist()) write({ ...answer(), waitlist_date: day }, null)
@@ -159,6 +171,7 @@ export function createBookingStep(
   }
 
   function start() {
+    context.onShown.set(id, onShown)
     draw()
     loadTimes()
     if (!state.providers) void loadProviders()

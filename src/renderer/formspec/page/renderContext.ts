@@ -12,6 +12,8 @@ export interface RenderContext extends BookingCallbacks {
   updateValue: (key: string, value: unknown) => void
   /** What has to end before the answers are final: a time that is being held. */
   underWay: Set<Promise<unknown>>
+  /** By element id: called whenever a rule hides the question or shows it again. */
+  onShown: Map<string, (shown: boolean) => void>
   look: FormLook
   practiceName: string | undefined
 }

@@ -94,6 +94,7 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
     values,
     updateValue,
     underWay: new Set(),
+    onShown: new Map(),
     look,
     practiceName,
     fetchSlots,
@@ -111,10 +112,14 @@ function drawQuestions(options: RenderFormOptions, isCurrent: () => boolean): HT
     'aria-hidden': 'true',
   })
 
+  let hiddenBefore = hiddenFor(values)
   function refresh() {
     const hidden = hiddenFor(values)
+    const changed = [...context.onShown].filter(([id]) => hidden.has(id) !== hiddenBefore.has(id))
+    hiddenBefore = hidden
     body.showHidden(hidden)
     if (showsMessages) checks.showMessages(checks.validateVisibleFields(hidden))
+    for (const [id, tell] of changed) tell(!hidden.has(id))
   }
 
   function updateValue(key: string, value: unknown) {
