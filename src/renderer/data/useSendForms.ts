@@ -6,6 +6,8 @@ import type { WhatToSend } from '#shared/formsSent.ts'
 export interface SendFormsRequest {
   what?: WhatToSend
   contact?: { name: string; email: string | null; phone: string | null }
+  /** The visit that the forms are for. They are due before it. */
+  visitAt?: number
 }
 
 export interface SendForms {

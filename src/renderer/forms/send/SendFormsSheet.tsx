@@ -32,7 +32,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
   useFocusBack()
   const formId = useId()
   const [now] = useState(Date.now)
-  const [dueDate, setDueDate] = useState(defaultDueDate(now))
+  const [dueDate, setDueDate] = useState(defaultDueDate(now, preset.visitAt))
   const [client, setClient] = useState({
     name: preset.contact?.name.trim() ?? '',
     email: preset.contact?.email?.trim() ?? '',
@@ -88,7 +88,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         <Section label="Due">
           <Field
             label="Due date"
-            hint={`${dueHint(dueDate)} Email reminders go out 3 days and 1 day before.`}
+            hint={`${dueHint(dueDate, preset.visitAt)} Email reminders go out 3 days and 1 day before.`}
             error={errors.errorOf('dueDate')}
             announce={errors.submitted}
           >

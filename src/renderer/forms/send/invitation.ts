@@ -1,14 +1,25 @@
 import { addDay, dayOf, formatDay } from '#shared/day.ts'
+import { minDueDate } from '#shared/formsSending.ts'
 import { firstName } from '#shared/words.ts'
 
 const DEFAULT_DUE_DAYS = 7
 
-export const defaultDueDate = (now: number): string => addDay(dayOf(now), DEFAULT_DUE_DAYS)
+/** A week from now, or the day before the visit if that is sooner. Nothing can be due today. */
+export function defaultDueDate(now: number, visitAt?: number): string {
+  const inAWeek = addDay(dayOf(now), DEFAULT_DUE_DAYS)
+  const dayBefore = visitAt === undefined ? inAWeek : addDay(dayOf(visitAt), -1)
+  const due = dayBefore < inAWeek ? dayBefore : inAWeek
+  return due < minDueDate(now) ? minDueDate(now) : due
+}
 
 /** "Monday, March 4"; empty for an invalid day. */
 export const dueLabel = (day: string): string => formatDay(day, 'longWeekdayMonthDay')
 
-export const dueHint = (day: string): string => `Due by 5 pm${dueLabel(day) && ` on ${dueLabel(day)}`}.`
+export function dueHint(day: string, visitAt = Infinity): string {
+  const due = `Due by 5 pm${dueLabel(day) && ` on ${dueLabel(day)}`}.`
+  const mayBeLate = Number.isFinite(visitAt) && day >= dayOf(visitAt)
+  return mayBeLate ? `${due} The visit may be before that: ask the client to fill them out sooner.` : due
+}
 
 /** A summary of the email that the service writes. */
 export function invitationPreview(

@@ -17,12 +17,15 @@ export interface BookingClient {
 
 export interface Booked {
   client: BookingClient
+  /** When the visit starts. */
+  at: number
   confirmation: 'none' | 'sent' | 'failed' | 'unknown'
 }
 
 export function bookingAttempt(calendarId: string, client: BookingClient, body: BookingDetails): Attempt<Booked> {
   const booked = (confirmation: Booked['confirmation']): Booked => ({
     client,
+    at: Date.parse(body.slot_start),
     confirmation: body.text_confirmation ? confirmation : 'none',
   })
   return {

@@ -11,14 +11,14 @@ const NOT_TEXTED = {
 export function useBookedToast(): (booked: Booked) => void {
   const toast = useToast()
   const { canSend, open } = useSendForms()
-  return ({ client, confirmation }) => {
+  return ({ client, at, confirmation }) => {
     const notTexted = confirmation === 'failed' || confirmation === 'unknown'
     if (notTexted) toast.warning(NOT_TEXTED[confirmation], { seconds: 8 })
     if (canSend) {
       const contact = { name: client.fullName || client.name, email: client.email, phone: client.phone }
       toast.success('Booked. Forms to fill out before the visit?', {
         key: `booked-${client.id}`,
-        action: { label: 'Send forms', onClick: () => open({ contact }) },
+        action: { label: 'Send forms', onClick: () => open({ contact, visitAt: at }) },
       })
     } else if (!notTexted) toast.success('Booked.')
   }
