@@ -103,7 +103,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   expect(JSON.stringify(service.router.seen)).not.toContain('Quetzalcoatl')
 })
 
-test('a merge interrupted by a kill loses no contact, and leaving a practice keeps none', async () => {
+test('a merge interrupted by a kill finishes after the restart, and leaving a practice keeps none', async () => {
   const service = await serve()
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
@@ -120,8 +120,8 @@ test('a merge interrupted by a kill loses no contact, and leaving a practice kee
   await kivo.killApplication()
 
   const again = await unlockAgain(kivo)
-  const both = [{ phones: [MAYA] }, { phones: [NOAH], notes: 'Allergic to nuts' }]
-  await vi.waitFor(async () => expect(await list(again)).toMatchObject(both), soon)
+  const merged = { first_name: 'Maya', phones: [MAYA, NOAH], notes: 'Allergic to nuts' }
+  await vi.waitFor(async () => expect(await list(again)).toMatchObject([merged]), soon)
 
   // The response to a read arrives after the practice has been left.
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)

@@ -67,12 +67,12 @@ function isStamped(raw: unknown): boolean {
   return MEMBER_ID_RE.test(textOf(set_by_sub)) && at.length <= 40 && !Number.isNaN(Date.parse(at))
 }
 
-export const channelPrefValueOf = ({ channel_pref: stored }: ContactPayload): ChannelPref =>
+export const channelPrefValueOf = ({ channel_pref: stored }: Pick<ContactPayload, 'channel_pref'>): ChannelPref =>
   (isStamped(stored) && oneOf(CHANNEL_PREF_VALUES, recordOf(stored).value)) || 'none'
 
 export const feesOffOf = (contact: ContactPayload): boolean => isStamped(contact.missed_visit_fees_off)
 
-export function languageAccessOf(contact: ContactPayload): LanguageAccess | null {
+export function languageAccessOf(contact: Pick<ContactPayload, 'language_access'>): LanguageAccess | null {
   const {
     preferred_language: language = null,
     needs_communication_aids,

@@ -4,8 +4,8 @@ import { digitsOf, phoneKey, toE164 } from './phone.ts'
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
 export type ContactStatus = (typeof CONTACT_STATUSES)[number]
 
-/** One client, as all members' devices read and write it. The service only ever gets it sealed. */
-export interface ContactPayload {
+/** What this version knows of a contact. `main/contacts/contactFields.ts` has the rules of each field. */
+export interface ContactFields {
   v: 1
   first_name: string
   last_name: string
@@ -23,10 +23,21 @@ export interface ContactPayload {
   /** How the practice came to know the client: a `kind` and its details. */
   source: Record<string, unknown> | null
   created_at: string
-  referred_by_fax_contact_id?: string
+  referred_by_fax_contact_id?: string | undefined
+  /** The ids of contacts that were merged into this one. Payments, faxes and links still name them. */
+  merged_ids?: string[] | undefined
   /** By number; older contacts have a list. `textingConsent.ts` reads both. */
   texting_consent?: unknown
-  /** Fields of other features and newer versions. They are never dropped. */
+  /** `contactPayments.ts` reads these. */
+  usually_paid_by?: unknown
+  channel_pref?: unknown
+  missed_visit_fees_off?: unknown
+  language_access?: unknown
+}
+
+/** One client, as all members' devices read and write it. The service only ever gets it sealed. */
+export interface ContactPayload extends ContactFields {
+  /** Fields of newer versions. They are never dropped. */
   [more: string]: unknown
 }
 
@@ -37,6 +48,12 @@ export interface PersonRecord extends ContactPayload {
   key_version: number
   updated_at: string
 }
+
+/** The ids by which others may know a contact: its own, and those of contacts that were merged into it. */
+export const idsOf = ({ person_id, merged_ids = [] }: Pick<PersonRecord, 'person_id' | 'merged_ids'>): string[] => [
+  person_id,
+  ...merged_ids,
+]
 
 /** What a person may fill in or change. */
 export type ContactInput = Partial<

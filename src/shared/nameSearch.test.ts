@@ -10,10 +10,13 @@ const people = ['Mary O’Brien', 'José Álvarez', "Ana O'Brien", 'Álvaro Jone
 test.each([
   { typed: 'jose', finds: ['1'] },
   { typed: 'al jo', finds: ['3', '1'] },
-  { typed: "o'b", finds: ['2'] },
+  { typed: "o'b", finds: ['2', '0'] },
   { typed: 'ana', finds: ['2', '4'] },
   { typed: 'rien', finds: [] },
   { typed: ' - ', finds: [] },
 ])('“$typed” finds $finds', ({ typed, finds }) => {
   expect(matchPeopleByName([{ first_name: 'Ana' }, ...people], typed, 5)).toEqual(finds)
 })
+
+test('payments from before a merge are found under the merged contact', () =>
+  expect(matchPeopleByName([{ person_id: 'a', merged_ids: ['b'], first_name: 'Ana' }], 'ana', 5)).toEqual(['a', 'b']))

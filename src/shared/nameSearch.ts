@@ -1,15 +1,9 @@
 import { fullName } from './contacts.ts'
-
-/** Without accents and capitals. */
-const foldText = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/[\u0300-\u036F]/g, '')
-    .toLowerCase()
+import { fold } from './words.ts'
 
 const wordsOf = (text: string): string[] =>
-  foldText(text)
-    .split(/[^\p{L}\p{N}']+/u)
+  fold(text)
+    .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean)
 
 /** Whether every typed word begins a word of the name. */
@@ -20,6 +14,7 @@ export function matchesName(name: string, typed: string): boolean {
 
 interface Named {
   person_id?: string | null
+  merged_ids?: string[] | undefined
   first_name?: string
   last_name?: string
 }
@@ -32,10 +27,15 @@ export function matchPeopleByName(contacts: readonly Named[], typed: string, max
     .flatMap((contact) => {
       const name = fullName(contact)
       if (!contact.person_id || wordsOf(name).length === 0 || !matchesName(name, typed)) return []
-      const folded = foldText(name)
-      return { id: contact.person_id, name: folded, rank: folded.startsWith(start) ? 0 : 1 }
+      const folded = fold(name)
+      // What was paid before a merge is listed under the merged contact.
+      return {
+        ids: [contact.person_id, ...(contact.merged_ids ?? [])],
+        name: folded,
+        rank: folded.startsWith(start) ? 0 : 1,
+      }
     })
     .toSorted((one, other) => one.rank - other.rank || (one.name < other.name ? -1 : Number(one.name > other.name)))
+    .flatMap(({ ids }) => ids)
     .slice(0, max)
-    .map(({ id }) => id)
 }

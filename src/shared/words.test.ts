@@ -21,6 +21,14 @@ test.each([
   { query: '(555) 01', matches: true },
   { query: '55', matches: false },
   { query: 'ben', matches: false },
+  { query: 'ruiz  an', matches: true },
 ])('searching for "$query" matches: $matches', ({ query, matches }) => {
   expect(searchFor(query)([null, 'Ana Ruiz'], ['+15550102030'])).toBe(matches)
 })
+
+test.each(['munoz', 'MUÑOZ', "o'brien", 'O’Brien', 'obrien munoz'])(
+  '“%s” finds a name however it is typed',
+  (query) => {
+    expect(searchFor(query)(['José Muñoz O’Brien'])).toBe(true)
+  },
+)

@@ -45,18 +45,44 @@ const MB = 1024 * KB
 export const fileSize = (bytes: number): string =>
   bytes >= MB ? `${(bytes / MB).toFixed(1)} MB` : `${Math.round(bytes / KB)} KB`
 
+/**
+ * For comparing what someone types: no capitals, accents, apostrophes or repeated blanks, so that "jose obrien" finds
+ * "José O’Brien". It runs over every contact at each key press.
+ */
+export function fold(text: string): string {
+  const lower = text.toLowerCase()
+  // Most texts need nothing else.
+  if (!/[^ -&(-~]| {2}/.test(lower)) return lower
+  return lower
+    .normalize('NFD')
+    .replace(/[\p{M}'’‘ʼ´]/gu, '')
+    .replace(/\s+/g, ' ')
+}
+
+/** Whether a word of the text starts like this. */
+export function startsWord(text: string, part: string): boolean {
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1))
+    if (!/[\p{L}\d]/u.test(text.charAt(at - 1))) return true
+  return false
+}
+
+/** Whether each word of the query starts one of the text's, in any order: "chen maya" finds "Maya Chen". */
+export const hasAllWords = (text: string, query: string): boolean =>
+  query.includes(' ') && query.split(' ').every((word) => startsWord(text, word))
+
 const MIN_SEARCH_DIGITS = 3
 
 /**
- * The rule of every search field: one of the words contains the query, ignoring case, or the query has at least three
- * digits and one of the numbers contains them. A blank query matches everything.
+ * The rule of every search field: one of the words contains the query or all of its words, or the query has at least
+ * three digits and one of the numbers contains them. A blank query matches everything.
  */
 export function searchFor(query: string): (words: readonly Part[], phones?: readonly Part[]) => boolean {
-  const text = query.trim().toLowerCase()
+  const text = fold(query).trim()
   const digits = digitsOf(text)
+  const matches = (word: string) => word.includes(text) || hasAllWords(word, text)
   return (words, phones = []) =>
     text === '' ||
-    words.some((word) => word && word.toLowerCase().includes(text)) ||
+    words.some((word) => word && matches(fold(word))) ||
     (digits.length >= MIN_SEARCH_DIGITS && phones.some((phone) => phone && digitsOf(phone).includes(digits)))
 }
 

@@ -10,7 +10,8 @@ import {
   wordingCoversPayments,
 } from '#shared/textingConsent.ts'
 
-import { NEVER_CARRIED } from './contactPayload.ts'
+/** Keys that would reach an object's prototype. */
+export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']
 
 type ConsentRefusal = 'bad_number' | 'no_script' | 'script_not_payments' | 'no_member' | 'bad_date' | 'future_date'
 
@@ -85,17 +86,11 @@ export function yesReplyConsentRecord(number: string, meta: unknown, envelopeId:
   }
 }
 
-function recordsByNumber({ texting_consent: kept }: ContactPayload): Record<string, unknown> {
+function recordsByNumber(kept: unknown): Record<string, unknown> {
   if (isRecordObject(kept))
     return Object.fromEntries(Object.entries(kept).filter(([key]) => !NEVER_CARRIED.includes(key)))
   const records = listOf(kept).flatMap((entry) => asConsentRecord(entry) ?? [])
   return Object.fromEntries(records.map((record) => [record.number, record]))
-}
-
-/** A merged contact takes over the consents of the numbers that it gains. */
-export function withConsentsOf(merged: ContactPayload, dropped: ContactPayload): ContactPayload {
-  if (!dropped.texting_consent) return merged
-  return { ...merged, texting_consent: { ...recordsByNumber(dropped), ...recordsByNumber(merged) } }
 }
 
 /** Consent given by the client is never replaced by a weaker kind. */
@@ -111,5 +106,16 @@ export function withTextingConsent<P extends ContactPayload>(contact: P, given: 
   if (!contact.phones.some((phone) => normalizePhone(phone) === given.number)) return null
   const known = consentRecordOn(contact, given.number)
   if (known && staysAs(known, given)) return null
-  return { ...contact, texting_consent: { ...recordsByNumber(contact), [given.number]: given } }
+  return { ...contact, texting_consent: { ...recordsByNumber(contact.texting_consent), [given.number]: given } }
+}
+
+/** The consents of two contacts that become one. Where both have one for a number, the stronger stays. */
+export function joinedConsents(kept: unknown, dropped: unknown): unknown {
+  if (!kept || !dropped) return kept || dropped
+  const [own, others] = [recordsByNumber(kept), recordsByNumber(dropped)]
+  const stronger = Object.entries(others).filter(([number, raw]) => {
+    const [known, given] = [asConsentRecord(raw), asConsentRecord(own[number])]
+    return !given || (known && staysAs(known, given))
+  })
+  return { ...own, ...Object.fromEntries(stronger) }
 }

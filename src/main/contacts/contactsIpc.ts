@@ -7,7 +7,7 @@ import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import { E164_RE } from '#shared/contactPayments.ts'
 import { isDay } from '#shared/day.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
-import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 import { personIdSchema } from './payments/contactPaymentsIpc.ts'
@@ -62,7 +62,7 @@ export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: ty
   PEOPLE_CHANGES: ({ cursor }) => peopleApi.changes(textOrNull(cursor)),
   PEOPLE_CREATE: ({ input }) => peopleApi.create(recordOf(input)),
   PEOPLE_UPDATE: ({ personId, patch }) => peopleApi.update(String(personId), recordOf(patch)),
-  PEOPLE_REMOVE: ({ personId }) => peopleApi.remove(String(personId)),
+  PEOPLE_REMOVE: ({ personId, rev }) => peopleApi.remove(String(personId), numberOrNull(rev) ?? undefined),
   PEOPLE_MERGE: ({ keepId, dropId }) => peopleApi.merge(String(keepId), String(dropId)),
   PEOPLE_RECORD_CONSENT: checked(recordConsentSchema, ({ personId, input }) =>
     peopleApi.recordConsent(personId, input),

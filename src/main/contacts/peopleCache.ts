@@ -23,6 +23,8 @@ export function createPeopleCache() {
   const people = new Map<string, PersonRecord>()
   const places = new Map<string, number>()
   const found = new Map<string, Set<string>>()
+  /** The contacts that others were merged into, by the ids of those others. */
+  const mergedInto = new Map<string, string>()
   let arrived = 0
 
   /** The number of each contact's last change, oldest first. Deleted contacts stay listed. */
@@ -73,6 +75,8 @@ export function createPeopleCache() {
 
   return {
     get: (id: string) => people.get(id) ?? null,
+    /** Also by the id of a contact that was merged into this one. */
+    find: (id: string) => people.get(id) ?? people.get(mergedInto.get(id) ?? '') ?? null,
     all: () => [...people.values()],
     changes,
     byPhone: (phone: string | null | undefined) =>
@@ -84,6 +88,7 @@ export function createPeopleCache() {
       people.set(id, person)
       noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
+      for (const mergedId of person.merged_ids ?? []) mergedInto.set(mergedId, id)
       for (const key of matchKeysOf(person)) {
         const ids = found.get(key)
         if (ids) ids.add(id)

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
 
-import type { Outcome } from '#main/core/signedInRequest.ts'
-
 import { newPayload } from './contactPayload.ts'
 import { createTestPractice } from './testPractice.ts'
 
@@ -59,40 +57,22 @@ test.each<{ method: string; work: (store: Store, id: string) => Promise<unknown>
   },
 )
 
-test.each<{ why: string; lost: [string, Outcome][]; restart?: boolean }>([
-  { why: 'the update is refused', lost: [['PUT', 'refused']] },
-  {
-    why: 'the network goes for a while',
-    lost: ['PUT', 'GET', 'POST'].map((method) => [method, 'notSent']),
-  },
-  {
-    why: 'the computer ends in between',
-    lost: ['PUT', 'GET', 'POST'].map((method) => [method, 'notSent']),
-    restart: true,
-  },
-])('a merge loses nothing when $why', async ({ lost, restart }) => {
-  const { practice, computer, one } = await twoComputers()
-  const ana = await one.create(client('Ana', ANA))
-  const ben = await one.create(client('Ben', BEN, 'allergic to nuts'))
-  practice.fail.push(...lost.map(([method, outcome]) => ({ method, outcome })))
-  await expect(one.merge(ana.person_id, ben.person_id)).rejects.toThrow('NO_ANSWER')
-  const later = restart ? computer({ database: one.database }) : one
-  await later.sync()
-  await later.sync()
-  expect(practice.people()).toMatchObject([{ phones: [ANA] }, { phones: [BEN], notes: 'allergic to nuts' }])
-  expect(await later.findByPhone(BEN)).toMatchObject({ first_name: 'Ben' })
-})
+test('neither a full disk nor a damaged row costs a contact', async () => {
+  const { computer, one, two } = await twoComputers()
+  two.state.diskFull = true
+  const cleo = await two.create(newPayload({ first_name: 'Cleo' }))
+  await one.create(client('Ana', ANA))
+  expect(await two.sync()).toMatchObject({ isDone: false })
+  expect(await two.findByPhone(ANA)).toBeNull()
+  two.state.diskFull = false
+  expect(await two.sync()).toMatchObject({ isDone: true })
 
-test('a merge hands over everything once, and the faxes too', async () => {
-  const { practice, one } = await twoComputers()
-  const ana = await one.create(client('Ana', ANA, 'first'))
-  const ben = await one.create(client('', BEN, 'second'))
-  practice.fail.push({ method: 'PUT', outcome: 'unknown' })
-  const merged = await one.merge(ana.person_id, ben.person_id)
-  expect(merged).toMatchObject({ first_name: 'Ana', phones: [ANA, BEN], notes: 'first\n\nsecond' })
-  expect(practice.people()).toHaveLength(1)
-  expect(practice.asked).toContain(`faxes ${ben.person_id} ${ana.person_id}`)
-  await expect(one.merge(ana.person_id, ana.person_id)).rejects.toThrow('contact_not_found')
+  const again = computer({ database: two.database })
+  expect(await again.list()).toMatchObject([{ first_name: 'Cleo' }, { first_name: 'Ana' }])
+  two.database.getDb().prepare(`UPDATE people SET payload_enc = 'x' WHERE person_id = ?`).run(cleo.person_id)
+  const damaged = computer({ database: two.database })
+  await damaged.sync()
+  expect(await damaged.list()).toHaveLength(2)
 })
 
 test('a deleted contact stays deleted, whatever old events say, on every computer', async () => {

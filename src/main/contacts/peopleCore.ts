@@ -71,6 +71,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   }
 
   const get = async (personId: string) => (await cached()).get(personId)
+  const find = async (personId: string) => (await cached()).find(personId)
   const findByPhone = async (phone: string | null | undefined) => (await cached()).byPhone(phone)
   const findByEmail = async (email: string | null | undefined) => (await cached()).byEmail(email)
 
@@ -132,6 +133,8 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     list: async (): Promise<PersonRecord[]> => (await cached()).all(),
     changes: async (cursor: string | null) => (await cached()).changes(cursor),
     get,
+    /** For ids that others have kept: a merged contact is found as the one it became. */
+    find,
     findByPhone,
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 
-import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import type { Outcome, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
 import { errorCodeIn, isRecordObject, listOf, recordOf } from '#shared/read.ts'
 
@@ -29,8 +29,16 @@ export interface SavedPerson {
 /** Null for no change. It may run again on a newer copy. */
 export type ChangePerson = (person: PersonRecord) => ContactPayload | null
 
-const failure = (answer: ServiceAnswer, operation: string) =>
-  new Error(errorCodeIn(answer.data) ?? `people_${operation}_failed:${answer.status}`)
+/** A change that the service refused or that didn't reach it; after "unknown" it may still have been made. */
+export class EditError extends Error {
+  override readonly name = 'EditError'
+  readonly outcome: Outcome
+
+  constructor(operation: string, { status, data, outcome }: ServiceAnswer) {
+    super(errorCodeIn(data) ?? `people_${operation}_failed:${status}`)
+    this.outcome = outcome
+  }
+}
 
 const hasRecord = (data: unknown) => isRecordObject(recordOf(data).record)
 
@@ -59,7 +67,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
       // The contact may have been created anyway, and a retry would duplicate it.
       const made = answer.outcome === 'unknown' ? await findOwn(payload) : null
       if (made) return made
-      throw failure(answer, 'create')
+      throw new EditError('create', answer)
     }
     const person = await records.fromServer(sealedPersonFromApi(record))
     if (!person) throw new Error('people_record_unreadable')
@@ -99,7 +107,7 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
         changed()
         throw new Error('contact_deleted')
       }
-      if (answer.outcome !== 'done' || !record) throw failure(answer, 'update')
+      if (answer.outcome !== 'done' || !record) throw new EditError('update', answer)
       const contact = await records.fromServer(sealedPersonFromApi(record))
       if (!contact) throw new Error('people_record_unreadable')
       changed()
@@ -108,23 +116,23 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
     throw new Error('people_update_conflict')
   }
 
-  async function remove(personId: string): Promise<void> {
+  /**
+   * Deletes the contact as it was at that revision. If it has changed since, it may hold another client by now, so it stays
+   * and the person is asked again.
+   */
+  async function remove(personId: string, rev?: number): Promise<void> {
     await records.load()
-    let person = records.cached().get(personId)
+    const person = records.cached().get(personId)
     if (!person) return
-    for (let attempt = 0; person && attempt < MAX_RETRIES; attempt += 1) {
-      const answer = await ask(`${personPath(personId)}?if_rev=${person.rev}`, { method: 'DELETE' })
-      const { record, current } = recordOf(answer.data)
-      const latest = sealedPersonFromApi(answer.status === 409 ? current : record)
-      if (answer.outcome === 'done' || answer.status === 404 || answer.status === 410 || latest?.deleted) {
-        await records.drop(personId, latest?.updated_at || new Date(deps.now()).toISOString())
-        changed()
-        return
-      }
-      if (answer.status !== 409 || !latest) throw failure(answer, 'delete')
-      person = await records.fromServer(latest)
-    }
-    throw new Error('people_delete_conflict')
+    const answer = await ask(`${personPath(personId)}?if_rev=${rev ?? person.rev}`, { method: 'DELETE' })
+    const { record, current } = recordOf(answer.data)
+    const latest = sealedPersonFromApi(answer.status === 409 ? current : record)
+    const isGone = answer.outcome === 'done' || answer.status === 404 || answer.status === 410 || latest?.deleted
+    if (isGone) await records.drop(personId, latest?.updated_at || new Date(deps.now()).toISOString())
+    else if (latest) await records.fromServer(latest)
+    changed()
+    if (isGone) return
+    throw answer.status === 409 ? new Error('CONTACT_CHANGED') : new EditError('delete', answer)
   }
 
   return { create, update, remove }

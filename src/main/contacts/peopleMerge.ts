@@ -1,62 +1,90 @@
+import { attempt } from '#main/core/async/attempt.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 
-import { withConsentsOf } from './consentRecords.ts'
 import { mergePayloads, payloadOf } from './contactPayload.ts'
-import type { createPeopleEdits } from './peopleEdits.ts'
+import { EditError, type createPeopleEdits } from './peopleEdits.ts'
 import type { PeopleRecords, PeopleStoreDeps } from './peopleRecords.ts'
 import type { MergeNote } from './peopleStorage.ts'
 
+const hasNoAnswer = (error: unknown) => error instanceof EditError && error.outcome !== 'refused'
+
+/** False for a refusal, which repeating won't change. Rejects when there was no answer. */
+async function isAccepted(edit: Promise<unknown>): Promise<boolean> {
+  try {
+    await edit
+    return true
+  } catch (error) {
+    if (hasNoAnswer(error)) throw error
+    return false
+  }
+}
+
 /**
- * A merge deletes one contact before the other takes its data, because the service allows each number only once. A
- * journal entry is kept until the merge is complete, so that a failure or a kill loses nothing.
+ * The contact that stays gets everything before the other one is deleted, and that one only if it is still as it was
+ * merged. So nothing is lost when a step fails, nor when a colleague merges the same two the other way round. A journal
+ * entry lets an interrupted merge finish at the next sync.
  */
 export function createPeopleMerge(
   { storage, moveFaxes, info }: PeopleStoreDeps,
   records: PeopleRecords,
-  { create, update, remove }: ReturnType<typeof createPeopleEdits>,
+  { update, remove }: ReturnType<typeof createPeopleEdits>,
 ) {
   const underWay = new Set<string>()
 
   async function merge(keepId: string, dropId: string): Promise<PersonRecord> {
     await records.load()
-    const cached = records.cached().get(dropId)
-    const found = cached && !(await records.isComplete()) ? await records.refresh(dropId) : cached
-    if (keepId === dropId || !found || !records.cached().get(keepId)) throw new Error('contact_not_found')
-    const dropped = payloadOf(found)
-    const note: MergeNote = { keepId, dropId, dropped }
+    // The copies here may be older than what a colleague has made of them.
+    const [kept, dropped] = await Promise.all([records.refresh(keepId), records.refresh(dropId)])
+    if (!kept || !dropped || keepId === dropId) throw new Error('CONTACT_GONE')
+    const note: MergeNote = { keepId, dropId, dropRev: dropped.rev }
     underWay.add(dropId)
     try {
       await storage.saveMerge(note)
-      await remove(dropId)
-      const saved = await update(keepId, (kept) => withConsentsOf(mergePayloads(kept, dropped), dropped))
-      if (!saved) throw new Error('contact_not_found')
-      await storage.saveMerge({ ...note, dropped: null })
-      void finish({ ...note, dropped: null })
-      return saved.contact
+      const merged = await join(note, dropped)
+      void finish(note, settle)
+      return merged
     } catch (error) {
-      await finish(note)
-      throw error
-    } finally {
       underWay.delete(dropId)
+      if (hasNoAnswer(error)) throw new Error('MERGE_WAITS', { cause: error })
+      await storage.endMerge(note)
+      throw error
     }
   }
 
-  /**
-   * Restores the dropped contact if the merge didn't complete, and otherwise moves its references. Failures are retried
-   * at the next sync.
-   */
-  async function finish(note: MergeNote): Promise<void> {
-    try {
-      if (!note.dropped) await moveFaxes(note.dropId, note.keepId)
-      else if (!(await records.refresh(note.dropId))) await create(note.dropped, { allowExisting: true })
-      await storage.endMerge(note)
-    } catch (error) {
-      info('contact_merge_unfinished', { error: String(error) })
-    }
+  async function join({ keepId, dropId, dropRev }: MergeNote, dropped: PersonRecord): Promise<PersonRecord> {
+    const merged_ids = [...(dropped.merged_ids ?? []), dropId]
+    const saved = await update(keepId, (kept) => mergePayloads(kept, { ...payloadOf(dropped), merged_ids }))
+    if (!saved) throw new Error('CONTACT_GONE')
+    await remove(dropId, dropRev)
+    return saved.contact
+  }
+
+  /** Once the dropped contact is gone: hands over what the service keeps under its numbers and its id. */
+  async function settle({ dropId }: MergeNote): Promise<void> {
+    const holder = records.cached().find(dropId)
+    if (!holder || holder.person_id === dropId) return
+    // Until then the service recognised a shared number as the dropped contact's.
+    await isAccepted(update(holder.person_id, (kept) => kept))
+    await moveFaxes(dropId, holder.person_id)
+  }
+
+  async function resume(note: MergeNote): Promise<void> {
+    const dropped = await records.refresh(note.dropId)
+    // Whoever has changed it since sees both contacts, and can merge them again.
+    if (dropped && dropped.rev !== note.dropRev) return
+    if (!dropped || (await isAccepted(join(note, dropped)))) await settle(note)
+  }
+
+  async function finish(note: MergeNote, work: typeof settle): Promise<void> {
+    underWay.add(note.dropId)
+    const isDone = await attempt(() => work(note), warnOf(info, 'contact_merge_unfinished'))
+    if (isDone) await storage.endMerge(note)
+    underWay.delete(note.dropId)
   }
 
   async function finishAll(): Promise<void> {
-    for (const note of await storage.merges()) if (!underWay.has(note.dropId)) await finish(note)
+    for (const note of await storage.merges()) if (!underWay.has(note.dropId)) await finish(note, resume)
   }
 
   return { merge, finishAll }

@@ -1,4 +1,5 @@
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { attempt } from '#main/core/async/attempt.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
@@ -52,12 +53,20 @@ export const personPath = (personId: string) => `/people/${encodeURIComponent(pe
 const ANYONE = '*'
 
 /** This computer's copy of the practice's contacts: opened in memory, sealed in the database. */
-export function createPeopleRecords({ request, keys, storage }: PeopleStoreDeps) {
+export function createPeopleRecords({ request, keys, storage, info }: PeopleStoreDeps) {
   let cache = createPeopleCache()
   let loading: Promise<void> | null = null
   /** A page that was read before a contact was deleted must not bring it back. */
   let gone = new Set<string>()
   let complete = false
+  let failedWrites = 0
+
+  /** On a full disk contacts stay usable, and are read again once there is room. */
+  async function isStored(write: () => unknown): Promise<boolean> {
+    const stored = await attempt(write, warnOf(info, 'contact_not_stored'))
+    if (!stored) failedWrites += 1
+    return stored
+  }
 
   function load(): Promise<void> {
     loading ??= read().catch((error: unknown) => {
@@ -74,18 +83,20 @@ export function createPeopleRecords({ request, keys, storage }: PeopleStoreDeps)
 
   async function keep(person: PersonRecord): Promise<PersonRecord> {
     const isNews = () => !gone.has(person.person_id) && (cache.get(person.person_id)?.rev ?? 0) <= person.rev
-    await storage.save(person, isNews)
     if (isNews()) cache.put(person)
+    await isStored(() => storage.save(person, isNews))
     return cache.get(person.person_id) ?? person
   }
 
   async function drop(personId: string, at: string): Promise<void> {
     if (gone.has(personId)) return
     const person = cache.get(personId)
-    await storage.noteDeleted(person ? matchKeysOf(person) : [ANYONE], at)
-    gone.add(personId)
+    const stored = await isStored(async () => {
+      await storage.noteDeleted(person ? matchKeysOf(person) : [ANYONE], at)
+      storage.remove(personId)
+    })
+    if (stored) gone.add(personId)
     cache.drop(personId)
-    storage.remove(personId)
   }
 
   /** Null for a contact that is deleted or that this computer can't read. */
@@ -115,6 +126,8 @@ export function createPeopleRecords({ request, keys, storage }: PeopleStoreDeps)
     drop,
     fromServer,
     refresh,
+    /** Counts the changes that this computer couldn't store. */
+    failedWrites: () => failedWrites,
     /** Whether every contact has been read once by this version, so that edits may start from the copy here. */
     async isComplete(): Promise<boolean> {
       complete ||= ((await storage.getParserVersion()) ?? 0) >= 2

@@ -1,10 +1,11 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
+import { attempt } from '#main/core/async/attempt.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { PEOPLE_META_KEYS } from '#main/core/wipeClasses.ts'
-import { matchKey, type ContactPayload, type PersonRecord } from '#shared/contacts.ts'
+import { matchKey, type PersonRecord } from '#shared/contacts.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { DeletionNotes } from './deletionNotes.ts'
@@ -17,8 +18,8 @@ const TURN_SIZE = 200
 export interface MergeNote {
   keepId: string
   dropId: string
-  /** What would be lost with the dropped contact; null once the kept one has it. */
-  dropped: ContactPayload | null
+  /** The revision that was merged. A newer one must not be deleted unseen. */
+  dropRev: number
 }
 
 /** Contacts that no held key opens yet: the cursor of the first, and the key versions they need. */
@@ -63,18 +64,30 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
   const open = async (id: string, sealed: Uint8Array): Promise<unknown> =>
     JSON.parse((await fields.decryptField(id, sealed)).toString())
 
+  /** A row that no longer opens is removed, and the next sync reads every contact anew. */
   async function all(): Promise<PersonRecord[]> {
     const id = await practiceId()
     const people: PersonRecord[] = []
+    const damaged: string[] = []
     for (const [at, { person_id, payload_enc }] of (id ? rows.payloads(id) : []).entries()) {
       if (at % TURN_SIZE === TURN_SIZE - 1) await nextTurn()
       try {
         people.push((await open(id ?? '', payload_enc)) as PersonRecord)
       } catch (error) {
-        warn('people_local_row_unreadable', { person_id, error: String(error) })
+        // Without an answer from the keychain, nothing is known of the row.
+        if (!(error instanceof FieldUnreadableError)) throw error
+        warn('people_local_row_unreadable', { person_id })
+        damaged.push(person_id)
       }
     }
-    return isCurrent() ? people : []
+    if (!isCurrent()) return []
+    if (damaged.length > 0) await attempt(() => forget(damaged), warnOf(warn, 'people_rescan_failed'))
+    return people
+  }
+
+  async function forget(personIds: string[]): Promise<void> {
+    await write(PEOPLE_META_KEYS.cursor, null)
+    for (const personId of personIds) rows.remove(personId)
   }
 
   /** Skips the write if a newer version was stored while this one was being encrypted. */
@@ -98,8 +111,16 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
 
   async function merges(): Promise<MergeNote[]> {
     const id = await practiceId()
-    const notes = id ? rows.notes(mergeKey(id, '')) : []
-    return Promise.all(notes.map(async (note) => (await open(id ?? '', Buffer.from(note, 'base64'))) as MergeNote))
+    const notes: MergeNote[] = []
+    await Promise.all(
+      (id ? rows.notes(mergeKey(id, '')) : []).map((sealed) =>
+        attempt(
+          async () => notes.push((await open(id ?? '', Buffer.from(sealed, 'base64'))) as MergeNote),
+          warnOf(warn, 'people_merge_note_unreadable'),
+        ),
+      ),
+    )
+    return notes
   }
 
   return {

@@ -19,7 +19,7 @@ const PARSER_RESCANNING = 1
 export interface PeopleSyncResult {
   /** Records that were read. */
   count: number
-  /** False when the service gave no answer. */
+  /** False when the service gave no answer, or this computer couldn't store it. */
   isDone: boolean
 }
 
@@ -81,12 +81,16 @@ export function createPeopleSync(
         waiting = waitsForKey(record) && record.key_version > newest
         if (waiting) break
         if (waitsForKey(record)) await skip(cursor, record.key_version)
+        const failedBefore = records.failedWrites()
         await records.fromServer(record).catch((error: unknown) => {
           info('people_record_unreadable', { error: String(error) })
         })
-        cursor = `${record.updated_at}|${record.person_id}`
         count += 1
+        isDone = records.failedWrites() === failedBefore
+        if (!isDone) break
+        cursor = `${record.updated_at}|${record.person_id}`
       }
+      if (!isDone) break
       await storage.setCursor(cursor)
       if (waiting) {
         needsKey()

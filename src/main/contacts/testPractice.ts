@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { Outcome } from '#main/core/signedInRequest.ts'
 
 import { createDeletionNotes } from './deletionNotes.ts'
@@ -39,6 +40,8 @@ export function createTestPractice() {
     now: START,
     /** Sets the outcome of a method's next calls. An "unknown" call still takes effect, and a "done" one does with an empty answer. */
     fail: [] as { method: string; outcome: Outcome }[],
+    /** Runs before each request reaches the service. */
+    before: async (_call: string): Promise<void> => {},
     people: () =>
       kept
         .filter((one) => !one.deleted)
@@ -77,17 +80,20 @@ export function createTestPractice() {
     if (method === 'GET') return one.deleted ? answer(410, {}) : answer(200, { record: { ...one } })
     if (one.deleted) return answer(method === 'PUT' ? 410 : 404, {})
     if (one.rev !== Number(if_rev ?? searchParams.get('if_rev'))) return answer(409, { current: { ...one } })
-    const to = method === 'PUT' ? sealed : { deleted: true, ciphertext_b64: null, match_hashes: [] }
+    // A number stays with the contact that had it first, until that one is gone.
+    const taken = kept.filter((record) => record !== one).flatMap((record) => record.match_hashes)
+    const match_hashes = sealed.match_hashes?.filter((hash) => !taken.includes(hash)) ?? []
+    const to = method === 'PUT' ? { ...sealed, match_hashes } : { deleted: true, ciphertext_b64: null, match_hashes }
     return answer(200, { record: { ...change(one, to) } })
   }
 
   /** A second one with the database of a first is that computer after a restart. */
   function computer({ database = createTestDatabase(), createdAt = '2025-01-01T00:00:00Z', versions = [1] } = {}) {
-    const state = { ready: true, current: true, changes: 0, versions, logged: [] as string[] }
+    const state = { ready: true, current: true, diskFull: false, changes: 0, versions, logged: [] as string[] }
     const meta = createMetaStore(database.getDb)
     const request: PeopleStoreDeps['request'] = async (path, { method = 'GET', body, usable } = {}) => {
       asked.push(`${method} ${path.split('?')[0]}`)
-      await Promise.resolve()
+      await practice.before(`${method} ${path.split('?')[0]}`)
       const at = practice.fail.findIndex((failure) => failure.method === method)
       const [failure] = at < 0 ? [] : practice.fail.splice(at, 1)
       const given = !failure || ['unknown', 'done'].includes(failure.outcome) ? act({ method, path, body }) : null
@@ -112,8 +118,14 @@ export function createTestPractice() {
         rows: createPeopleRowsStore(database.getDb),
         meta,
         fields: {
-          encryptField: async (_practice, text) => Buffer.from(text),
-          decryptField: async (_practice, sealed) => Buffer.from(sealed),
+          encryptField: async (_practice, text) => {
+            if (state.diskFull) throw new Error('SQLITE_FULL')
+            return Buffer.from(text)
+          },
+          decryptField: async (_practice, sealed) => {
+            if (sealed[0] !== '{'.charCodeAt(0)) throw new FieldUnreadableError('damaged')
+            return Buffer.from(sealed)
+          },
         },
         deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
         practiceId: async () => 'p',

@@ -47,7 +47,7 @@ onQuit(() => within(CLEAR_AT_QUIT_MS, copySensitive.clear()))
 async function names(personIds: string[]): Promise<Record<string, string>> {
   const found: [string, string][] = []
   for (const id of personIds) {
-    const contact = await people.get(id).catch(() => null)
+    const contact = await people.find(id).catch(() => null)
     if (contact) found.push([id, displayName(contact)])
   }
   return Object.fromEntries(found)
@@ -61,7 +61,7 @@ export const paymentsService = createPaymentsCore({
   names,
   matchPeople: async (text, max) => matchPeopleByName(await people.list(), text, max),
   consentFor: async (personId, phone) => {
-    const contact = await people.get(personId)
+    const contact = await people.find(personId)
     return contact && consentBasisFor(contact, phone, now())
   },
   seal: async (text) => practiceKeys.seal(text),

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { currentDirectory, useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { clinicianOptions, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
+import { clinicianOptions, idsOf, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
 import { ContactsIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
@@ -50,8 +50,8 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   const { set, reload } = directory
   const changes = useMemo(() => {
     const all = createContactChanges(set, () => toast.warning(CONTACT_PAYMENTS_COPY.handoverPending))
-    async function remove(personId: string): Promise<void> {
-      await all.remove(personId)
+    async function remove(personId: string, rev: number): Promise<void> {
+      await all.remove(personId, rev)
       setSelectedId((id) => (id === personId ? null : id))
     }
     return { ...all, remove }
@@ -67,8 +67,10 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   const openLink = useEffectEvent((link: string) => {
     const current = currentDirectory()
     const byId = link.startsWith(PERSON_LINK)
-    const found = current?.entries.find(({ key, contact }) =>
-      byId ? PERSON_LINK + key === link : contact.phones.some((phone) => samePhone(phone, link)),
+    const found = current?.entries.find(({ contact }) =>
+      byId
+        ? idsOf(contact).some((id) => PERSON_LINK + id === link)
+        : contact.phones.some((phone) => samePhone(phone, link)),
     )
     if (found) reveal(found.contact)
     else if (!byId && current?.state === 'ready') setSheet({ mode: 'new', phone: link })

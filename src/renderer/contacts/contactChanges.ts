@@ -54,8 +54,8 @@ export function createContactChanges(setDirectory: Load<Directory>['set'], onHan
       return saved
     },
 
-    async remove(personId: string): Promise<void> {
-      await people.remove(personId)
+    async remove(personId: string, rev: number): Promise<void> {
+      await people.remove(personId, rev)
       show([], [personId])
     },
 

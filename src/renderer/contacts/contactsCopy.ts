@@ -41,6 +41,17 @@ export const CONTACTS_SPINE_COPY = {
   noteChanged: (note: string) => `A colleague just changed this note to: “${note}”`,
   gone: 'A colleague just deleted this contact, or merged it with another. Copy what you still need.',
   saveFailed: 'Couldn’t save. Try again.',
+  deleteFailed: 'Couldn’t delete the contact. Try again.',
+  deleteChanged: 'A colleague just changed this contact, so it wasn’t deleted. Look at it again first.',
+}
+
+/** Why two contacts weren't merged. */
+export const MERGE_FAILURES = {
+  NOTES_TOO_LONG: 'Together, their notes are too long for one contact. Shorten one of them, then merge.',
+  TOO_MANY_TAGS: 'Together, they have more tags than one contact can hold. Remove some, then merge.',
+  CONTACT_CHANGED: 'A colleague just changed one of them. Look at both again, then merge.',
+  CONTACT_GONE: 'A colleague just deleted one of them, or merged it.',
+  MERGE_WAITS: 'The connection was lost. The merge finishes by itself once Kivo is online again.',
 }
 
 /** How a contact came to be, worded to follow "Added". */

@@ -1,6 +1,7 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { fetchDirectory } from '#renderer/data/useDirectory.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
+import { contactPath } from '#renderer/frame/shell/navigation.ts'
 import { listTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import { displayName } from '#shared/contacts.ts'
 
@@ -10,9 +11,11 @@ export async function searchedContacts(): Promise<Pick<SearchData, 'contacts'>> 
   }
   const { entries } = await fetchDirectory()
   return {
-    contacts: entries.flatMap(({ contact }) => {
-      const [phone] = contact.phones
-      return phone ? { phone, name: displayName(contact) } : []
-    }),
+    contacts: entries.map(({ contact }) => ({
+      phone: contact.phones[0] ?? '',
+      name: displayName(contact),
+      more: [...contact.emails, ...contact.tags].join(' '),
+      path: contactPath(contact.person_id),
+    })),
   }
 }

@@ -1,5 +1,6 @@
 import { displayName, fullName, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { searchFor } from '#shared/words.ts'
 
 /** A contact with its place in the A to Z list. */
 export interface Entry {
@@ -11,6 +12,12 @@ export interface Entry {
 
 export const listName = (contact: PersonRecord): string =>
   fullName(contact) || formatPhone(contact.phones[0]) || displayName(contact)
+
+/** How every search for a client matches: by name, number, address or tag. */
+export function contactSearch(query: string): (contact: PersonRecord) => boolean {
+  const matches = searchFor(query)
+  return (contact) => matches([displayName(contact), ...contact.emails, ...contact.tags], contact.phones)
+}
 
 function letterOf(name: string): string {
   const letter = name.trim().normalize('NFD').charAt(0).toUpperCase()

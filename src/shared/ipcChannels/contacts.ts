@@ -52,7 +52,8 @@ export const people = {
   update: call('PEOPLE_UPDATE', (personId: string, patch: ContactInput) => ({ personId, patch })).gives<
     ({ contact: PersonRecord; taken: unknown[] } & HandedOver) | null
   >(),
-  remove: call('PEOPLE_REMOVE', (personId: string) => ({ personId })).gives<void>(),
+  /** `rev`: the contact as the person saw it. If it has changed since, it stays ("CONTACT_CHANGED"). */
+  remove: call('PEOPLE_REMOVE', (personId: string, rev?: number) => ({ personId, rev })).gives<void>(),
   merge: call('PEOPLE_MERGE', (keepId: string, dropId: string) => ({ keepId, dropId })).gives<
     PersonRecord & HandedOver
   >(),

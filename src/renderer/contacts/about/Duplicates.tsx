@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 
-import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone, possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -19,8 +19,13 @@ export interface DuplicatesProps {
 export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
   const duplicates = useMemo(() => possibleDuplicates(contact, contacts).slice(0, 2), [contact, contacts])
   const [askedId, setAskedId] = useState<string | null>(null)
-  const merge = useAction(onMerge, { inline: true, failure: COPY.saveFailed, onDone: () => setAskedId(null) })
-  // A merge that fails halfway may have removed the duplicate for a moment; its error still has to show.
+  const merge = useAction(onMerge, {
+    inline: true,
+    failure: COPY.saveFailed,
+    codes: MERGE_FAILURES,
+    onDone: () => setAskedId(null),
+  })
+  // The duplicate may be gone because of what the error tells.
   if (duplicates.length === 0 && !merge.error) return null
 
   return (

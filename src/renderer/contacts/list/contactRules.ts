@@ -1,6 +1,6 @@
-import { displayName, tidyTags, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
+import { contactSearch } from '#renderer/data/directory.ts'
+import { tidyTags, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
-import { searchFor } from '#shared/words.ts'
 
 export interface ContactFilter {
   tab: 'all' | ContactStatus
@@ -14,11 +14,9 @@ export const hasTag = ({ tags }: Pick<PersonRecord, 'tags'>, tag: string): boole
   tags.some((own) => own.toLowerCase() === tag.toLowerCase())
 
 export function contactFilter({ tab, query, tags }: ContactFilter): (contact: PersonRecord) => boolean {
-  const matches = searchFor(query)
+  const matches = contactSearch(query)
   return (contact) =>
-    (tab === 'all' || tab === contact.status) &&
-    tags.every((tag) => hasTag(contact, tag)) &&
-    (matches([displayName(contact)], contact.phones) || matches(contact.emails) || matches(contact.tags))
+    (tab === 'all' || tab === contact.status) && tags.every((tag) => hasTag(contact, tag)) && matches(contact)
 }
 
 export function statusCounts(contacts: readonly PersonRecord[]): Record<ContactStatus, number> {

@@ -49,18 +49,21 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
   const named = fullName(contact) !== ''
   const name = listName(contact)
   const reach = useReach(phones[0] ?? null)
-  const [deleting, setDeleting] = useState(false)
+  /** The revision that the person decided to delete. */
+  const [deletingRev, setDeletingRev] = useState<number | null>(null)
   const setStatus = useAction((next: ContactStatus) => changes.update(id, { status: next }), {
     inline: true,
     failure: COPY.saveFailed,
   })
-  const remove = useAction(() => changes.remove(id), {
+  const remove = useAction((rev: number) => changes.remove(id, rev), {
     inline: true,
-    failure: 'Couldn’t delete the contact. Try again.',
+    failure: COPY.deleteFailed,
+    codes: { CONTACT_CHANGED: COPY.deleteChanged },
   })
+  const hasChanged = remove.failure?.code === 'CONTACT_CHANGED'
 
-  function closeDelete() {
-    setDeleting(false)
+  function askToDelete(rev: number | null) {
+    setDeletingRev(rev)
     remove.clear()
   }
 
@@ -148,15 +151,15 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
           items={[
             { label: 'Edit details', onSelect: onEdit },
             'divider',
-            { label: 'Delete contact', danger: true, onSelect: () => setDeleting(true) },
+            { label: 'Delete contact', danger: true, onSelect: () => askToDelete(contact.rev) },
           ]}
         />
       </div>
       {reach.hint && <p className="kivo-story-header__hint">{reach.hint}</p>}
-      <ErrorLine>{setStatus.error}</ErrorLine>
+      <ErrorLine>{setStatus.error ?? (hasChanged && remove.error)}</ErrorLine>
 
       <ConfirmDanger
-        open={deleting}
+        open={deletingRev !== null && !hasChanged}
         title={`Delete ${name}?`}
         consequences={DELETE_CONSEQUENCES}
         confirmText="DELETE"
@@ -168,8 +171,8 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
             </p>
           )
         }
-        onConfirm={async () => void (await remove.attempt())}
-        onCancel={closeDelete}
+        onConfirm={async () => void (deletingRev !== null && (await remove.attempt(deletingRev)))}
+        onCancel={() => askToDelete(null)}
       />
     </header>
   )

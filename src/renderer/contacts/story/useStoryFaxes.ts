@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useFaxContacts, useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
 import { faxStoryWords, faxTitle } from '#renderer/fax/model/faxWords.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
-import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
+import { idsOf, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { faxRoute } from '#shared/fax.ts'
 import { firstName } from '#shared/words.ts'
 
@@ -16,12 +16,12 @@ export function useStoryFaxes(contact: PersonRecord, members: readonly Clinician
   const { status, items, features, stale, reload } = useFaxes()
   const { items: faxContacts } = useFaxContacts()
   const { loaded, error, numbers } = useFaxNumbers()
-  const personId = contact.person_id
+  const ids = useMemo(() => idsOf(contact), [contact])
 
   const rows = useMemo(
     () =>
       items
-        .filter(({ contactId }) => contactId === personId)
+        .filter(({ contactId }) => contactId && ids.includes(contactId))
         .map((fax): StoryRow => {
           const sender = firstName(members.find(({ id }) => id === fax.createdBy)?.name)
           const { action, ...words } = faxStoryWords(fax, faxTitle(fax, { faxContacts }), sender, features.confirmation)
@@ -34,7 +34,7 @@ export function useStoryFaxes(contact: PersonRecord, members: readonly Clinician
             fax: { id: fax.id, action },
           }
         }),
-    [items, personId, members, faxContacts, features.confirmation],
+    [items, ids, members, faxContacts, features.confirmation],
   )
 
   return {

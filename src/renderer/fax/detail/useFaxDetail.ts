@@ -4,6 +4,7 @@ import type { FaxesPageModel } from '#renderer/fax/list/useFaxesPage.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { upsertFax } from '#renderer/fax/model/useFaxes.ts'
+import { contactPath } from '#renderer/frame/shell/navigation.ts'
 import type { FaxLabel, FaxRecord, FaxUpdate } from '#shared/fax.ts'
 import { SpineDoneContext, useDonePhase } from '#ui/spine/spineDone.ts'
 
@@ -49,7 +50,6 @@ export function useFaxDetail(fax: FaxRecord, page: FaxesPageModel) {
     markDone,
     attach,
     setLabel: (label: FaxLabel | null, labelText: string | null = null) => update.run({ label, labelText }),
-    // By id, because family members may share a number.
-    openClient: () => page.onNavigate(`/contacts/${encodeURIComponent(`person:${fax.contactId}`)}`),
+    openClient: () => fax.contactId && page.onNavigate(contactPath(fax.contactId)),
   } as const
 }

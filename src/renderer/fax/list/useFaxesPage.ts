@@ -15,7 +15,7 @@ import { useFaxes, type FaxStoreState } from '#renderer/fax/model/useFaxes.ts'
 import { faxClientOf } from '#renderer/fax/send/openSendFax.ts'
 import { startResend } from '#renderer/fax/send/startResend.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { displayName } from '#shared/contacts.ts'
+import { displayName, idsOf } from '#shared/contacts.ts'
 import type { FaxRecord } from '#shared/fax.ts'
 import { searchFor } from '#shared/words.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -40,7 +40,10 @@ export function useFaxesPage({ admin, practiceName, onNavigate }: ShellProps, ta
   const now = useNow().getTime()
 
   const clientsByNumber = useMemo(() => clientNamesByNumber(people), [people])
-  const peopleById = useMemo(() => new Map(people.map((person) => [person.person_id, person])), [people])
+  const peopleById = useMemo(
+    () => new Map(people.flatMap((person) => idsOf(person).map((id) => [id, person] as const))),
+    [people],
+  )
   const titleOf = (fax: FaxRecord) => faxTitle(fax, { faxContacts: offices.items, clientsByNumber })
   const clientOf = ({ contactId }: FaxRecord) => (contactId ? peopleById.get(contactId) : undefined)
   function clientNameOf(fax: FaxRecord) {

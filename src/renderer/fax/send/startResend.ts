@@ -1,5 +1,6 @@
 import { sameSession } from '#renderer/data/resets.ts'
 import { labelWords } from '#renderer/fax/model/faxWords.ts'
+import { idsOf } from '#shared/contacts.ts'
 import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
 
 import { faxClientOf, openSendFax, type FaxClient } from './openSendFax.ts'
@@ -13,7 +14,7 @@ export interface ResendOptions {
 
 async function clientOf({ contactId }: FaxRecord): Promise<FaxClient | undefined> {
   const people = contactId ? await window.kivo.people.list().catch(() => []) : []
-  const person = people.find(({ person_id }) => person_id === contactId)
+  const person = people.find((one) => contactId && idsOf(one).includes(contactId))
   return person && faxClientOf(person)
 }
 

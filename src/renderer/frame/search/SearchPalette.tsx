@@ -59,11 +59,14 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
     results.findIndex((result) => result.id === selectedId),
   )
 
+  const openContact = ({ path, phone }: { path?: string | undefined; phone: string }) =>
+    path ? shell.onNavigate(path) : shell.onOpenContact(phone)
+
   function choose(result: SearchResult) {
-    if ('path' in result) shell.onNavigate(result.path)
+    if (result.kind === 'contact') openContact(result)
+    else if ('path' in result) shell.onNavigate(result.path)
     else if (result.kind === 'send-fax') data.fax?.openSendFax()
     else if (result.kind === 'call') openDialer(result.phone)
-    else if (result.kind === 'contact') shell.onOpenContact(result.phone)
     else shell.onNavigate(`/messages/${encodeURIComponent(result.phone)}`)
     onClose()
   }

@@ -1,8 +1,8 @@
 import type { SearchedFaxes } from '#renderer/frame/shell/feature.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { dots, fold } from '#shared/words.ts'
 
-import { digits, fold, phoneScore, textScore, wordsScore } from './scores.ts'
+import { digits, phoneScore, textScore, wordsScore } from './scores.ts'
 import type { Candidate } from './searchResult.ts'
 
 const FAX_WORDS = ['fax', 'faxes', 'fax contacts', 'offices', 'fax number', 'send a fax', 'referral', 'records']

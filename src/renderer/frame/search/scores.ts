@@ -1,4 +1,5 @@
 // How closely a query matches, from 0 to 95. These run over every contact at each key press.
+import { fold, hasAllWords, startsWord } from '#shared/words.ts'
 
 const EQUAL = 95
 const STARTS = 80
@@ -8,22 +9,9 @@ const INSIDE = 50
 const KEYWORD_DISCOUNT = 10
 const MIN_DIGITS = 3
 
-/** Lower case without accents, so that "bergstrom" finds "Bergström". */
-export function fold(text: string): string {
-  const lower = text.toLowerCase()
-  if (!/[^ -~]/.test(lower)) return lower
-  return lower.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'")
-}
-
 export const digits = (text: string): string => text.replace(/\D/g, '')
 
 export const looksLikePhone = (text: string): boolean => /^[\d+\s().-]+$/.test(text) && /\d/.test(text)
-
-function startsWord(text: string, part: string): boolean {
-  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1))
-    if (!/[\p{L}\d]/u.test(text.charAt(at - 1))) return true
-  return false
-}
 
 /** `query` is already folded. Its words may come in any order: "chen maya" finds "Maya Chen". */
 export function textScore(text: string | null | undefined, query: string): number {
@@ -31,8 +19,12 @@ export function textScore(text: string | null | undefined, query: string): numbe
   const folded = fold(text)
   if (folded.startsWith(query)) return folded === query ? EQUAL : STARTS
   if (folded.includes(query)) return startsWord(folded, query) ? WORD_STARTS : INSIDE
-  return query.includes(' ') && query.split(' ').every((word) => startsWord(folded, word)) ? WORD_STARTS : 0
+  return hasAllWords(folded, query) ? WORD_STARTS : 0
 }
+
+/** For what isn't shown with the result: less than any match in its name. */
+export const keywordScore = (text: string | undefined, query: string): number =>
+  textScore(text, query) > 0 ? INSIDE - KEYWORD_DISCOUNT : 0
 
 /** Keywords match only from the start of a word. */
 export function wordsScore(words: readonly string[], query: string): number {

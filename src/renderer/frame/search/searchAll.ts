@@ -1,10 +1,10 @@
 import type { NavRoute } from '#renderer/frame/shell/navRoutes.ts'
 import { groupBy } from '#shared/groupBy.ts'
 import { emergencyCodeOf, formatPhone, readDialled } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { dots, fold } from '#shared/words.ts'
 
 import { faxCandidates } from './faxCandidates.ts'
-import { digits, fold, looksLikePhone, phoneScore, textScore, wordsScore } from './scores.ts'
+import { digits, keywordScore, looksLikePhone, phoneScore, textScore, wordsScore } from './scores.ts'
 import { GROUP_ORDER, groupOf, PER_GROUP, type Candidate, type Searched, type SearchResult } from './searchResult.ts'
 
 const START_CALL = { kind: 'call', id: 'action:call', label: 'Start a call', phone: '' } as const
@@ -72,13 +72,16 @@ function placeCandidates({ routes, fax, canMoveNumber, settings, forms }: Search
 }
 
 /** One letter matches thousands of people, so only the few that can be shown become results. */
-function bestPeople<Person extends { name: string | null; phone: string }>(
+function bestPeople<Person extends { name: string | null; phone: string; more?: string }>(
   people: readonly Person[],
   { who }: Query,
-  describe: (person: Person) => { kind: 'contact' | 'conversation'; id: string; detail: string },
+  describe: (person: Person) => { kind: 'contact' | 'conversation'; id: string; detail: string; path?: string },
 ) {
   const whoDigits = digits(who)
-  const byScore = groupBy(people, ({ name, phone }) => Math.max(textScore(name, who), phoneScore(phone, whoDigits)))
+  const byScore = groupBy(
+    people,
+    ({ name, phone, more }) => Math.max(textScore(name, who), phoneScore(phone, whoDigits)) || keywordScore(more, who),
+  )
   const best = new Map<string, Candidate & { phone: string }>()
   for (const [score, matches] of [...byScore].toSorted(([one], [other]) => other - one)) {
     for (const person of matches) {
@@ -108,7 +111,7 @@ function reachCandidates(query: Query, contact: (Candidate & { phone: string }) 
     if (!('number' in dialled)) return []
     return callAndText({ id: digits(who), label: formatPhone(dialled.number), phone: dialled.number }, 90, query)
   }
-  if (!contact || contact.score < ACTIONS_FROM) return []
+  if (!contact?.phone || contact.score < ACTIONS_FROM) return []
   return callAndText({ ...contact, id: contact.phone }, verb ? 101 : contact.score - 1, query)
 }
 
@@ -147,10 +150,12 @@ export function searchAll(typed: string, data: Searched): SearchResult[] {
 
   const [, verb, who = whole] = /^(call|text|message) (.+)$/.exec(whole) ?? []
   const query = { whole, verb, who }
-  const contacts = bestPeople(data.contacts, query, ({ phone }) => ({
+  const contacts = bestPeople(data.contacts, query, ({ phone, path }) => ({
     kind: 'contact',
-    id: `contact:${phone}`,
+    // Family members may share a number.
+    id: `contact:${path ?? phone}`,
     detail: formatPhone(phone),
+    ...(path && { path }),
   }))
   const conversations = bestPeople(data.conversations, query, ({ phone, lineId }) => ({
     kind: 'conversation',

@@ -8,7 +8,8 @@ export type SearchResult = {
   label: string
   detail?: string | undefined
 } & (
-  | { kind: 'call' | 'text' | 'contact' | 'conversation'; phone: string }
+  | { kind: 'call' | 'text' | 'conversation'; phone: string }
+  | { kind: 'contact'; phone: string; path?: string | undefined }
   | { kind: 'page' | 'add-line' | 'send-newsletter' | 'form' | 'setting' | 'link' | 'fax-contact'; path: string }
   | { kind: 'send-fax' }
 )

@@ -207,7 +207,14 @@ export interface SearchedFaxes {
 
 /** What the search palette looks through besides the pages. It never leaves the page. */
 export interface SearchData {
-  contacts: { phone: string; name: string }[]
+  contacts: {
+    phone: string
+    name: string
+    /** Addresses and tags, by which a contact is also found. */
+    more?: string
+    /** Where the contact opens; by its number if this is missing. */
+    path?: string
+  }[]
   /** Newest first. */
   conversations: { phone: string; lineId: string; name: string | null }[]
   forms: { id: string; name: string; live: boolean }[]

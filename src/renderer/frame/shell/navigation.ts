@@ -12,6 +12,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
   else tellPages('kivo:open-dialer', { number, lineId })
 }
 
+/** A contact, by id: family members may share a number. */
+export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
+
 /** The schedule, opened at one appointment. */
 export function appointmentPath(appointmentId: string, startsAt: number | null): string {
   const at = startsAt === null ? {} : { at: new Date(startsAt).toISOString() }

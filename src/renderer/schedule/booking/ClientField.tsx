@@ -1,6 +1,7 @@
 import { Select } from 'antd'
 import { useMemo } from 'react'
 
+import { contactSearch } from '#renderer/data/directory.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
@@ -12,12 +13,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { BookingClient } from './bookingAttempt.ts'
 
-const digitsOf = (text: string) => text.replace(/\D/g, '')
-
-const matches = (typed: string, label = '') =>
-  label.toLowerCase().includes(typed.toLowerCase()) ||
-  (digitsOf(typed) !== '' && digitsOf(label).includes(digitsOf(typed)))
-
 interface ClientFieldProps {
   client: BookingClient | null
   onChange: (client: BookingClient | null) => void
@@ -28,9 +23,8 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
   const entries = data?.entries
   const options = useMemo(
     () =>
-      (entries ?? []).flatMap(({ contact }) => {
-        const phone = toE164Number(contact.phones[0] ?? '')
-        if (!phone) return []
+      (entries ?? []).map(({ contact }) => {
+        const phone = toE164Number(contact.phones[0] ?? '') ?? ''
         const [id, name, email] = [contact.person_id, displayName(contact), contact.emails[0] ?? null]
         const person: BookingClient = {
           id,
@@ -40,7 +34,9 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
           status: STATUS_LABEL[contact.status],
           fullName: fullName(contact),
         }
-        return { value: id, label: dots(name, formatPhone(phone)), person }
+        // Whoever isn't listed would be added a second time.
+        const label = dots(name, formatPhone(phone) || 'Add a phone number in Contacts first')
+        return { value: id, label, disabled: !phone, person, contact }
       }),
     [entries],
   )
@@ -78,7 +74,7 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
           aria-label="Client"
           placeholder="Search contacts"
           autoFocus
-          showSearch={{ filterOption: (typed, option) => matches(typed, option?.label) }}
+          showSearch={{ filterOption: (typed, option) => !!option && contactSearch(typed)(option.contact) }}
           options={options}
           notFoundContent={withoutMatch()}
           onSelect={(_id, { person }) => onChange(person)}

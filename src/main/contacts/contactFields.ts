@@ -1,0 +1,82 @@
+import {
+  CONTACT_STATUSES,
+  normalizeEmail,
+  normalizePhone,
+  TAGS_MAX,
+  tidyTags,
+  type ContactFields,
+} from '#shared/contacts.ts'
+import { isRecordObject, oneOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
+
+import { joinedConsents } from './consentRecords.ts'
+import { joinedLanguage, stricterPref } from './payments/joinedSettings.ts'
+
+const NAME_LENGTH = 80
+const NOTES_LENGTH = 4000
+
+export type FieldName = keyof ContactFields
+
+export interface Field<Value> {
+  /** Reads an opened document, whoever wrote it. */
+  read: (value: unknown, document: Record<string, unknown>) => Value
+  /** Puts what someone has filled in into its stored form. `held` is what the contact had before. */
+  tidy?: (value: unknown, held: Value) => Value
+  /** For two contacts that become one. Throws where the result doesn't fit, since nothing may be lost. */
+  merge: (kept: Value, dropped: Value) => Value
+}
+
+const nameOf = (value: unknown) => textOf(value).trim().slice(0, NAME_LENGTH)
+const textOrNone = (value: unknown) => textOrNull(value) ?? undefined
+const asStored = (value: unknown) => value
+
+/** Invalid values are dropped, unless the contact already had them. */
+const normalized =
+  (normalize: (raw: string) => string | null) =>
+  (values: unknown, held: readonly string[]): string[] => [
+    ...new Set(textsIn(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : []))),
+  ]
+
+const kept = <Value>(value: Value): Value => value
+const firstFilled = (value: string, other: string): string => value || other
+const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
+const joined = (values: string[] = [], others: string[] = []): string[] => [...new Set([...values, ...others])]
+
+function joinedTags(tags: string[], others: string[]): string[] {
+  if (new Set(joined(tags, others).map((tag) => tag.toLowerCase())).size > TAGS_MAX) throw new Error('TOO_MANY_TAGS')
+  return tidyTags([...tags, ...others])
+}
+
+const paragraphsOf = (text: string) => text.trim().split(/\n{2,}/)
+
+/** A paragraph that both have stays once, so that a repeated merge adds nothing. */
+function joinedNotes(notes: string, others: string): string {
+  const known = paragraphsOf(notes)
+  const more = paragraphsOf(others).filter((paragraph) => !known.includes(paragraph))
+  const text = [notes.trim(), ...more].filter(Boolean).join('\n\n')
+  if (text.length > NOTES_LENGTH) throw new Error('NOTES_TOO_LONG')
+  return text
+}
+
+/** Whatever reads, edits or merges contacts goes through this table, so a new field needs nothing but its row. */
+export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> } = {
+  v: { read: () => 1, merge: kept },
+  first_name: { read: textOf, tidy: nameOf, merge: firstFilled },
+  last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
+  phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
+  emails: { read: textsIn, tidy: normalized(normalizeEmail), merge: joined },
+  status: { read: (value) => oneOf(CONTACT_STATUSES, value) ?? 'new', merge: kept },
+  status_changed_at: { read: (value, { created_at }) => textOr(value, textOf(created_at)), merge: kept },
+  status_source: { read: (value) => (value === 'person' ? 'person' : 'event'), merge: kept },
+  tags: { read: textsIn, tidy: (tags) => tidyTags(textsIn(tags)), merge: joinedTags },
+  assigned_to: { read: (value) => textOr(value, null), tidy: textOrNull, merge: firstHeld },
+  notes: { read: textOf, tidy: (value) => textOf(value).slice(0, NOTES_LENGTH), merge: joinedNotes },
+  source: { read: (value) => (isRecordObject(value) ? value : null), merge: kept },
+  created_at: { read: textOf, merge: (at, other) => [at, other].filter(Boolean).toSorted()[0] ?? '' },
+  referred_by_fax_contact_id: { read: textOrNone, tidy: textOrNone, merge: firstHeld },
+  merged_ids: { read: (ids) => (ids === undefined ? ids : textsIn(ids)), merge: joined },
+  texting_consent: { read: asStored, merge: joinedConsents },
+  usually_paid_by: { read: asStored, merge: firstHeld },
+  channel_pref: { read: asStored, merge: stricterPref },
+  missed_visit_fees_off: { read: asStored, merge: firstHeld },
+  language_access: { read: asStored, merge: joinedLanguage },
+}
