@@ -46,8 +46,19 @@ export type ContactPaymentsCode =
   | 'RATE_LIMITED'
   | 'UNAVAILABLE'
   | 'FAILED'
+  /** The contact may have been saved. */
+  | 'UNKNOWN'
+  /** The service enforces it for some of the client's numbers and addresses only. */
+  | 'PARTLY'
 
-export type ContactPaymentsResult = { ok: true; contact: PersonRecord } | { error: { code: ContactPaymentsCode } }
+/** Set while the service may not know the client's preferences for newly added numbers and addresses. */
+export interface HandedOver {
+  handover_failed?: true
+}
+
+export type ContactPaymentsResult =
+  | ({ ok: true; contact: PersonRecord } & HandedOver)
+  | { error: { code: ContactPaymentsCode } }
 
 export function tidyPayer(raw: unknown): Payer | null {
   const record = recordOf(raw)

@@ -1,6 +1,7 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
+import type { HandedOver } from '#shared/contactPayments.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
-import type { CreatedPerson, HandedOver } from '#shared/ipcChannels/contacts.ts'
+import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 import { mergeList } from '#shared/mergeList.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'

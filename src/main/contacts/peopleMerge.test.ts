@@ -70,11 +70,11 @@ test.each<Trouble>([
     for (const part of ['Ana', ANA, BEN, HOME, 'Mornings', 'Allergic to latex', 'vip', 'couple', `"number":"${BEN}"`])
       expect(left, `${part} at request ${step}`).toContain(part)
     const revs = async (store: typeof one) =>
-      (await store.list()).map(({ person_id, rev }) => [person_id, rev]).toSorted()
+      (await store.list()).map(({ person_id, rev }) => `${person_id} ${rev}`).toSorted()
     expect(await revs(later)).toEqual(await revs(two))
     // Before the first change there is nothing to finish.
-    const isBegun = trouble === 'killed' && step > READS
-    if (isMerged || isBegun) expect(practice.people(), `at request ${step}`).toHaveLength(1)
+    const isFinished = isMerged || (trouble === 'killed' && step > READS)
+    expect(isFinished ? practice.people().length : 1, `at request ${step}`).toBe(1)
   }
 })
 

@@ -8,6 +8,8 @@ import type { ContactInput, PersonRecord } from '#shared/contacts.ts'
 /** Contacts with a new number or address for which the service doesn't have their "No texts" or fee exemption yet. */
 export const pendingHandovers = createStore<readonly string[]>([])
 
+export const markHandover = (personId: string): void => pendingHandovers.set((ids) => [...ids, personId])
+
 export type ContactChanges = ReturnType<typeof createContactChanges>
 
 /** Every change that the page can make. Each rejects on failure, and shows its result in the list at once. */
@@ -19,16 +21,16 @@ export function createContactChanges(setDirectory: Load<Directory>['set'], onHan
   const show = (changed: PersonRecord[], removed: string[] = []) =>
     setDirectory((directory) => ({ ...directory, entries: withChanges(directory.entries, changed, removed) }))
 
-  function markHandover(personId: string): void {
+  function noteHandover(personId: string): void {
     if (!isCurrent()) return
-    pendingHandovers.set((ids) => [...ids, personId])
+    markHandover(personId)
     onHandoverFailed()
   }
 
   async function update(personId: string, patch: ContactInput): Promise<void> {
     const saved = await people.update(personId, patch)
     if (saved) show([saved.contact])
-    if (saved?.handover_failed) markHandover(personId)
+    if (saved?.handover_failed) noteHandover(personId)
   }
 
   return {
@@ -62,7 +64,7 @@ export function createContactChanges(setDirectory: Load<Directory>['set'], onHan
     async merge(keepId: string, dropId: string): Promise<void> {
       const { handover_failed, ...merged } = await people.merge(keepId, dropId)
       show([merged], [dropId])
-      if (handover_failed || pendingHandovers.get().includes(dropId)) markHandover(keepId)
+      if (handover_failed || pendingHandovers.get().includes(dropId)) noteHandover(keepId)
     },
   }
 }

@@ -2,6 +2,7 @@ import type {
   ChannelPref,
   ContactPaymentsContext,
   ContactPaymentsResult,
+  HandedOver,
   LanguageChoice,
   Payer,
 } from '#shared/contactPayments.ts'
@@ -22,11 +23,6 @@ export interface CardInput {
   company?: string
   label?: string
   notes?: string
-}
-
-/** Set while the service may not know the client's preferences for newly added numbers and addresses. */
-export interface HandedOver {
-  handover_failed?: true
 }
 
 /** A second contact for the same person isn't made; the one that is there comes back. */

@@ -24,7 +24,7 @@ async function office() {
   const { request, seen } = createTestRequest(routes)
   const now = () => new Date(2026, 5, 10, 12).getTime()
   const core = createContactPaymentsCore({ request, people, sub: async () => 'kivo:dana', log: () => {}, now })
-  return { core, id, routes, sent: () => seen.splice(0), stored: () => people.get(id) }
+  return { core, people, id, routes, sent: () => seen.splice(0), stored: () => people.get(id) }
 }
 
 test('a preference and a fee exemption go to the service for every number and address, and can be taken back', async () => {
@@ -60,6 +60,26 @@ test.each([
   routes[PREFS] = answer
   expect(await core.setChannelPref(id, 'no_texts')).toEqual({ error: { code } })
   expect(await stored()).not.toHaveProperty('channel_pref')
+})
+
+test('a setting that reaches only some numbers is put back there, and a number that a colleague adds gets it too', async () => {
+  const { core, people, id, routes, sent, stored } = await office()
+  let calls = 0
+  routes[PREFS] = () => ((calls += 1) === 2 ? refuses(503) : gives({}))
+  expect(await core.setChannelPref(id, 'no_texts')).toEqual({ error: { code: 'UNAVAILABLE' } })
+  expect(sent().map(({ body }) => body)).toMatchObject([
+    ...PHONES.map((phone) => ({ phone, no_texts: true })),
+    { phone: PHONES[0], no_texts: false },
+  ])
+  expect(await stored()).not.toHaveProperty('channel_pref')
+
+  const added = '+15125550199'
+  routes[PREFS] = async () => {
+    await people.update(id, (ana) => (ana.phones.includes(added) ? null : { ...ana, phones: [...ana.phones, added] }))
+    return gives({})
+  }
+  expect(await core.setChannelPref(id, 'no_texts')).toMatchObject({ ok: true, contact: { phones: [...PHONES, added] } })
+  expect(sent().at(-1)?.body).toMatchObject({ phone: added, no_texts: true })
 })
 
 test('sending again delivers "No texts" even while fee exemptions are down', async () => {

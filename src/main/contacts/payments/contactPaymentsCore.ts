@@ -1,8 +1,11 @@
 import type { PeopleStore } from '#main/contacts/peopleCore.ts'
+import { EditError } from '#main/contacts/peopleEdits.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import {
   BCP47_RE,
+  channelPrefValueOf,
+  feesOffOf,
   languageAccessOf,
   tidyPayer,
   type ChannelPref,
@@ -13,20 +16,20 @@ import {
   type LanguageChoice,
   type Payer,
 } from '#shared/contactPayments.ts'
-import type { ContactPayload } from '#shared/contacts.ts'
+import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
 import { dayOf, isDay } from '#shared/day.ts'
 import { booleanOrNull, errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
 
 import {
-  channelPrefBodies,
+  channelPrefSetting,
   countOf,
-  feeExemptionBodies,
+  feesSetting,
   handoverAfterEdit,
   handoverTargets,
+  minusTargets,
+  type ServiceSetting,
+  type Targets,
 } from './handoverTargets.ts'
-
-const CHANNEL_PREFS = '/contacts/channel-prefs'
-const FEE_EXEMPTIONS = '/payments/fee-exemptions'
 
 const NO_LANGUAGE: LanguageAccess = {
   preferred_language: null,
@@ -73,25 +76,54 @@ function withLanguage(contact: ContactPayload, change: Partial<LanguageAccess>):
 
 /** What the service must enforce is sent to it first; the sealed record is written only once all of that was accepted. */
 export function createContactPaymentsCore({ request, people, sub, log, now }: ContactPaymentsDeps) {
-  /** Stops at the first failure and returns its code. Sending a body twice is harmless. */
-  async function send(op: string, method: 'PUT' | 'DELETE', path: string, bodies: object[]) {
-    for (const body of bodies) {
+  /** Stops at the first failure. Sending a body twice is harmless. `taken` counts those that may be in force. */
+  async function send(op: string, { method, path, bodies }: ServiceSetting) {
+    for (const [index, body] of bodies.entries()) {
       const answer = await request(path, { method, body })
       if (answer.outcome === 'done') continue
       const code = mapStoreError(answer)
       if (code === 'OFFLINE') log('contact_payments_failed', { op, code })
       else log('contact_payments_refused', { op, status: answer.status, code })
-      return code
+      const mayBeInForce = answer.outcome === 'unknown' && code !== 'UNAVAILABLE'
+      return { code, taken: mayBeInForce ? index + 1 : index }
     }
     if (bodies.length > 0) log('contact_payments_sent', { op, count: bodies.length })
-    return null
+    return { code: null, taken: bodies.length }
   }
 
   async function seal(personId: string, change: (contact: ContactPayload) => ContactPayload): Result {
-    const saved = await people.update(personId, change).catch(() => null)
-    if (saved) return { ok: true, contact: saved.contact }
-    log('contact_payments_seal_failed', {})
+    try {
+      const saved = await people.update(personId, change)
+      if (saved) return { ok: true, contact: saved.contact }
+    } catch (error) {
+      log('contact_payments_seal_failed', {})
+      if (error instanceof EditError && error.outcome === 'unknown') return failure('UNKNOWN')
+    }
     return failure('FAILED')
+  }
+
+  /**
+   * Has the service enforce a setting for every number and address of a client, and then stores it. The service takes one
+   * at a time, so a failure halfway puts the earlier ones back.
+   */
+  async function enforce(
+    op: string,
+    person: PersonRecord,
+    [wanted, before]: [(targets: Targets) => ServiceSetting, (targets: Targets) => ServiceSetting],
+    change: (contact: ContactPayload) => ContactPayload,
+  ): Result {
+    const targets = handoverTargets(person)
+    const { code, taken } = await send(op, wanted(targets))
+    const result = code ? failure(code) : await seal(person.person_id, change)
+    if ('error' in result) {
+      const earlier = before(targets)
+      const isKept = result.error.code === 'UNKNOWN' || taken === 0
+      const back = isKept ? null : await send(`${op}_back`, { ...earlier, bodies: earlier.bodies.slice(0, taken) })
+      return back?.code ? failure('PARTLY') : result
+    }
+    // A colleague may have added a number meanwhile.
+    const late = await send(`${op}_added`, wanted(minusTargets(handoverTargets(result.contact), targets)))
+    return late.code ? { ...result, handover_failed: true } : result
   }
 
   async function stamp() {
@@ -126,10 +158,13 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     const [person, by] = await Promise.all([people.get(personId), stamp()])
     if (!person) return failure('NOT_FOUND')
     if (!by) return failure('NOT_ALLOWED')
-    const code = await send('channel_pref', 'PUT', CHANNEL_PREFS, channelPrefBodies(handoverTargets(person), value))
-    if (code) return failure(code)
     const pref = value === 'none' ? null : { value, ...by }
-    const result = await seal(personId, (contact) => withPaymentField(contact, 'channel_pref', pref))
+    const result = await enforce(
+      'channel_pref',
+      person,
+      [channelPrefSetting(value), channelPrefSetting(channelPrefValueOf(person))],
+      (contact) => withPaymentField(contact, 'channel_pref', pref),
+    )
     if ('ok' in result) log('contact_channel_pref_saved', {})
     return result
   }
@@ -138,11 +173,13 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     const [person, by] = await Promise.all([people.get(personId), stamp()])
     if (!person) return failure('NOT_FOUND')
     if (!by) return failure('NOT_ALLOWED')
-    const bodies = feeExemptionBodies(handoverTargets(person))
-    if (bodies.length === 0) return failure('INVALID')
-    const code = await send('fee_exemption', on ? 'DELETE' : 'PUT', FEE_EXEMPTIONS, bodies)
-    if (code) return failure(code)
-    const result = await seal(personId, (contact) => withPaymentField(contact, 'missed_visit_fees_off', on ? null : by))
+    if (countOf(handoverTargets(person)) === 0) return failure('INVALID')
+    const result = await enforce(
+      'fee_exemption',
+      person,
+      [feesSetting(on), feesSetting(!feesOffOf(person))],
+      (contact) => withPaymentField(contact, 'missed_visit_fees_off', on ? null : by),
+    )
     if ('ok' in result) log('contact_fee_exemption_saved', { fees_on: on })
     return result
   }
@@ -166,9 +203,9 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
   /** The channel preference is sent even when the fee exemption fails, so that fees never hold up a "No texts". */
   async function handOver(occasion: 'after_edit' | 'resend', before: ContactPayload | null, after: ContactPayload) {
     const { pref, fees, channels } = handoverAfterEdit(before, after)
-    const feesCode = await send(`fee_exemption_${occasion}`, 'PUT', FEE_EXEMPTIONS, feeExemptionBodies(fees))
-    const bodies = channelPrefBodies(channels, pref, { onlyOn: true })
-    const channelCode = await send(`channel_pref_${occasion}`, 'PUT', CHANNEL_PREFS, bodies)
+    const { code: feesCode } = await send(`fee_exemption_${occasion}`, feesSetting(false)(fees))
+    const onlyOn = channelPrefSetting(pref, { onlyOn: true })
+    const { code: channelCode } = await send(`channel_pref_${occasion}`, onlyOn(channels))
     return {
       sent: (feesCode ? 0 : countOf(fees)) + (channelCode ? 0 : countOf(channels)),
       code: feesCode ?? channelCode,

@@ -20,7 +20,7 @@ export function handoverTargets(contact: ContactPayload): Targets {
   return { phones: [...new Set(phones)], emails: [...new Set(emails.filter(({ length }) => length <= EMAIL_LENGTH))] }
 }
 
-const minusTargets = (all: Targets, known: Targets): Targets => ({
+export const minusTargets = (all: Targets, known: Targets): Targets => ({
   phones: all.phones.filter((phone) => !known.phones.includes(phone)),
   emails: all.emails.filter((email) => !known.emails.includes(email)),
 })
@@ -37,17 +37,32 @@ export function handoverAfterEdit(before: ContactPayload | null, after: ContactP
   }
 }
 
+/** The requests that have the service enforce a setting, one for each body. */
+export interface ServiceSetting {
+  method: 'PUT' | 'DELETE'
+  path: string
+  bodies: object[]
+}
+
 /** The full form also turns the other flags off; `onlyOn` leaves alone whatever else the service holds for a target. */
-export function channelPrefBodies({ phones, emails }: Targets, value: ChannelPref, { onlyOn = false } = {}): object[] {
+export function channelPrefSetting(value: ChannelPref, { onlyOn = false } = {}) {
   const all = { no_texts: value === 'no_texts', no_email: value === 'no_email', secure_only: value === 'secure_only' }
   const flags = onlyOn ? { [value]: true } : all
-  return [...phones.map((phone) => ({ phone, ...flags })), ...emails.map((email) => ({ email, ...flags }))]
+  return ({ phones, emails }: Targets): ServiceSetting => ({
+    method: 'PUT',
+    path: '/contacts/channel-prefs',
+    bodies: [...phones.map((phone) => ({ phone, ...flags })), ...emails.map((email) => ({ email, ...flags }))],
+  })
 }
 
 /** Pairs the n-th number with the n-th address. */
-export function feeExemptionBodies({ phones, emails }: Targets): object[] {
-  return Array.from({ length: Math.max(phones.length, emails.length) }, (_, index) => ({
-    ...(phones[index] && { phone: phones[index] }),
-    ...(emails[index] && { email: emails[index] }),
-  }))
+export function feesSetting(on: boolean) {
+  return ({ phones, emails }: Targets): ServiceSetting => ({
+    method: on ? 'DELETE' : 'PUT',
+    path: '/payments/fee-exemptions',
+    bodies: Array.from({ length: Math.max(phones.length, emails.length) }, (_, index) => ({
+      ...(phones[index] && { phone: phones[index] }),
+      ...(emails[index] && { email: emails[index] }),
+    })),
+  })
 }

@@ -3,6 +3,7 @@ import type { ChannelPref } from '#shared/contactPayments.ts'
 export const CONTACT_PAYMENTS_COPY = {
   notAllowed: "You can't change this. Ask an owner or admin.",
   failed: "Couldn't save. Nothing changed. Try again.",
+  partly: 'Saved for only some of this client’s numbers and addresses. Try again.',
   handoverPending: 'A new number on this contact hasn’t reached Kivo yet.',
   channel: 'How this client wants to hear from us',
   channels: {

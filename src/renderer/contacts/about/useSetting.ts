@@ -1,3 +1,4 @@
+import { markHandover } from '#renderer/contacts/contactChanges.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ContactPaymentsResult } from '#shared/contactPayments.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
@@ -18,12 +19,13 @@ export function useSetting<Args extends unknown[]>(
     async (...args: Args) => {
       const result = await save(...args)
       if ('error' in result) throw new Error(result.error.code)
+      if (result.handover_failed) markHandover(result.contact.person_id)
       return result.contact
     },
     {
       inline: true,
       failure: COPY.failed,
-      codes: { NOT_ALLOWED: COPY.notAllowed },
+      codes: { NOT_ALLOWED: COPY.notAllowed, PARTLY: COPY.partly },
       onDone: (saved, ..._args) => onSaved(saved),
     },
   )
