@@ -2,12 +2,11 @@ import { within } from '#main/core/async/within.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { CallFromLine } from '#shared/lines.ts'
 
 import type { CallableLines } from './callableLines.ts'
-import { membership } from './lineMembers.ts'
+import { membership, namesOf } from './lineMembers.ts'
 import {
   callFromLine,
   createdAt,
@@ -47,26 +46,26 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
   async function listCallFromLines({ emergency = false, fresh = false } = {}): Promise<CallFromLine[]> {
     const session = await deps.activeSession().catch(() => null)
     if (!session?.token) return []
-    const sub = tokenSub(session.token) ?? ''
-    const key = `${session.practiceId}|${sub}`
+    const me = namesOf(session) ?? []
+    const key = `${session.practiceId}|${me[0] ?? ''}`
     const wanted = emergency ? 'emergency' : 'lines'
     if (!fresh && cached?.key === key && now() - cached.at < CACHE_MS) return cached[wanted]
 
     const stored = () => storedLines(session.practiceId)
-    const answered = readLists(key, session.practiceId, sub)
+    const answered = readLists(key, session.practiceId, me)
       .catch(() => null)
       .then((lists) => lists?.[wanted] ?? stored())
     return emergency ? soonest(answered, stored) : answered
   }
 
-  async function readLists(key: string, practiceId: string, sub: string): Promise<Lists | null> {
+  async function readLists(key: string, practiceId: string, me: string[]): Promise<Lists | null> {
     const [isCurrent, clearedBefore, at] = [deps.epochGuard(), cleared, now()]
     const { outcome, data } = await request('/lines')
     if (outcome !== 'done' || !data) return null
     const listed = listedLines(data).toSorted((one, other) => createdAt(one) - createdAt(other))
     deps.noteLines(listed)
 
-    const memberships = await Promise.all(listed.map((line) => membership(request, lineId(line), sub)))
+    const memberships = await Promise.all(listed.map((line) => membership(request, lineId(line), me)))
     // Without a clear answer the person counts as a member: a call that fails is better than one that can't be tried.
     const mine = listed.filter((_line, index) => memberships[index] !== false)
     const lists = {

@@ -1,10 +1,10 @@
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
-import type { KnownLine, LineRecord } from '#shared/lines.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { currentLines, myLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
+import { listOf, recordOf, textsIn } from '#shared/read.ts'
 
 /** Ids of lines. */
-interface Said {
+export interface Said {
   callable?: string[]
   notMine?: string[]
   /** Stored here, but no longer among the practice's lines. */
@@ -31,26 +31,29 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     meta.set(keyOf(practiceId), JSON.stringify({ ...read(practiceId), ...said }))
   }
 
+  /** At once after the practice gave the line up, so that nothing is tried from it again. */
+  function markGone(practiceId: string, lineId: string): void {
+    remember(practiceId, { gone: [...textsIn(read(practiceId).gone), lineId] })
+  }
+
   /** Tells the lines that the practice still has from those that are gone, and the person's own from the others. */
-  function sortOut(practiceId: string, lines: LineRecord[]): KnownLine[] {
-    const said = read(practiceId)
-    const [gone, notMine] = [listOf(said.gone), listOf(said.notMine)]
-    return lines.map((line) =>
-      gone.includes(line.id)
+  function sortOut(lines: LineRecord[]): KnownLine[] {
+    const practices = new Map([...new Set(lines.map((line) => line.practice_id))].map((id) => [id, read(id)]))
+    return lines.map((line) => {
+      const { gone, notMine } = practices.get(line.practice_id) ?? {}
+      return listOf(gone).includes(line.id)
         ? { ...line, gone: true, mine: false, sms_enabled: 0 }
-        : { ...line, mine: !notMine.includes(line.id) },
-    )
+        : { ...line, mine: !listOf(notMine).includes(line.id) }
+    })
   }
 
-  /** Every line counts until the service has answered once. */
+  /** The person's own that can call. Every line counts until the service has answered once. */
   function among(practiceId: string, lines: LineRecord[]): LineRecord[] {
-    const { callable, notMine } = read(practiceId)
-    return lines.filter(
-      ({ id }) => (!Array.isArray(callable) || callable.includes(id)) && !listOf(notMine).includes(id),
-    )
+    const { callable } = read(practiceId)
+    return myLines(currentLines(sortOut(lines))).filter(({ id }) => !Array.isArray(callable) || callable.includes(id))
   }
 
-  return { remember, sortOut, among }
+  return { remember, markGone, sortOut, among }
 }
 
 export type CallableLines = ReturnType<typeof createCallableLines>

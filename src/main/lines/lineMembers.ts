@@ -1,9 +1,11 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
+import type { ActiveSession } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import { memberRecord } from './lineRecords.ts'
 
@@ -78,16 +80,24 @@ export function createLineMembers({
   /** The member list settles a lost response, and shows whether someone who wasn't found is already off the line. */
   async function isSettled(answer: ServiceAnswer, lineId: string, userId: string, onLine: boolean): Promise<boolean> {
     if (answer.outcome !== 'unknown' && answer.status !== 404) return answer.outcome === 'done'
-    return (await membership(request, lineId, userId)) === onLine
+    return (await membership(request, lineId, [userId])) === onLine
   }
 
   return { listMembers: store.members, addMember, removeMember }
 }
 
 /** Whether someone is a member of a line; null when it can't be determined. */
-export async function membership(request: ApiRequest, lineId: string, userId: string): Promise<boolean | null> {
+export async function membership(request: ApiRequest, lineId: string, names: string[]): Promise<boolean | null> {
   const { outcome, data } = await request(linePath(lineId, '/members'))
   const { members } = recordOf(data)
-  if (outcome !== 'done' || !Array.isArray(members)) return null
-  return userId !== '' && members.some((member) => recordOf(member).user_id === userId)
+  return outcome === 'done' && Array.isArray(members) ? isAmong(members, names) : null
 }
+
+/** What a line's members may call the signed-in person: by id or by email. Null when that isn't known. */
+export function namesOf(session: ActiveSession | null): string[] | null {
+  const sub = tokenSub(session?.token)
+  return sub ? [sub, ...(session?.userEmail ? [session.userEmail] : [])] : null
+}
+
+export const isAmong = (members: unknown[], names: string[]): boolean =>
+  members.some((member) => names.includes(textOf(recordOf(member).user_id)))

@@ -7,7 +7,9 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
+import { currentLines } from '#shared/lines.ts'
 
+import { createCallableLines } from './callableLines.ts'
 import { createLineNumbers, provisionOptionsFrom } from './lineNumbers.ts'
 import { toLineRecord } from './lineRecords.ts'
 
@@ -18,16 +20,21 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession
   const played = createTestRequest(routes)
   const { getDb } = createTestDatabase()
   const store = createLinesStore(getDb)
+  const meta = createMetaStore(getDb)
+  const callable = createCallableLines(meta)
+  const list = () => currentLines(callable.sortOut(store.list()))
   const added: string[] = []
   const logged: string[] = []
   const log = (event: string) => void logged.push(event)
   const numbers = createLineNumbers({
     request: played.request,
-    requireSession: async () => ({}),
+    requireSession: async () => ({ practiceId: 'p' }),
     activeSession: async () => ({ practiceId: 'p', token: TOKEN, tokenExpiry: null, userEmail: 'ana@example.com' }),
     epochGuard: () => () => sameSession,
     store,
-    meta: createMetaStore(getDb),
+    callable,
+    list,
+    meta,
     unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }),
     ensureLineKeypair: async () => 'unknown',
     addMember: async (_line, userId, role) => {
@@ -40,7 +47,7 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession
     info: log,
     warn: log,
   })
-  return { ...played, ...numbers, store, added, logged }
+  return { ...played, ...numbers, list, store, added, logged }
 }
 
 test('a new number succeeds once it is the practice’s, and says who isn’t on it', async () => {
@@ -95,7 +102,7 @@ test('an order that went through after Kivo had ended gets its people, once', as
   expect(numbers.added).toEqual(['ana admin'])
 })
 
-test('releasing a line removes it and its members, unless the service refuses', async () => {
+test('a line that was given up stays for its history alone, unless the service refuses', async () => {
   const routes: Parameters<typeof newNumbers>[0] = {
     'POST /lines': gives({ data: { id: 'n' } }),
     'DELETE /lines/n': refuses(403),
@@ -103,12 +110,12 @@ test('releasing a line removes it and its members, unless the service refuses', 
   const numbers = newNumbers(routes)
   await numbers.provision(NUMBER, 'New')
   await expect(numbers.deactivate('n')).rejects.toThrow('line_deactivate_failed')
-  expect(numbers.store.list()).toHaveLength(1)
+  expect(numbers.list()).toHaveLength(1)
   routes['DELETE /lines/n'] = new AnswerLostError('ECONNRESET')
   await expect(numbers.deactivate('n')).rejects.toThrow('UNKNOWN')
   routes['GET /lines'] = gives({ lines: [{ id: 'n', line_status: 'released' }] })
   await numbers.deactivate('n')
-  expect(numbers.store.list()).toEqual([])
+  expect([numbers.list(), numbers.store.list()]).toMatchObject([[], [{ id: 'n' }]])
 })
 
 test('a search sends what is given, and a list that is missing is a failure', async () => {

@@ -5,22 +5,27 @@ import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
+import type { CallableLines } from './callableLines.ts'
+import { namesOf } from './lineMembers.ts'
 import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
 import { createOrderedLine, type NewMember } from './orderedLine.ts'
 
 const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const
 
 export interface LineNumbersDeps extends AskDeps {
+  requireSession: () => Promise<{ practiceId: string }>
   activeSession: () => Promise<ActiveSession | null>
   epochGuard: () => () => boolean
   store: LinesStore
+  callable: Pick<CallableLines, 'markGone'>
+  /** The lines that the practice has, as last heard. */
+  list: (practiceId?: string) => LineRecord[]
   meta: MetaStore
   unsettled: Pick<typeof unsettled, 'send'>
   ensureLineKeypair: (lineId: string) => Promise<'created' | 'has_key' | 'unknown'>
@@ -66,7 +71,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     const session = await deps.activeSession()
     if (!session?.token) throw new Error('No active session')
     const members = [...(options.assignedMembers ?? [])]
-    const me = [tokenSub(session.token), session.userEmail].filter((id) => id !== null)
+    const me = namesOf(session) ?? []
     if (options.addSelf && !members.some((member) => me.includes(member.userId))) {
       if (!me[0]) throw new Error('Cannot add yourself to the line — session has no user email')
       members.push({ userId: me[0], role: 'admin' })
@@ -116,7 +121,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
   async function finishOrder(): Promise<void> {
     const practiceId = (await deps.activeSession())?.practiceId
     const order = practiceId && underWay === 0 ? ordered.get(practiceId) : null
-    const line = order && store.list(practiceId).find(({ telnyx_number }) => samePhone(telnyx_number, order.number))
+    const line = order && deps.list(practiceId).find(({ telnyx_number }) => samePhone(telnyx_number, order.number))
     if (!practiceId || !line) return
     underWay += 1
     try {
@@ -170,13 +175,13 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     else if (made !== 'has_key') warn('line_keypair_creation_failed', { line_id: id, error: made })
   }
 
+  /** Its calls and texts stay readable under its name. */
   async function deactivate(id: string): Promise<void> {
     const isCurrent = deps.epochGuard()
-    await deps.requireSession()
+    const { practiceId } = await deps.requireSession()
     const answer = await request(linePath(id), { method: 'DELETE' })
     if (!(await isGone(id, answer))) throw asApiError('line_deactivate_failed', answer)
-    if (isCurrent()) store.remove(id)
-    // A call, 911 too, must not be tried from it again.
+    if (isCurrent()) deps.callable.markGone(practiceId, id)
     deps.clearCallFromLines()
     info('line_deactivated_client', { line_id: id })
   }

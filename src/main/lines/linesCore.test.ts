@@ -6,6 +6,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
+import { myLines } from '#shared/lines.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
@@ -27,7 +28,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
   const deps = {
     request: played.request,
     requireSession: async () => ({ practiceId: 'p' }),
-    activeSession: async () => ({ practiceId: 'p', token, tokenExpiry: null, userEmail: null }),
+    activeSession: async () => ({ practiceId: 'p', token, tokenExpiry: null, userEmail: 'ana@example.com' }),
     epochGuard: () => {
       const taken = epoch
       return () => taken === epoch
@@ -84,7 +85,7 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
 
   routes['GET /lines?practice_id=p'] = refuses(503)
   await expect(lines.refreshFromServer()).rejects.toThrow('lines_fetch_failed:503')
-  expect(lines.list()).toHaveLength(2)
+  expect(lines.listKnown()).toHaveLength(2)
 })
 
 test('a line that the practice no longer has stays in the history alone until it comes back', async () => {
@@ -101,6 +102,26 @@ test('a line that the practice no longer has stays in the history alone until it
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
   await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])
+})
+
+test('a line is the person’s while its members name them, or while nobody says who they are', async () => {
+  const members = (...ids: string[]) => ids.map((user_id) => ({ user_id }))
+  const listed = [
+    { id: 'by id', members: members('bo', 'ana') },
+    { id: 'by email', members: members('ana@example.com') },
+    { id: 'unsaid' },
+    { id: 'colleague’s', members: members('bo') },
+    { id: 'left', members: members('ana', 'bo') },
+  ]
+  const routes = { 'GET /lines?practice_id=p': gives(listed) }
+  const lines = newLines(routes)
+  const mine = async () => myLines(await lines.refreshFromServer()).map(({ id }) => id)
+  expect(await mine()).toEqual(['by id', 'by email', 'unsaid', 'left'])
+  routes['GET /lines?practice_id=p'] = gives(
+    listed.map((line) => (line.id === 'left' ? { ...line, members: [] } : line)),
+  )
+  expect(await mine()).toEqual(['by id', 'by email', 'unsaid'])
+  expect(lines.listMembers('left')).toEqual([])
 })
 
 test('a list that arrives after the practice was left stores nothing', async () => {

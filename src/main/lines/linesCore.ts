@@ -2,6 +2,7 @@ import { asApiError, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts'
+import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
@@ -9,6 +10,7 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { checkedSettings } from './checkedSettings.ts'
+import { isAmong, namesOf } from './lineMembers.ts'
 import {
   isReleased,
   lineCanPlaceCalls,
@@ -17,12 +19,14 @@ import {
   listedMembers,
   ruleText,
   toLineRecord,
+  type ListedLine,
 } from './lineRecords.ts'
 
 export interface LinesDeps {
   request: ApiRequest
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>
+  activeSession: () => Promise<ActiveSession | null>
   epochGuard: () => () => boolean
   store: LinesStore
   callable: CallableLines
@@ -30,13 +34,12 @@ export interface LinesDeps {
   info: LogEvent
 }
 
-export function createLines({ request, requireSession, epochGuard, store, callable, now, info }: LinesDeps) {
+export function createLines({ request, requireSession, epochGuard, store, callable, now, info, ...deps }: LinesDeps) {
   const ask = createAsk({ request, requireSession })
 
   /** With past lines, for histories. */
   function listKnown(practiceId?: string | null): KnownLine[] {
-    const stored = store.list(practiceId)
-    return practiceId ? callable.sortOut(practiceId, stored) : stored
+    return callable.sortOut(store.list(practiceId))
   }
 
   const list = (practiceId?: string | null): LineRecord[] => currentLines(listKnown(practiceId))
@@ -45,6 +48,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
   async function refreshFromServer(): Promise<LineRecord[]> {
     const isCurrent = epochGuard()
     const { practiceId } = await requireSession()
+    const me = namesOf(await deps.activeSession())
     const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`)
     if (answer.outcome !== 'done' || !answer.data) throw byStatus('lines_fetch_failed', answer)
     if (!isCurrent()) throw new Error('No active session')
@@ -56,6 +60,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     callable.remember(practiceId, {
       callable: lines.filter(lineCanPlaceCalls).map(lineId),
       gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
+      ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
     info('lines_refreshed', { count: lines.length })
     return list(practiceId)
@@ -75,6 +80,10 @@ export function createLines({ request, requireSession, epochGuard, store, callab
 
   return { list, listKnown, get: store.get, refreshFromServer, update, setLineStatus }
 }
+
+/** The lines that the person sees, as an owner or an admin, without being on them. */
+const linesWithout = (me: string[], lines: ListedLine[]): string[] =>
+  lines.filter(({ members }) => Array.isArray(members) && !isAmong(members, me)).map(lineId)
 
 /** Only what the patch names; everything else of it lives at the service. */
 function mirrored(patch: Record<string, unknown>): MirroredLine {

@@ -56,10 +56,15 @@ export function createLinesStore(getDb: () => Database) {
        ON CONFLICT (id) DO UPDATE SET ${REFRESHED.map((name) => `${name} = excluded.${name}`).join(', ')}`,
     )
     const member = saveMember(db)
+    const removeOthers = db.prepare(
+      'DELETE FROM line_members WHERE line_id = ? AND user_id NOT IN (SELECT value FROM json_each(?))',
+    )
     db.transaction(() => {
       for (const { line, members } of lines) {
         saveLine.run(line)
-        for (const one of members ?? []) member.run(one)
+        if (!members) continue
+        removeOthers.run(line.id, JSON.stringify(members.map((one) => one.user_id)))
+        for (const one of members) member.run(one)
       }
     })()
   }
@@ -76,15 +81,6 @@ export function createLinesStore(getDb: () => Database) {
       .run({ ...now, ...changes })
   }
 
-  /** The line and its members. */
-  function remove(id: string): void {
-    const db = getDb()
-    db.transaction(() => {
-      db.prepare('DELETE FROM line_members WHERE line_id = ?').run(id)
-      db.prepare('DELETE FROM lines WHERE id = ?').run(id)
-    })()
-  }
-
   return {
     /** Without the lines of the development seed, which the service doesn't know. */
     ids: (): string[] =>
@@ -93,7 +89,6 @@ export function createLinesStore(getDb: () => Database) {
     get,
     save,
     mirror,
-    remove,
     members: (lineId: string) =>
       getDb().prepare<[string], LineMemberRecord>('SELECT * FROM line_members WHERE line_id = ?').all(lineId),
     addMember: (member: LineMemberRecord) => void saveMember(getDb()).run(member),
