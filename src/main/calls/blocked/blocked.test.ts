@@ -24,20 +24,21 @@ test.each([
   expect(await blocking.then(() => 'blocked', String)).toContain(ends)
 })
 
-test('blocked calls skip an old server and undated items, but one failing line fails the list', async () => {
+test('blocked calls skip an old server, a line that is gone and undated items, but one failing line fails the list', async () => {
   const { request, paths } = createTestRequest({
     'GET /lines/a/blocked-calls?days=30': gives({
       items: [{ id: '1', created_at: 1 }, { id: '2', created_at: 2 }, { id: '3' }],
     }),
+    'GET /lines/gone/blocked-calls?days=30': refuses(404, 'LINE_NOT_FOUND'),
     'GET /lines/old/blocked-calls?days=30': { status: 404, data: null },
     'GET /lines/down/blocked-calls?days=30': refuses(500),
   })
   const { list } = createBlockedCalls({ request, openOrNull: () => null })
-  expect(await list(['a', 'old', 'a'], 45)).toMatchObject({
+  expect(await list(['gone', 'a', 'old', 'a'], 45)).toMatchObject({
     supported: true,
     items: [{ id: '2', from_number: '' }, { id: '1' }],
   })
-  expect(paths()).toHaveLength(2)
+  expect(paths()).toHaveLength(3)
   expect(await list(['old'])).toEqual({ items: [], supported: false })
   await expect(list(['a', 'down'])).rejects.toThrow('blocked_calls_500')
 })

@@ -27,7 +27,8 @@ export function createBlockedCalls({ request, openOrNull }: BlockedCallsDeps) {
     const code = errorCodeIn(data)
     if (code === 'NO_SESSION') throw new Error('Not signed in')
     if (status === 0) throw new Error('offline')
-    if (status === 404 && !code) return null
+    // With a code it is the line that isn't there: given up, or no longer this person's.
+    if (status === 404) return code ? [] : null
     const { items } = recordOf(data)
     if (outcome !== 'done' || !Array.isArray(items)) throw new Error(`blocked_calls_${status}`)
     return items.flatMap((item) => recordFrom(lineId, item) ?? [])

@@ -16,6 +16,7 @@ import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { currentLines } from '#shared/lines.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -60,7 +61,8 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   )
 
   const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
-  const { log, list } = useBlockedCalls(lineId ? [lineId] : lineIds)
+  const currentIds = currentLines(lines).map(({ id }) => id)
+  const { log, list } = useBlockedCalls(lineId ? currentIds.filter((id) => id === lineId) : currentIds)
   const phones = useMemo(
     () => [...items.map(({ phone }) => phone), ...(log.data ?? []).map((call) => call.from_number)],
     [items, log.data],
