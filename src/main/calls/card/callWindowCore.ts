@@ -18,17 +18,18 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
     onClosed: () => void (page = null),
   })
 
-  function load(view: CardView): void {
+  function load(view: CardView, answerable = true): void {
     clearTimeout(failureTimer)
-    const state = { view, party: partyDisplay(party), ...controls, connecting: false, aiOffered: false, failure: null }
+    const fresh = { connecting: false, answerable, aiOffered: false, failure: null }
+    const state = { view, party: partyDisplay(party), ...controls, ...fresh }
     page = { state, keypadOpen: false, menuOpen: false }
     surface.load()
   }
 
-  function begin(view: CardView, given: CallParty): void {
+  function begin(view: CardView, given: CallParty, answerable?: boolean): void {
     party = given
     controls = { muted: false, held: false }
-    load(view)
+    load(view, answerable)
   }
 
   function send(update: CallWindowUpdate): void {
@@ -51,7 +52,8 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
   }
 
   return {
-    show: (given: CallParty) => begin('inbound', given),
+    show: (given: CallParty, answerable = true) => begin('inbound', given, answerable),
+    allowAnswer: () => void (page?.state.answerable === false && send({ answerable: true })),
     showOutbound: (given: CallParty) => begin('outbound', given),
     showActive(): void {
       controls.held = false

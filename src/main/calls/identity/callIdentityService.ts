@@ -96,7 +96,11 @@ export const callIdentity = {
     const result = await inTime(FRESH_TIMEOUT_MS, () => identities.fresh(lineId, purpose))
     return purpose ? identities.lastResort(lineId, result) : result
   },
-  forRing: (lineId: string, refused: boolean) => inTime(RING_TIMEOUT_MS, () => identities.forRing(lineId, refused)),
+  async forRing(lineId: string, refused: boolean): Promise<IdentityResult> {
+    // Its erasure takes a while, in which the answers would differ.
+    if (sessionEndReason.revoked()) return unavailable(403, 'SESSION_REVOKED')
+    return inTime(RING_TIMEOUT_MS, () => identities.forRing(lineId, refused))
+  },
   ringsByIdentity: identities.ringsByIdentity,
   setRingLines: identities.setRingLines,
   thisDeviceId: () =>

@@ -218,6 +218,14 @@ describe('outbound calls', () => {
 describe('the ringing card', () => {
   const screening = { label: 'New clients', whisper: true }
 
+  test('offers Answer once the page has the invite', () => {
+    const desk = setUp()
+    desk.signal(A)
+    const before = desk.shown()?.answerable
+    desk.invite(A)
+    expect([before, desk.shown()?.answerable]).toEqual([false, true])
+  })
+
   test('a lock during a call takes the name off it until the unlock', async () => {
     let locked = false
     const desk = setUp({ locked: () => locked })

@@ -91,7 +91,7 @@ export function createIncomingCalls(
     current.broadcastCallState()
   }
 
-  function startRinging(ring: Ring): ActiveCall {
+  function startRinging(ring: Ring, isInvited: boolean): ActiveCall {
     const { lineId, fromNumber, lineNumber } = ring
     const call = newCall(
       { lineId, direction: 'inbound', status: 'ringing', remoteNumber: fromNumber, lineNumber, serverCallId: null },
@@ -104,7 +104,7 @@ export function createIncomingCalls(
     const isPrivate = locked()
     const screening = isPrivate ? null : ringingScreening(ring.screening ?? hints.takeRingScreening(tracked.serverIds))
     tracked.showsScreening = screening !== null
-    card.show({ number: fromNumber, ...deps.placeOf(lineId), screening, locked: isPrivate })
+    card.show({ number: fromNumber, ...deps.placeOf(lineId), screening, locked: isPrivate }, isInvited)
     card.offerSendToAi(deps.aiCanTake(lineId))
     showContactName(call)
     if (isPrivate) info('call_ringing_locked', { call_id: call.id, line_id: lineId })
@@ -120,6 +120,7 @@ export function createIncomingCalls(
   function handleIncomingCall(ring: Ring): ActiveCall {
     const same = callOf(ring)
     if (same) {
+      card.allowAnswer()
       // The service knows the caller's number better than the provider does.
       addToCall(same, isKnownNumber(same.call.remoteNumber) ? { ...ring, fromNumber: '' } : ring)
       return { ...same.call }
@@ -127,7 +128,7 @@ export function createIncomingCalls(
     const call = current.tracked()?.call ?? null
     const givesWay = call?.status === 'requesting_credential' && !call.emergency
     if (isRunning(call) && !givesWay) throw new Error(CALL_ALREADY_ACTIVE)
-    return startRinging(ring)
+    return startRinging(ring, true)
   }
 
   function handleRingSignal(lineId: string, frame: Readonly<Record<string, unknown>>): void {
@@ -146,7 +147,7 @@ export function createIncomingCalls(
     // Its invite brings the call: at once on a line with an identity, or when the present call is over.
     else if (byIdentity || isRunning(current.tracked()?.call ?? null))
       hints.rememberRingScreening(ring.serverCallId, ring.screening)
-    else startRinging(ring)
+    else startRinging(ring, false)
   }
 
   function handleCallSignal(signal: CallSignal): void {

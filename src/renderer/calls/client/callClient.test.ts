@@ -142,6 +142,20 @@ describe('ringing and answering', () => {
     expect(theo.answer).not.toHaveBeenCalled()
   })
 
+  test('a ring on a line without a client logs in on it, so that Answer connects, and leaves it afterwards', async () => {
+    const { start, startLines, invite, press, loggedIn } = playCalls()
+    await startLines('a')
+    start({ lineId: 'new', remoteNumber: MAYA, direction: 'inbound', status: 'ringing' })
+    await pass(10)
+    expect(loggedIn()).toEqual(['own:a', 'shared:new'])
+    const maya = await invite('shared:new', MAYA)
+    await press('answer')
+    expect(maya.answer).toHaveBeenCalledOnce()
+    maya.turn('hangup')
+    await pass(10)
+    expect(loggedIn()).toEqual(['own:a'])
+  })
+
   test('a ring that ends here is neither declined nor offered again, and the waiting caller follows', async () => {
     const { startLines, invite, change, active } = playCalls()
     await startLines('a', 'b')

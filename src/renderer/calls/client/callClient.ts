@@ -3,7 +3,7 @@ import { isFinished, isRunning, type ActiveCall } from '#shared/calls.ts'
 import { emergencyCodeOf } from '#shared/phone.ts'
 
 import { createCallActions } from './callActions.ts'
-import { createCallLegs, readActiveCall } from './callLegs.ts'
+import { createCallLegs, readActiveCall, takesInvite } from './callLegs.ts'
 import type { CallProvider } from './callProvider.ts'
 import { createConnector, DIAL_CONNECT_TIMEOUT_MS, type Connection } from './connection.ts'
 import { createMainClient } from './mainClient.ts'
@@ -21,14 +21,22 @@ const CANCELLED: DialResult = { ok: false, reason: 'The call was cancelled', can
 export function createCallClient(provider: CallProvider) {
   /** The id of the call that is waiting for a client. */
   let dialling: string | null = null
+  /** The same for a call that rings on a line without a client here. */
+  let awaited: string | null = null
 
   const watch = createWatch()
   // Not at once: the SDK is still in the middle of ending the call.
-  const afterCall = () => void setTimeout(() => void main.restoreRingLine())
+  const afterCall = () =>
+    void setTimeout(() => {
+      void main.restoreRingLine()
+      ring.afterCall()
+    })
   const legs = createCallLegs(watch, afterCall)
   const open = createConnector(provider, legs.listener, watch)
-  const main = createMainClient({ open, watch, isBusy: () => dialling !== null || legs.callInProgress() })
-  const ring = createRingClients({ open, main, callInProgress: legs.callInProgress })
+  const { hasCall, drop } = legs
+  const callInProgress = () => awaited !== null || legs.callInProgress()
+  const main = createMainClient({ open, watch, isBusy: () => dialling !== null || callInProgress(), hasCall })
+  const ring = createRingClients({ open, main, callInProgress, hasCall, drop })
 
   /** A ready client on the call's line, or the reason why there is none. */
   async function clientFor(call: ActiveCall, isWanted: () => boolean): Promise<Connection | string> {
@@ -84,6 +92,18 @@ export function createCallClient(provider: CallProvider) {
     }
   }
 
+  /**
+   * The service announces a call also on a line without a client here: one that the person has just been added to, or
+   * one beyond those that have their own. The provider then invites whoever logs in.
+   */
+  function logInForRing(call: ActiveCall | null) {
+    const waiting = takesInvite(call) && !legs.of(call.id) && !ring.clientOf(call.lineId) ? call : null
+    if (awaited === (waiting?.id ?? null)) return
+    awaited = waiting?.id ?? null
+    if (waiting) void main.ensureClientFor(waiting.lineId, false, () => awaited === waiting.id)
+    else if (!isRunning(call)) afterCall()
+  }
+
   function stopDialling(callId: string) {
     if (dialling !== callId) return
     dialling = null
@@ -107,6 +127,7 @@ export function createCallClient(provider: CallProvider) {
     onCallState(call: ActiveCall | null): void {
       if (call && isFinished(call.status)) stopDialling(call.id)
       legs.onCallState(call)
+      logInForRing(call)
     },
     /** Ends the call and logs every line out, until the next `startForLines` or dial. */
     destroy: (): void => {

@@ -30,7 +30,8 @@ export interface Leg {
 /** Undefined when the main process didn't answer. */
 export const readActiveCall = () => window.kivo.callManager.getState().catch(() => undefined)
 
-const takesInvite = (call: ActiveCall | null | undefined) =>
+/** Until it is connected, an incoming call takes the provider's invite, also after Answer was pressed. */
+export const takesInvite = (call: ActiveCall | null | undefined): call is ActiveCall =>
   call?.direction === 'inbound' && (call.status === 'ringing' || call.status === 'connecting')
 
 function report({ callId }: Leg, status: CallStatus, reason?: string) {
@@ -47,7 +48,10 @@ export function createCallLegs(watch: Watch, onReleased: () => void) {
   let current: Leg | null = null
 
   const isWaiting = (leg: Leg) =>
-    legs.has(leg.call.id) && leg.callId === null && Date.now() - leg.startedAt < INVITE_LIFETIME_MS
+    legs.has(leg.call.id) &&
+    leg.callId === null &&
+    !leg.connection.dropped &&
+    Date.now() - leg.startedAt < INVITE_LIFETIME_MS
 
   function add(call: ProviderCall, connection: Connection, more: Partial<Leg> = {}): Leg {
     const fresh = { callId: null, engaged: false, connected: false, emergency: null, failure: null }
@@ -114,6 +118,14 @@ export function createCallLegs(watch: Watch, onReleased: () => void) {
     for (const leg of [...legs.values()].filter(isWaiting).reverse()) void serially(() => offer(leg))
   }
 
+  /** Rings here no more. Closing the client would turn the caller away, whom others can still answer. */
+  function drop(connection: Connection) {
+    connection.dropped = true
+    if (current?.connection !== connection || current.engaged) return
+    report(current, 'ended')
+    release(current)
+  }
+
   const traceEnd = ({ call }: Leg) => trace('call_ended', { call_id: call.id, state: call.state, ...call.endCause })
 
   async function reportEnd(leg: Leg) {
@@ -170,6 +182,9 @@ export function createCallLegs(watch: Watch, onReleased: () => void) {
     of: (callId: string) => (current?.callId === callId ? current : null),
     /** Replacing a client now would cut off a call, or turn away a caller who is waiting. */
     callInProgress: () => current !== null || [...legs.values()].some((leg) => isWaiting(leg) && leg.connection.ready),
+
+    hasCall: (connection: Connection | null) => [...legs.values()].some((leg) => leg.connection === connection),
+    drop,
 
     addPlaced(call: ProviderCall, connection: Connection, callId: string, emergency: EmergencyCode | null) {
       bind(add(call, connection, { engaged: true, emergency }), callId)

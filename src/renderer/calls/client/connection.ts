@@ -18,6 +18,8 @@ export interface Connection {
   readonly lineId: string
   /** Logged in as this computer's own identity, not with the line's shared login. */
   readonly viaIdentity: boolean
+  /** The person is no longer on its line, and it stays only until its calls have ended. */
+  dropped: boolean
   ready: boolean
   /** Why it needs replacing; null while it is connecting or ready. */
   failure: string | null
@@ -106,6 +108,7 @@ export function createConnector(provider: CallProvider, calls: CallListener, wat
       number,
       lineId,
       viaIdentity: kind === 'ring_client' || creds.identity === true,
+      dropped: false,
       ready: false,
       failure: null,
       loginRefused: false,

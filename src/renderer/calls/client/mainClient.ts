@@ -18,13 +18,14 @@ interface MainClientDeps {
   watch: Watch
   /** A call is ringing, running or being dialled. */
   isBusy: () => boolean
+  hasCall: (client: Connection | null) => boolean
 }
 
 /**
  * The one client that logs in on any line: for a dial on a line without a ready ring client, and between calls on the
  * ring line, which is the line that rings through its shared login.
  */
-export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
+export function createMainClient({ open, watch, isBusy, hasCall }: MainClientDeps) {
   let client: Connection | null = null
   let registeredLineId: string | null = null
   let ringLine: string | null = null
@@ -89,7 +90,10 @@ export function createMainClient({ open, watch, isBusy }: MainClientDeps) {
     ensureClientFor,
     restoreRingLine,
     setRingLine(lineId: string | null) {
+      // What no longer rings here stops at once, also while the person is talking on another line.
+      const isDropped = ringLine !== null && registeredLineId === ringLine && lineId === null
       ringLine = lineId
+      if (isDropped && !hasCall(client)) retireClient()
       void restoreRingLine()
     },
     /** The line gets a ring client, and one call must not ring twice. */

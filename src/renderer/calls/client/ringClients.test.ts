@@ -55,6 +55,33 @@ test('a line added during a long call gets its client afterwards', async () => {
   expect(loggedIn()).toEqual(['own:a', 'own:b'])
 })
 
+test('whoever is removed while talking is rung by no line from then on, and logged out of the last at the end', async () => {
+  const { client, startLines, invite, press, loggedIn, ringIdentity, active } = withIdentities()
+  await startLines('a', 'b')
+  const leg = await invite('own:a', '+15035550142')
+  await press('answer')
+  leg.turn('active')
+  ringIdentity.mockResolvedValue(unavailable(false, false))
+  client.checkLogins()
+  await pass(10)
+  expect([loggedIn(), active()?.status]).toEqual([['own:a'], 'active'])
+  await startLines()
+  leg.turn('hangup')
+  await pass(10)
+  expect(loggedIn()).toEqual([])
+})
+
+test('a ring for a line that the person has left stops here, without turning the caller away', async () => {
+  const { startLines, invite, loggedIn, active } = withIdentities()
+  await startLines('a', 'b')
+  const leg = await invite('own:b', '+15035550142')
+  await startLines('a')
+  expect([active()?.status, leg.hangup.mock.calls, loggedIn()]).toEqual(['ended', [], ['own:a', 'own:b']])
+  leg.turn('hangup')
+  await pass(MINUTE)
+  expect(loggedIn()).toEqual(['own:a'])
+})
+
 test('a reconnection whose answer meets a call is taken up again after it', async () => {
   const { client, startLines, invite, eventsOf, ringIdentity } = withIdentities()
   await startLines('a', 'b')

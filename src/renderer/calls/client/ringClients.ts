@@ -27,6 +27,8 @@ interface RingClientsDeps {
   open: OpenConnection
   main: Pick<MainClient, 'setRingLine' | 'leaveLine' | 'checkLogin'>
   callInProgress: () => boolean
+  hasCall: (client: Connection) => boolean
+  drop: (client: Connection) => void
 }
 
 /** A failed request says nothing about the line, which has to go on ringing. */
@@ -44,12 +46,14 @@ async function chooseRingLine(lineIds: string[]): Promise<string | null> {
 }
 
 /** Keeps a client logged in for every line on which this computer has a call identity of its own. */
-export function createRingClients({ open, main, callInProgress }: RingClientsDeps) {
+export function createRingClients({ open, main, callInProgress, hasCall, drop }: RingClientsDeps) {
   const ringEntries = new Map<string, RingEntry>()
   const serially = createQueue()
   let remembered: string[] = []
   let retries = 0
   let generation = 0
+  /** The lines have changed during a call, and some of their clients still have to. */
+  let waitsForCall = false
 
   const retryTimer = createTimer(() => void reconcile())
   const renewalCheck = createTimer(checkRingRenewals)
@@ -132,6 +136,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
   async function startForLinesNow(lineIds: string[], isCurrent: () => boolean) {
     const kept = new Set<string>()
     const notLinked = new Set<string>()
+    const refused = new Set<string>()
     const again = { afterCall: false, refused: false, transient: false }
 
     for (const lineId of lineIds.slice(0, MAX_RING_LINES)) {
@@ -140,6 +145,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
       const entry = ringEntries.get(lineId)
       if (answer.status === 'ok') {
         kept.add(lineId)
+        if (entry) entry.client.dropped = false
         if (entry?.sipUsername === answer.creds.sipUsername) continue
         if (callInProgress()) again.afterCall = true
         else {
@@ -153,13 +159,18 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
         again.refused ||= answer.retry
         again.transient ||= answer.transient
         if (answer.transient && entry && entry.expiresAt > Date.now()) kept.add(lineId)
+        if (!answer.transient && !answer.retry) refused.add(lineId)
       }
     }
 
     for (const entry of ringEntries.values()) {
-      if (kept.has(entry.lineId)) continue
-      if (callInProgress()) again.afterCall = true
+      const { lineId, client } = entry
+      if (kept.has(lineId)) continue
+      // Whoever is no longer on a line must not go on being rung by it because they are talking on another.
+      const isTheirs = lineIds.includes(lineId) && !refused.has(lineId)
+      if (isTheirs ? callInProgress() : hasCall(client)) again.afterCall = true
       else retireRingEntry(entry)
+      if (!isTheirs) drop(client)
     }
 
     await tellIdentityLines([...ringEntries.keys()])
@@ -177,6 +188,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
 
   function scheduleRetry({ afterCall, refused, transient }: Record<'afterCall' | 'refused' | 'transient', boolean>) {
     retryTimer.cancel()
+    waitsForCall = afterCall
     // Waiting for a call to end uses up no retry: a session on the phone outlasts all ten.
     if (afterCall) retryTimer.start(RING_RETRY_MS)
     else if ((refused || transient) && retries < RING_RETRY_MAX) {
@@ -189,6 +201,7 @@ export function createRingClients({ open, main, callInProgress }: RingClientsDep
   return {
     startForLines: (lineIds: readonly string[]) => reconcile([...lineIds]),
     clientOf: (lineId: string): Connection | null => ringEntries.get(lineId)?.client ?? null,
+    afterCall: () => void (waitsForCall && reconcile()),
     identityLines: () => [...ringEntries.values()].map(({ lineId, client }) => ({ lineId, ready: client.ready })),
     /** Asks for each line's login again, and replaces the clients that are down. */
     checkLogins: () => {

@@ -28,7 +28,10 @@ async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
     callManager: { startOutbound },
     lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK] : new Promise(() => {})) },
   })
-  render(<CallOverlay lines={lines} />, { wrapper: KivoThemeProvider })
+  render(
+    <CallOverlay lines={lines} linesStatus={lines.length > 0 ? 'known' : 'loading'} onLinesChanged={async () => {}} />,
+    { wrapper: KivoThemeProvider },
+  )
   await act(async () => openDialer(number))
   return { kivo, startOutbound }
 }

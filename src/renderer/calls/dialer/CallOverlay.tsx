@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import { followActiveCall } from '#renderer/calls/client/useActiveCall.ts'
 import { e911Addresses } from '#renderer/calls/emergency/e911Addresses.ts'
@@ -7,6 +7,7 @@ import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { usePageEvent, type PageEvents } from '#renderer/data/pageEvents.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { isFinished, isRingingHere, type ActiveCall } from '#shared/calls.ts'
+import { myLines } from '#shared/lines.ts'
 
 import { Dialer } from './Dialer.tsx'
 import { useDialer, type DialerState } from './useDialer.ts'
@@ -35,8 +36,7 @@ function useCallPhase(): CallPhase {
 }
 
 /** The dialer gives way to a call's card, but nothing short of a running emergency call keeps anyone from dialling one. */
-function useDialerShows({ requested, code }: DialerState): boolean {
-  const phase = useCallPhase()
+function useDialerShows({ requested, code }: DialerState, phase: CallPhase): boolean {
   const free = phase === 'ringing' || phase === 'ending'
   const [openedWhileFree, setOpenedWhileFree] = useState(false)
   usePageEvent('kivo:open-dialer', () => setOpenedWhileFree(free))
@@ -45,17 +45,30 @@ function useDialerShows({ requested, code }: DialerState): boolean {
 }
 
 /** The shell's part in calls: the dialer, the notice for a number abroad, and which lines ring. */
-export function CallOverlay({ lines }: Pick<ShellProps, 'lines'>) {
+export function CallOverlay({
+  lines,
+  linesStatus,
+  onLinesChanged,
+}: Pick<ShellProps, 'lines' | 'linesStatus' | 'onLinesChanged'>) {
   const lineIds = useMemo(() => lines.map(({ id }) => id), [lines])
   const dialer = useDialer(lineIds)
-  const dialerShows = useDialerShows(dialer)
+  const phase = useCallPhase()
+  const dialerShows = useDialerShows(dialer, phase)
   const [abroad, setAbroad] = useState<PageEvents['kivo-call-not-allowed'] | null>(null)
   usePageEvent('kivo-call-not-allowed', setAbroad)
   usePageEvent('kivo:open-dialer', () => setAbroad(null))
 
   // The shell's list is also empty while it loads, and publishing that would log every line out.
-  useEffect(() => ringLines.publish(lineIds.length > 0 ? lineIds : null), [lineIds])
+  useEffect(() => {
+    ringLines.publish(linesStatus === 'known' ? myLines(lines).map(({ id }) => id) : null)
+  }, [lines, linesStatus])
   useEffect(() => () => ringLines.publish(null), [])
+
+  // No signal says that someone was put on a line or taken off it, so each ring is the moment to find out.
+  const checkLines = useEffectEvent(onLinesChanged)
+  useEffect(() => {
+    if (phase === 'ringing') void checkLines()
+  }, [phase])
 
   const joinedIds = lineIds.join()
   useEffect(() => {

@@ -24,7 +24,11 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 test('stored lines ring while the service is slow, the shell’s lines win, and an unlock logs them in again', async () => {
   vi.useFakeTimers()
   const start = vi.spyOn(telnyxBridge, 'startForLines').mockResolvedValue()
-  const linesWith = (id: string) => [{ id }] as LineRecord[]
+  const linesWith = (id: string) =>
+    [
+      { id, mine: true },
+      { id: 'colleague’s', mine: false },
+    ] as LineRecord[]
   const kivo = playKivo({
     lines: { list: async () => linesWith('stored'), refresh: () => after(9000, linesWith('late')) },
   })

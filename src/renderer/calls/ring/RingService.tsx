@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { ringLines } from './ringLines.ts'
@@ -20,7 +20,7 @@ function keepLinesRinging(): () => void {
 
     const { lines } = window.kivo
     let refreshed = false
-    const take = (found: LineRecord[]) => isLatest() && ring(found.map(({ id }) => id))
+    const take = (found: LineRecord[]) => isLatest() && ring(myLines(found).map(({ id }) => id))
     // When neither list can be read, whatever rings goes on ringing.
     const takeStored = () => void lines.list().then((stored) => refreshed || take(stored), reportError)
     const slow = setTimeout(() => isLatest() && takeStored(), REFRESH_WAIT_MS)

@@ -2,7 +2,10 @@ import { createStore } from '#renderer/data/createStore.ts'
 
 const store = createStore<{ ids: readonly string[] | null }>({ ids: null }, { keep: true })
 
-/** The shell's line ids. Null while the shell has none to give: the ring service then finds the lines itself. */
+/**
+ * The lines that the person is on, as the shell knows them. Null while it can't tell: the ring service then finds them
+ * itself.
+ */
 export const ringLines = {
   get: () => store.get().ids,
   subscribe: store.subscribe,

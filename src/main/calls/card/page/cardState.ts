@@ -19,6 +19,8 @@ export interface CardState {
   view: CardView
   party: PartyDisplay
   connecting: boolean
+  /** The page has the provider's invite, without which nobody can answer. */
+  answerable: boolean
   aiOffered: boolean
   muted: boolean
   held: boolean
@@ -43,17 +45,19 @@ export interface CallWindowUpdate {
   message?: string
   muted?: boolean
   held?: boolean
+  answerable?: boolean
   sendToAi?: boolean
 }
 
 export function withUpdate(
   state: CardState,
-  { party, status, message, muted, held, sendToAi }: CallWindowUpdate,
+  { party, status, message, muted, held, answerable, sendToAi }: CallWindowUpdate,
 ): CardState {
   return {
     view: state.view,
     party: party ?? state.party,
     connecting: state.connecting || status === 'connecting',
+    answerable: answerable ?? state.answerable,
     aiOffered: sendToAi ?? state.aiOffered,
     muted: muted ?? state.muted,
     held: held ?? (status ? status === 'held' : state.held),

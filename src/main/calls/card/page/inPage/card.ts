@@ -5,7 +5,7 @@ import { onUpdate, send } from './bridge.ts'
 import { startCallControls } from './callControls.ts'
 import { dragByCard } from './dragging.ts'
 import { applyParty } from './drawParty.ts'
-import { buttonAt, setLabel, showIf } from './elements.ts'
+import { buttonAt, element, setLabel, showIf } from './elements.ts'
 import { setMenuOpen, showMenuItems } from './menu.ts'
 import { startRingback } from './tones.ts'
 
@@ -22,6 +22,8 @@ function draw(): void {
   drawControls?.(state)
   if (state.view !== 'inbound') return
   showIf('answer', canBeAnswered(state))
+  element('answer').toggleAttribute('disabled', !state.answerable)
+  setLabel('answer', 'Answer', state.answerable ? 'Answer' : 'One moment: this line is getting ready')
   showIf('send-to-ai', canBeAnswered(state) && state.aiOffered)
   setLabel('decline', state.connecting ? 'Cancel' : 'Decline')
 }
