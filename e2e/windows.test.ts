@@ -53,6 +53,19 @@ test('on a real desktop the window hides and returns, the card floats, and a que
   await shows(main)
 })
 
+test('a card that appears takes no key from what is being typed', async () => {
+  const { environment, press, pressUntil } = await startScreen()
+  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title><input autofocus>')
+  const field = (await screen()).getByRole('textbox')
+  await pressUntil(['f'], async () => expect(await field.inputValue()).not.toBe(''))
+  await desk.openCard('<title>Call</title>')
+  await wait(1000)
+  await field.fill('')
+  for (const key of ['f', 'r', 'w'] as const) press(key)
+  await vi.waitFor(async () => expect(await field.inputValue()).toBe('frw'), soon)
+})
+
 test('no key and no menu of the browser leads off the page or into it, also not from a frame', async () => {
   const { environment, windows, press, pressUntil } = await startScreen()
   const { desk, screen, browserProcesses } = await launch<ProbeOperations>('probe', environment)

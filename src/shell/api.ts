@@ -17,8 +17,8 @@ export interface Frame {
 }
 
 /**
- * A window is found by its role. The card has no frame, stays on top and is left out of the taskbar; dialogs are the
- * shell's own and in no list.
+ * A window is found by its role. The card has no frame, stays on top, is left out of the taskbar and appears without the
+ * keyboard's focus; dialogs are the shell's own and in no list.
  */
 export type WindowRole = 'main' | 'card' | 'dialog'
 

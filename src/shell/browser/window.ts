@@ -66,7 +66,8 @@ export function createWindow(page: LivePage, options: WindowOptions, { x11, onSc
 
   function show() {
     visible = true
-    if (place?.handle) return void x11?.present(place.handle)
+    // What is being typed goes on where it was begun when a card appears.
+    if (place?.handle) return void x11?.present(place.handle, options.role !== 'card')
     if (onScreen) restore().catch(() => {})
     if (place && !page.destroyed) page.session.tell('Page.bringToFront')
   }

@@ -91,12 +91,16 @@ export async function createX11Windows({ client, root, ask }: X11Display) {
       event.writeUInt32LE(window, 8)
       client.SendEvent(root, 0, SUBSTRUCTURE, event)
     },
-    present: async (window: number) => {
+    /** Without `activate` the keyboard stays where it is. */
+    present: async (window: number, activate: boolean) => {
       const states = statesOfHidden.get(window)
       statesOfHidden.delete(window)
       if (states) client.ChangeProperty(REPLACE, window, await atom('_NET_WM_STATE'), await atom('ATOM'), 32, states)
+      // A window that nobody has used at any time gets no focus when it appears.
+      if (!activate)
+        client.ChangeProperty(REPLACE, window, await atom('_NET_WM_USER_TIME'), await atom('CARDINAL'), 32, [0])
       client.MapWindow(window)
-      await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
+      if (activate) await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
     },
   }
 }

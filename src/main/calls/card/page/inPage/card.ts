@@ -51,7 +51,7 @@ addEventListener('click', (event) => {
   send(action)
 })
 
-// The card takes the focus when it appears, so a focus ring is drawn only for someone who uses the keyboard on it.
+// A click gives the card the focus too, so a focus ring is drawn only for someone who uses the keyboard on it.
 addEventListener(
   'keydown',
   ({ key }) => {
