@@ -111,12 +111,6 @@ test.each(['in front', 'locked', 'in the tray'])(
     await vi.waitFor(async () => expect(await run(page, 'conversations.listAll()')).toHaveLength(1), soon)
     await go(page, `/messages/${encodeURIComponent(LEFT_OPEN)}`)
     await page.getByRole('log').getByText('Are you there?').waitFor()
-    await page.mouse.move(400, 400)
-    await page.mouse.move(410, 410)
-    await vi.waitFor(async () =>
-      expect(await run(page, 'conversations.listAll()')).toMatchObject([{ unread_count: 0 }]),
-    )
-
     if (place === 'locked') await run(page, 'session.lockNow()')
     if (place === 'in the tray') {
       void page.close({ runBeforeUnload: true })

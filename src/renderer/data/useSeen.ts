@@ -4,17 +4,20 @@ import { whenUsedSince } from './presence.ts'
 
 /** The click that opens something comes before it. */
 const OPENING_MS = 1000
-/** By then, what was opened has loaded. */
-const OPENED_MS = 5000
 
 /** A window in the tray or behind another may still count as visible, so it must have the focus too. */
 const isInFront = (): boolean => document.visibilityState === 'visible' && document.hasFocus()
 
 /**
  * Calls `mark` once somebody has seen the newest item of what is open. A window in front proves nothing: it takes the
- * click that opened it, or the mouse or keyboard used since the item came. Undefined while nothing is shown.
+ * click that opened it, or the mouse or keyboard used since the item came. `newest` is null where there is none, and
+ * undefined while nothing is shown.
  */
-export function useSeen(opened: string, newest: string | number | undefined, mark: () => Promise<unknown>): void {
+export function useSeen(
+  opened: string,
+  newest: string | number | null | undefined,
+  mark: () => Promise<unknown>,
+): void {
   const opening = useRef({ opened: '', at: 0, isShown: false })
   const run = useEffectEvent(mark)
 
@@ -24,6 +27,9 @@ export function useSeen(opened: string, newest: string | number | undefined, mar
 
   useEffect(() => {
     if (newest === undefined) return
+    const { at, isShown } = opening.current
+    opening.current.isShown = true
+    if (newest === null) return
     let stop = () => {}
     let isOver = false
     const waitForUse = (since: number) => {
@@ -33,9 +39,7 @@ export function useSeen(opened: string, newest: string | number | undefined, mar
     const tryAgain = () => waitForUse(Date.now() + 1)
     const markIfSeen = () => (isInFront() ? run().catch(tryAgain) : tryAgain())
 
-    const { at, isShown } = opening.current
-    opening.current.isShown = true
-    waitForUse(!isShown && Date.now() - at < OPENED_MS ? at - OPENING_MS : Date.now())
+    waitForUse(isShown ? Date.now() : at - OPENING_MS)
     return () => {
       isOver = true
       stop()

@@ -33,8 +33,9 @@ export function useTeamThread(thread: string) {
   })
 
   // A window in the tray, behind another or behind the lock screen shows nobody anything.
-  const newest = useCovered() ? undefined : messages.data?.at(-1)?.created_at
-  useSeen(thread, newest, async () => newest && window.kivo.teamChat.markRead(thread, newest))
+  const shown = useCovered() ? undefined : messages.data
+  const newest = shown?.at(-1)?.created_at ?? null
+  useSeen(thread, shown && newest, async () => newest && window.kivo.teamChat.markRead(thread, newest))
 
   return { messages, memberIds: members.data ?? [] }
 }

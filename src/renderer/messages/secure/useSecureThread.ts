@@ -54,7 +54,7 @@ export function useSecureThread(session: SecureChatSession) {
   // A click on a notice opens the chat behind the lock screen, where nobody can read it.
   const shown = useCovered() ? undefined : data
   const newest = shown?.messages.findLast(({ direction }) => direction === 'patient')
-  useSeen(session_id, newest?.message_id, async () => newest && markRead(newest))
+  useSeen(session_id, shown && (newest?.message_id ?? null), async () => newest && markRead(newest))
 
   const sendPhoto = useCallback(
     async (messageId: string) => {

@@ -106,27 +106,28 @@ const CANCEL = {
   appointment_status: null,
 }
 
-test('a text counts as seen once somebody uses Kivo with it in front of them', async () => {
-  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
-  const texts = [testText({ opt_out: CANCEL })]
+test('a text that comes into a conversation left open counts as seen once somebody uses Kivo', async () => {
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  const texts: DecryptedMessage[] = []
   const { markRead, markOptOutHandled } = openThread(texts)
   renderHook(() => useInputWatch())
-  await screen.findByRole('button', { name: 'Open appointment' })
+  await screen.findByText('No texts with Maya yet.')
   fireEvent.keyDown(window)
-  hasFocus.mockReturnValue(true)
-  fireEvent.focus(window)
-  await act(async () => {})
-  expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[], []])
-  fireEvent.keyDown(window)
-  await waitFor(() => expect([markRead.mock.calls, markOptOutHandled.mock.calls]).toEqual([[['c1', 1]], [['c1']]]))
 
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
-  texts.push(testText({ id: 'm2', body: 'Then goodbye.', created_at: 2 }))
+  texts.push(testText({ opt_out: CANCEL }))
   await act(() => reloadThread('c1'))
-  await screen.findByText('Then goodbye.')
-  expect(markRead).toHaveBeenCalledTimes(1)
+  await screen.findByRole('button', { name: 'Open appointment' })
+  const marked = () => [markRead.mock.calls, markOptOutHandled.mock.calls]
+  expect(marked()).toEqual([[], []])
+  hasFocus.mockReturnValue(false)
   fireEvent.keyDown(window)
-  await waitFor(() => expect(markRead).toHaveBeenLastCalledWith('c1', 2))
+  hasFocus.mockReturnValue(true)
+  await act(async () => {})
+  expect(marked()).toEqual([[], []])
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
+  fireEvent.keyDown(window)
+  await waitFor(() => expect(marked()).toEqual([[['c1', 1]], [['c1']]]))
 })
 
 test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {

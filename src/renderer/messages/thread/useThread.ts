@@ -34,11 +34,10 @@ export function useThread({ id, line_id }: ConversationRecord) {
     live: { signals: (event) => event.type === 'sms' && (event.lineId ?? line_id) === line_id },
   })
   const covered = useCovered()
-  const received = (covered || thread.stale ? [] : (thread.data ?? [])).filter(
-    ({ direction }) => direction === 'inbound',
-  )
+  const shown = covered || thread.stale ? undefined : thread.data
+  const received = shown?.filter(({ direction }) => direction === 'inbound') ?? []
   const newest = received.at(-1)
-  useSeen(id, newest?.id, async () => newest && markSeen(received, newest))
+  useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(received, newest))
 
   useLiveRefresh(() => window.kivo.messages.retryFailed({ unasked: true }).catch(() => {}), { pollMs: false })
   return thread

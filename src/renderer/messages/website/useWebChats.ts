@@ -27,10 +27,13 @@ export const useWebChatMessages = (sessionId: string) =>
   })
 
 /** Marks what visitors left as seen once somebody has it before them. */
-export function useContactsSeen(opened: string, shown: readonly Pick<WebChatContact, 'id' | 'is_new'>[]): void {
-  const ids = shown.flatMap(({ id, is_new }) => (is_new ? id : []))
+export function useContactsSeen(
+  opened: string,
+  shown: readonly Pick<WebChatContact, 'id' | 'is_new'>[] | undefined,
+): void {
+  const ids = shown?.flatMap(({ id, is_new }) => (is_new ? id : [])) ?? []
   const covered = useCovered()
-  useSeen(opened, covered || ids.length === 0 ? undefined : ids.join(), async () => {
+  useSeen(opened, covered || !shown ? undefined : ids.join() || null, async () => {
     await window.kivo.chatbot.markContactsSeen(ids)
     void reloadQueries(CONTACTS_KEY)
   })

@@ -21,7 +21,7 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
   const call = useCallVisitor(lines)
   const contacts = useWebContacts()
   const now = useNow().getTime()
-  useContactsSeen('contacts', contacts.data ?? [])
+  useContactsSeen('contacts', contacts.data)
   return (
     <section className="kivo-chatbot-page__contacts">
       <ListHead title="Contact Form Submissions" onRefresh={contacts.reload} />
