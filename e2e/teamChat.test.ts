@@ -101,6 +101,8 @@ test('a message from a gap of the socket is announced once, and stays unread whi
   const { messages, read } = teamRecords(service.world)
   const readUpTo = () => read[DANA.id]?.[`channel:${general}`]
   const before = messages.at(-1)?.created_at
+  // Somebody looks at it.
+  await page.mouse.move(600, 400)
   await vi.waitFor(() => expect(readUpTo()).toBe(before), soon)
   void page.close({ runBeforeUnload: true })
   await vi.waitFor(async () => expect(await kivo.desk.windows()).toMatchObject([{ visible: false }]), soon)

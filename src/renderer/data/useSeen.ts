@@ -2,8 +2,10 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { whenUsedSince } from './presence.ts'
 
-/** The click that opens something comes before it. */
-const OPENING_MS = 1000
+/** Whoever opened something used Kivo before it was there; a page that is restored at a start was opened by nobody. */
+const OPENING_MS = 60_000
+/** By then, what was shown from the last time has been read anew. */
+const OPENED_MS = 5000
 
 /** A window in the tray or behind another may still count as visible, so it must have the focus too. */
 const isInFront = (): boolean => document.visibilityState === 'visible' && document.hasFocus()
@@ -39,7 +41,7 @@ export function useSeen(
     const tryAgain = () => waitForUse(Date.now() + 1)
     const markIfSeen = () => (isInFront() ? run().catch(tryAgain) : tryAgain())
 
-    waitForUse(isShown ? Date.now() : at - OPENING_MS)
+    waitForUse(isShown && Date.now() - at > OPENED_MS ? Date.now() : at - OPENING_MS)
     return () => {
       isOver = true
       stop()
