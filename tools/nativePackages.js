@@ -1,5 +1,5 @@
 import { cpSync, existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 
 /** Native code can't be bundled. */
 export const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/keyring']
@@ -8,13 +8,21 @@ export const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/key
 const INSTALLERS = ['prebuild-install']
 const SOURCES = /better-sqlite3[/\\](deps|src|build[/\\]Release[/\\]obj.*)$/
 
+/** Some packages bring their native code for every platform, each in a folder of its own. */
+const isForOthers = (path) =>
+  basename(dirname(path)) === 'prebuilds' && !basename(path).startsWith(`${process.platform}-${process.arch}`)
+
 /** Copies them with their dependencies. Of optional ones, only those for this platform are installed. */
 export function copyNativePackages(to) {
   const names = new Set(NATIVE_PACKAGES)
   for (const name of names) {
     const folder = join('node_modules', name)
     if (INSTALLERS.includes(name) || !existsSync(folder)) continue
-    cpSync(folder, join(to, folder), { recursive: true, dereference: true, filter: (path) => !SOURCES.test(path) })
+    cpSync(folder, join(to, folder), {
+      recursive: true,
+      dereference: true,
+      filter: (path) => !SOURCES.test(path) && !isForOthers(path),
+    })
     const { dependencies, optionalDependencies } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
     for (const dependency of Object.keys({ ...dependencies, ...optionalDependencies })) names.add(dependency)
   }
