@@ -14,7 +14,7 @@ import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
-const MANIFEST = JSON.stringify({ name: 'kivo', type: 'module', main: 'e2e/application.js' })
+const MANIFEST = { name: 'kivo', type: 'module', main: 'e2e/application.js' }
 
 /** Ends what a test has started through another process. */
 function endAllOf(folder: string): void {
@@ -34,11 +34,13 @@ test('version 1 becomes version 2 by itself, and reopens on the same page', asyn
   symlinkSync(resolve('node_modules'), join(home, 'node_modules'))
   for (const part of ['bridge', 'renderer', 'e2e', 'icon.png', 'tray.ico', 'trayTemplate.png'])
     cpSync(join('dist', part), join(folder, part), { recursive: true, filter: (path) => !path.endsWith('failures') })
-  writeFileSync(join(folder, 'package.json'), MANIFEST)
+  writeFileSync(join(folder, 'package.json'), JSON.stringify(MANIFEST))
   const { privateKey, publicKey } = generateKeyPairSync('ed25519')
   const env = { ...process.env, NODE_ENV: 'production', KIVO_OUT: newer, BUILD_KIVO_VERSION: '2.0.0' }
   execFileSync(process.execPath, ['tools/build.js', 'bridge', 'screens', 'icons', 'e2e'], { stdio: 'inherit', env })
-  writeFileSync(join(newer, 'package.json'), MANIFEST)
+  const updateKey = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
+  const builtAs = { version: '2.0.0', platform: 'darwin', arch: process.arch, appId: 'kivo', updateKey }
+  writeFileSync(join(newer, 'package.json'), JSON.stringify({ ...MANIFEST, ...builtAs }))
   const key = join(home, 'private.pem')
   writeFileSync(key, privateKey.export({ type: 'pkcs8', format: 'pem' }))
   const release = { built: newer, out: feed, key, channel: 'mac', version: '2.0.0', notes: '- Quieter nights' }
@@ -47,7 +49,6 @@ test('version 1 becomes version 2 by itself, and reopens on the same page', asyn
 
   const service = await serve()
   service.offerReleases(feed)
-  const updateKey = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
   const kivo = await launchKivo({ service, installation: { folder, updateKey } })
   onTestFinished(() => endAllOf(folder))
   const page = await signIn(kivo)
@@ -68,7 +69,6 @@ test('version 1 becomes version 2 by itself, and reopens on the same page', asyn
   await next.getByPlaceholder('Password').fill(PASSWORD)
   await next.keyboard.press('Enter')
   await next.getByRole('heading', { name: 'Contacts', exact: true }).waitFor()
-  await vi.waitFor(() => expect(readdirSync(folder).toSorted()).toEqual(['package.json', 'versions']), soon)
 })
 
 test('a version that the service refuses leads to the update, and 911 stays within reach', async () => {

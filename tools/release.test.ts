@@ -12,7 +12,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { installationOf } from '#shell/os/installation.ts'
 import { createUpdateClient, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
 
-import { writeArchive, writeRelease } from './release.js'
+import { releaseFault, settingsFault, writeArchive, writeRelease } from './release.js'
 
 const { privateKey, publicKey } = generateKeyPairSync('ed25519')
 const keyText = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
@@ -34,7 +34,7 @@ const program = (version: string) => ({
 const start = (installation: string) => execFileSync(process.execPath, [installation], { encoding: 'utf8' }).trim()
 
 /** An installed version 1, and a feed with the release of version 2 or of another one. */
-async function setUp({ version = '2.0.0', channel = 'mac' } = {}) {
+async function setUp({ version = '2.0.0', channel = 'mac', starts = true } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'kivo-release-'))
   onTestFinished(() => rmSync(home, { recursive: true, force: true }))
   const [installation, built, feed] = ['kivo', 'built', 'feed'].map((name) => join(home, name)) as [
@@ -42,8 +42,10 @@ async function setUp({ version = '2.0.0', channel = 'mac' } = {}) {
     string,
     string,
   ]
-  write(installation, program('1.0.0'))
-  write(built, program(version))
+  const first = program('1.0.0')
+  const files = JSON.stringify(Object.entries(first).map(([name, text]) => [name, text.length]))
+  write(installation, { ...first, 'files.json': files, 'invoice.pdf': '' })
+  write(built, { ...program(version), ...(!starts && { 'main/start.js': 'process.exit(1)' }) })
   const archive = await writeRelease({ folder: built, out: feed, channel, version, notes: '', privateKey })
 
   const server = createServer((request, response) => {
@@ -59,6 +61,7 @@ async function setUp({ version = '2.0.0', channel = 'mac' } = {}) {
     version: '1.0.0',
     publicKey: keyText,
     isNewer: (one, other) => one > other,
+    checkVersion: async (folder) => start(folder),
   })
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const ended = () =>
@@ -69,7 +72,7 @@ async function setUp({ version = '2.0.0', channel = 'mac' } = {}) {
   return { installation, feed, archive, client, ended, built }
 }
 
-test('a release installs by replacing one file, and removes the old version once it runs', async () => {
+test('a release installs by replacing one file, and removes the old version, and only that, once nobody runs it', async () => {
   const { installation, client, ended } = await setUp()
   expect(await ended()).toMatchObject({ kind: 'downloaded', version: '2.0.0' })
   expect(start(installation)).toBe('1.0.0')
@@ -78,9 +81,43 @@ test('a release installs by replacing one file, and removes the old version once
 
   const resources = join(installation, 'versions/2.0.0')
   expect(installationOf(resources)).toBe(installation)
-  await removeOldVersions(installation, resources)
-  expect(readdirSync(installation).toSorted()).toEqual(['package.json', 'versions'])
+  const before = readdirSync(installation)
+  await removeOldVersions(installation, resources, Date.now())
+  expect(readdirSync(installation)).toEqual(before)
+  await removeOldVersions(installation, resources, Date.now() + 15 * 24 * 3_600_000)
+  expect(readdirSync(installation).toSorted()).toEqual(['invoice.pdf', 'package.json', 'versions'])
   expect(start(installation)).toBe('2.0.0')
+})
+
+test('a release that lost a file while it waited is not installed, and fetched again', async () => {
+  const { installation, client, ended } = await setUp()
+  await ended()
+  rmSync(join(installation, 'versions/2.0.0/renderer/index.html'))
+  await expect(client.install()).rejects.toThrow('lost a file')
+  expect(start(installation)).toBe('1.0.0')
+  expect((await ended()).kind).toBe('downloaded')
+  await client.install()
+  expect(start(installation)).toBe('2.0.0')
+})
+
+test.each([
+  { why: 'a build of another version', built: { version: '1.9.0' } },
+  { why: 'another platform', built: { platform: 'win32' } },
+  { why: 'the line-only build among the practices’ releases', built: { appId: 'kivo_line' } },
+  { why: 'copies that no later release could reach', built: { updateKey: '' } },
+  { why: undefined, built: {} },
+])('a release is not signed for $why', async ({ why, built }) => {
+  const sound = { version: '2.0.0', platform: 'darwin', arch: 'arm64', appId: 'kivo', updateKey: keyText }
+  const fault = await releaseFault({ ...sound, ...built }, { version: '2.0.0', channel: 'mac', privateKey })
+  expect(fault === null).toBe(why === undefined)
+})
+
+test('a release needs the settings that its copies can’t do without, and knows no others', async () => {
+  const names = ['DOMAIN', 'FIREBASE_API_KEY', 'RTC_SOCKET_URL', 'UPDATE_KEY']
+  const settings = Object.fromEntries(names.map((name) => [`BUILD_KIVO_${name}`, 'x']))
+  expect(await settingsFault(settings)).toBeNull()
+  expect(await settingsFault({ ...settings, BUILD_KIVO_DOMAIN: ' ' })).toContain('BUILD_KIVO_DOMAIN')
+  expect(await settingsFault({ ...settings, BUILD_KIVO_API_ULR: 'x' })).toContain('BUILD_KIVO_API_ULR')
 })
 
 const change = (file: string, edit: (bytes: Buffer) => Buffer) => writeFileSync(file, edit(readFileSync(file)))
@@ -93,7 +130,7 @@ async function archiveWith(path: string): Promise<Buffer> {
 
 interface Refusal {
   why: string
-  release?: { version?: string; channel?: string }
+  release?: { version?: string; channel?: string; starts?: boolean }
   spoil?: (made: Awaited<ReturnType<typeof setUp>>) => unknown
   ends?: UpdateEvent['kind']
 }
@@ -120,6 +157,7 @@ test.each<Refusal>([
         privateKey,
       }),
   },
+  { why: 'it doesn’t start on this computer', release: { starts: false } },
   { why: 'it is for another platform', release: { channel: 'win-x64' } },
   { why: 'it is older', release: { version: '0.9.0' }, ends: 'none' },
 ])('a release is refused when $why, and the old version runs on', async ({ spoil, release, ends = 'error' }) => {

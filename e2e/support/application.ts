@@ -1,5 +1,7 @@
 // The whole application as a packaged build, on a fake desktop that the test controls. What the product loads after its
 // browser has begun to start is loaded late here too: the start is measured on this build.
+import { fileURLToPath } from 'node:url'
+
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
@@ -23,6 +25,7 @@ const browserFlags = [
 /** Kivo doesn't update itself on Linux. */
 const updatePlatform = process.env.KIVO_E2E_UPDATES ? 'darwin' : undefined
 const { shell, userData } = await runApp({
+  program: fileURLToPath(import.meta.url),
   desk,
   browserFlags,
   updatePlatform,

@@ -2,13 +2,13 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { setFlagsFromString } from 'node:v8'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
-import { installationOf } from '#shell/os/installation.ts'
+import { CHECK_START, installationOf } from '#shell/os/installation.ts'
 
+import { checkStart } from './checkStart.ts'
 import { APP_HOST, DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
 import { formatTerminalLog } from './core/desktop/terminalLog.ts'
@@ -36,20 +36,26 @@ function appDataFolder(): string {
 
 /** Starts the application. End-to-end tests pass a fake desktop and attach to its browser. */
 export async function runApp({
+  program,
   updatePlatform,
   ...around
 }: Pick<ShellOptions, 'desk' | 'browserFlags' | 'standIns'> & {
+  /** The file that Node was started with. */
+  program: string
   updatePlatform?: NodeJS.Platform | undefined
-} = {}): Promise<{ shell: DesktopShell; userData: string }> {
+}): Promise<{ shell: DesktopShell; userData: string }> {
   // Otherwise the space for short-lived objects grows to 32 MB and often stays there. The same work is as fast with 2 MB.
   setFlagsFromString('--semi-space-growth-factor=1')
-  const program = fileURLToPath(import.meta.url)
   const resources = join(dirname(program), '..')
   const installation = installationOf(resources)
   // An update replaces the program, but not the folder that it is started with.
   const command = [execPath, existsSync(join(installation, 'package.json')) ? installation : program]
   const userData = appDataFolder()
   const args = argv.slice(2)
+  if (args.includes(CHECK_START)) {
+    await checkStart()
+    process.exit(0)
+  }
 
   // Without a listener, this signal opens Node's debugger, and with it the keys, to every program on the computer.
   if (packaged) process.on('SIGUSR1', () => {})
@@ -80,7 +86,8 @@ export async function runApp({
     ...around,
   })
 
-  if ((await shell.claimInstance()) === 'handed-over') process.exit(0)
+  const claimed = await shell.claimInstance().catch((error: unknown) => endWithoutStart(shell, error))
+  if (claimed === 'handed-over') process.exit(0)
   const browser = shell.start().catch((error: unknown) => endWithoutBrowser(shell, error))
   // The browser starts while the rest of the application loads.
   const [{ startApp }, { stringEncryption }] = await Promise.all([

@@ -93,9 +93,20 @@ test('a restart that was asked for before the download is dropped when the check
   expect(computer.installs).toBe(0)
 })
 
-test('an install that did not happen is named after the next start', () => {
-  const { updates } = setUp({ pending: { version: '2.0.0', downloadedAt: 1, installRequestedAt: 2 } })
+test('an install that did not happen is named after the next start, and repeated only if the person asks', async () => {
+  const { updates, computer, download } = setUp({
+    pending: { version: '2.0.0', downloadedAt: 1, installRequestedAt: 2 },
+  })
   expect(updates.getStatus().unfinishedVersion).toBe('2.0.0')
+  download()
+  computer.idle = 999
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000)
+  await updates.installAtQuit()
+  expect(computer.installs).toBe(0)
+  updates.installUpdate()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(computer.installs).toBe(1)
+
   const { pendingFile } = setUp({ pending: { version: '1.0.0', downloadedAt: 1 } })
   expect(pendingFile.read()).toBeNull()
 })

@@ -86,6 +86,8 @@ export function createUpdates(deps: UpdatesDeps) {
   const listeners = new Set<(status: UpdateStatus) => void>()
   const beforeInstall = new Set<() => unknown>()
   let plan: UpdatePlan | null = null
+  /** What an install has already failed to become. Trying again unattended could restart Kivo all night. */
+  let failedVersion: string | null = null
   /** The person asked for a restart: the update installs as soon as it can. */
   let restartRequested = false
   let milestone = -1
@@ -131,7 +133,7 @@ export function createUpdates(deps: UpdatesDeps) {
   const forgetRestart = { restartQueued: false }
 
   function fail(error: unknown, event: string): void {
-    const during = ['available', 'downloading'].includes(status.status) ? 'download' : 'check'
+    const during = ['available', 'downloading', 'installing'].includes(status.status) ? 'download' : 'check'
     restartRequested = false
     log.warn(event, { during, error: errorText(error) })
     push({ ...forgetRestart, status: 'error', errorDuring: during, error: `${during}_failed` })
@@ -188,6 +190,7 @@ export function createUpdates(deps: UpdatesDeps) {
     if (isNewerVersion(to, deps.version)) {
       status.unfinishedVersion = to
       const install_requested = installRequestedAt !== undefined
+      if (install_requested) failedVersion = to
       log.warn('install_did_not_finish', { to, current: deps.version, install_requested })
       return
     }
@@ -281,7 +284,7 @@ export function createUpdates(deps: UpdatesDeps) {
     const { needsAdmin } = status
     const decision = decideInstall({
       now: now(),
-      plan,
+      plan: status.version === failedVersion ? null : plan,
       restartRequested,
       blockers: blockers(),
       idleSeconds,
@@ -296,17 +299,19 @@ export function createUpdates(deps: UpdatesDeps) {
     if (decision.kind === 'install') installNow(decision.reason === 'user' ? 'after_call' : 'scheduled')
   }
 
+  /** The next start compares it with the version that it is. */
+  async function noteInstall(): Promise<void> {
+    const { version } = status
+    const downloadedAt = (pendingInstall() || null)?.downloadedAt ?? now()
+    if (version) await deps.pendingFile.write({ version, downloadedAt, installRequestedAt: now() }).catch(() => {})
+  }
+
   function installNow(reason: 'user' | 'after_call' | 'scheduled'): void {
     stopTimer('poll')
     stopTimer('calls')
     push({ ...forgetRestart, status: 'installing' })
     const to = status.version
-    if (to)
-      store(deps.pendingFile, {
-        version: to,
-        downloadedAt: (pendingInstall() || null)?.downloadedAt ?? now(),
-        installRequestedAt: now(),
-      })
+    void noteInstall()
     log.info('install', { to, reason })
     setTimeout(() => void closeAndInstall(reason), INSTALL_NOTICE_MS)
   }
@@ -337,8 +342,8 @@ export function createUpdates(deps: UpdatesDeps) {
       await deps.restart()
     } catch (error) {
       stopTimer('stuck')
-      log.warn('install_failed', { to, error: errorText(error) })
-      push({ status: 'downloaded' })
+      // The next check finds it downloaded still, or downloads it again.
+      fail(error, 'install_failed')
     }
   }
 
@@ -403,7 +408,9 @@ export function createUpdates(deps: UpdatesDeps) {
     },
     /** At quit, a downloaded update becomes the version that starts next. */
     installAtQuit: async () => {
-      if (status.status === 'downloaded') await client?.install()
+      if (status.status !== 'downloaded' || status.version === failedVersion) return
+      await client?.install()
+      await noteInstall()
     },
   }
 }

@@ -1,5 +1,7 @@
-import { rm, writeFile } from 'node:fs/promises'
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
 
 import { updateRequired } from '#main/core/api/updateRequired.ts'
 import { attempt } from '#main/core/async/attempt.ts'
@@ -12,7 +14,8 @@ import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
-import { installationOf } from '#shell/os/installation.ts'
+import { MINUTE_MS } from '#shared/day.ts'
+import { CHECK_START, installationOf, releaseChannel } from '#shell/os/installation.ts'
 import { createUpdateClient, removeOldVersions } from '#shell/os/updateClient.ts'
 
 import { isNewerVersion } from './installPlan.ts'
@@ -21,10 +24,11 @@ import { createUpdateNotices } from './updateNoticesCore.ts'
 import { updaterLog } from './updaterLog.ts'
 import { createUpdates } from './updatesCore.ts'
 
+const CHECK_MS = 2 * MINUTE_MS
+
 /** Null on platforms without releases. */
 function feedOf(platform: string, arch: string): { address: string; channel: string } | null {
-  const channel =
-    platform === 'darwin' ? 'mac' : platform === 'win32' && ['x64', 'arm64'].includes(arch) ? `win-${arch}` : null
+  const channel = releaseChannel(platform, arch, kivoConfig.appId)
   return channel ? { address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${channel}`, channel } : null
 }
 
@@ -36,6 +40,17 @@ const ownFeed = () => {
 /** Where this copy gets its updates from, as the support report names it. */
 export const updateChannel = (): string =>
   runtime().packaged ? (ownFeed()?.channel ?? 'none (platform)') : 'none (not packaged)'
+
+/** Starts the version once, with an empty folder for its home, so that it can't reach or change the practice's data. */
+async function checkVersion(folder: string): Promise<void> {
+  const home = await mkdtemp(join(runtime().temp, 'check-'))
+  const env = { ...process.env, HOME: home, APPDATA: home, XDG_CONFIG_HOME: home }
+  try {
+    await promisify(execFile)(process.execPath, [folder, CHECK_START], { env, timeout: CHECK_MS, windowsHide: true })
+  } finally {
+    await rm(home, { recursive: true, force: true })
+  }
+}
 
 /** Only Windows installs programs where their users can't write. */
 async function needsAdmin(): Promise<boolean> {
@@ -89,6 +104,7 @@ export function startUpdates(restart: () => Promise<void>) {
         version,
         publicKey: kivoConfig.updateKey,
         isNewer: isNewerVersion,
+        checkVersion,
       }),
     guard: updateGuard,
     callStatus: activeCallStatus.run,
@@ -112,7 +128,7 @@ export function startUpdates(restart: () => Promise<void>) {
   updateRequired.onChange(updates.checkNowIfIdle)
   if (!packaged || !feed) return updates
 
-  void attempt(() => removeOldVersions(installation, resources))
+  void attempt(() => removeOldVersions(installation, resources, now()))
   createUpdateNotices({
     updates,
     isFocused: () => shell.windows().some(({ destroyed, visible, focused }) => !destroyed && visible && focused),

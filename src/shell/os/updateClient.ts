@@ -1,7 +1,7 @@
 // Finds, downloads and installs releases. A release is a ZIP archive of the built folder, described by a signed record.
 import { createHash, createPublicKey, verify } from 'node:crypto'
-import { createWriteStream, existsSync, openAsBlob } from 'node:fs'
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { createWriteStream, openAsBlob } from 'node:fs'
+import { mkdir, open, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { get as httpGet, type IncomingMessage } from 'node:http'
 import { get as httpsGet } from 'node:https'
 import { basename, dirname, join, sep } from 'node:path'
@@ -18,6 +18,10 @@ const SILENCE_MS = 30_000
 const PROGRESS_MS = 250
 const FILES_AT_ONCE = 16
 const MANIFEST = 'package.json'
+/** In each version, its files with their sizes. */
+const FILES = 'files.json'
+/** Long after each running copy has found the update and restarted. */
+const KEPT_MS = 14 * 24 * 3_600_000
 
 export interface ReleaseRecord {
   /** The feed's name, so that no computer takes another platform's release. */
@@ -44,6 +48,9 @@ export interface UpdateClient {
   install: () => Promise<void>
 }
 
+/** Whether the version in that folder starts on this computer; rejects with the reason if not. */
+type CheckVersion = (folder: string) => Promise<unknown>
+
 export interface UpdateClientOptions {
   /** The folder that `node` is started with; see `installationOf`. */
   installation: string
@@ -52,6 +59,7 @@ export interface UpdateClientOptions {
   /** Ed25519, as base64 of its SPKI form. */
   publicKey: string
   isNewer: (one: string, other: string) => boolean
+  checkVersion: CheckVersion
 }
 
 /** What the signature covers. */
@@ -112,8 +120,26 @@ async function unpack(archive: string, folder: string): Promise<void> {
   const unpackNext = async (): Promise<void> => {
     for (let entry = entries.shift(); entry; entry = entries.shift()) await unpackEntry(entry, folder)
   }
+  const files = entries
+    .filter(({ directory, filename }) => !directory && filename !== FILES)
+    .map((one) => [one.filename, one.uncompressedSize])
   await Promise.all(Array.from({ length: FILES_AT_ONCE }, unpackNext))
   await zip.close()
+  await replaceFile(join(folder, FILES), JSON.stringify(files))
+}
+
+const filesOf = async (folder: string) =>
+  JSON.parse(await readFile(join(folder, FILES), 'utf8')) as [name: string, size: number][]
+
+/** A release may wait for days until it is installed, and lose a file to a cleaning program meanwhile. */
+async function isWhole(folder: string): Promise<boolean> {
+  try {
+    const files = await filesOf(folder)
+    const found = await Promise.all(files.map(async ([name]) => (await stat(join(folder, name))).size))
+    return files.every(([, size], at) => found[at] === size)
+  } catch {
+    return false
+  }
 }
 
 /** Whenever the computer stops, the old content or the new one is there. */
@@ -126,11 +152,14 @@ async function replaceFile(path: string, text: string): Promise<void> {
   await rename(beside, path)
 }
 
-export function createUpdateClient({ installation, channel, version, publicKey, isNewer }: UpdateClientOptions) {
+export function createUpdateClient(options: UpdateClientOptions) {
+  const { installation, channel, version, publicKey, isNewer, checkVersion } = options
   const versions = join(installation, VERSIONS)
   let listener: (event: UpdateEvent) => void = () => {}
   let downloading = false
   let ready: string | null = null
+  /** A release that this computer can't run. It isn't fetched again in this run. */
+  let unfit: string | null = null
 
   async function download(record: ReleaseRecord, feed: string, archive: string): Promise<void> {
     const hash = createHash('sha256')
@@ -163,11 +192,15 @@ export function createUpdateClient({ installation, channel, version, publicKey, 
     listener({ kind: 'available', version: to, notes })
     try {
       // The folder gets its name only once it is whole.
-      if (!existsSync(folder)) {
+      if (!(await isWhole(folder))) {
+        await rm(folder, { recursive: true, force: true })
         await mkdir(versions, { recursive: true })
         await rm(fresh, { recursive: true, force: true })
         await download(record, feed, archive)
         await unpack(archive, fresh)
+        unfit = record.version
+        await checkVersion(fresh)
+        unfit = null
         await rename(fresh, folder)
       }
       ready = to
@@ -183,7 +216,8 @@ export function createUpdateClient({ installation, channel, version, publicKey, 
     const record = recordFrom(await textFrom(`${feed}/${RECORD}`), publicKey)
     if (record.channel !== channel) throw new Error('The release is for another platform')
     if (!isPlainName(record.version) || !isPlainName(record.file)) throw new Error('The release record is malformed')
-    if (!isNewer(record.version, version)) return listener({ kind: 'none', version: record.version })
+    if (!isNewer(record.version, version) || record.version === unfit)
+      return listener({ kind: 'none', version: record.version })
     if (downloading) return
     downloading = true
     fetchRelease(record, feed)
@@ -194,6 +228,10 @@ export function createUpdateClient({ installation, channel, version, publicKey, 
   /** The one file that says which version starts is replaced whole, so a kill at any moment leaves one that runs. */
   async function install(): Promise<void> {
     if (!ready) throw new Error('No release is ready')
+    if (!(await isWhole(join(versions, ready)))) {
+      ready = null
+      throw new Error('The release has lost a file')
+    }
     const inside = JSON.parse(await readFile(join(versions, ready, MANIFEST), 'utf8')) as { main: string }
     const main = `${VERSIONS}/${ready}/${inside.main}`
     await replaceFile(join(installation, MANIFEST), JSON.stringify({ ...inside, main }))
@@ -208,13 +246,33 @@ export function createUpdateClient({ installation, channel, version, publicKey, 
   } satisfies UpdateClient
 }
 
-/** Removes the versions that a newer one has replaced. Only the newer one may call it, once it runs. */
-export async function removeOldVersions(installation: string, resources: string): Promise<void> {
+/**
+ * Removes the versions that a newer one has replaced, and nothing else that lies beside them. Somebody else on this computer
+ * may still run the one before, which loads its parts as it needs them, so they stay until everybody has restarted.
+ */
+export async function removeOldVersions(installation: string, resources: string, now: number): Promise<void> {
   if (resources === installation) return
-  const running = basename(resources)
-  const old = (await readdir(join(installation, VERSIONS))).filter((name) => name !== running)
-  for (const name of old) await rm(join(installation, VERSIONS, name), { recursive: true, force: true })
-  // The first version lies in the installation's folder itself.
-  const first = (await readdir(installation)).filter((name) => name !== VERSIONS && name !== MANIFEST)
-  for (const name of first) await rm(join(installation, name), { recursive: true, force: true })
+  const folder = join(installation, VERSIONS)
+  const names = await readdir(folder)
+  const found = await Promise.all(names.map(async (name) => ({ name, at: (await stat(join(folder, name))).mtimeMs })))
+  const versions = found.toSorted((one, other) => one.at - other.at)
+  /** Whether the version before the one at this place has been replaced for long enough. */
+  const hasLongReplaced = (place: number) => now - (versions[place]?.at ?? now) >= KEPT_MS
+  const old = versions.filter(({ name }, place) => name !== basename(resources) && hasLongReplaced(place + 1))
+  for (const { name } of old) await rm(join(folder, name), { recursive: true, force: true })
+
+  if (!hasLongReplaced(0)) return
+  // The first version lies in the installation's folder itself, which may hold other things too.
+  const first = await filesOf(installation).catch(() => [])
+  for (const [name] of first) if (name !== MANIFEST) await rm(join(installation, name), { force: true })
+  const folders = new Set(first.flatMap(([name]) => foldersAround(name)))
+  for (const name of [...folders].toSorted((one, other) => other.length - one.length))
+    await rmdir(join(installation, name)).catch(() => {})
+  await rm(join(installation, FILES), { force: true })
+}
+
+/** "a/b/c.js" lies in "a/b" and "a". */
+function foldersAround(name: string): string[] {
+  const folder = dirname(name)
+  return folder === '.' ? [] : [folder, ...foldersAround(folder)]
 }

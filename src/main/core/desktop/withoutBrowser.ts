@@ -6,6 +6,7 @@ const REASONS: Record<string, string> = {
   BROWSER_NOT_FOUND: `${appName} shows its windows in Chromium, Chrome or Edge. Install one of them, then start ${appName} again.`,
   BROWSER_TOO_OLD: `This computer’s browser is too old to show ${appName}’s windows. Update it, then start ${appName} again.`,
   ENOSPC: `This computer’s disk is full. Make some room, then start ${appName} again.`,
+  INSTANCE_NOT_ANSWERING: `${appName} is already open with the same data, perhaps on another computer that shares your home folder. Quit it there, then start it here again.`,
   BROWSER_KEEPS_HISTORY: `This computer’s browser may not open private windows, so it would keep your clients’ data. Ask whoever manages this computer.`,
 }
 
@@ -20,7 +21,8 @@ export function endWithoutStart(shell: DesktopShell, error: unknown): Promise<ne
   const reason = error instanceof Error ? error.message : String(error)
   return tellAndEnd(
     shell,
-    `${appName} stopped while it started (${reason}). Start it again, or contact ${appName} support.`,
+    REASONS[reason] ??
+      `${appName} stopped while it started (${reason}). Start it again, or contact ${appName} support.`,
   )
 }
 
