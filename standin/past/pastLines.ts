@@ -15,7 +15,12 @@ const { siobhan } = PAST_CLIENTS
 const LINES = [
   { id: 'willow-intake', displayName: 'Intake', number: '+15035550112', created_at: '2024-02-05T17:00:00.000Z' },
   { id: 'willow-eastside', displayName: 'Eastside', number: '+15035550113', created_at: '2026-06-15T17:00:00.000Z' },
-  { id: 'willow-billing', displayName: 'Billing', number: '+15035550114', created_at: '2026-03-02T17:00:00.000Z' },
+  {
+    id: 'willow-bookkeeping',
+    displayName: 'Bookkeeping',
+    number: '+15035550114',
+    created_at: '2026-03-02T17:00:00.000Z',
+  },
 ] as const
 
 type LineId = (typeof LINES)[number]['id']
@@ -29,7 +34,7 @@ const TEXTS: [LineId, phone: string, DemoText[]][] = [
       [400 * DAY - 20, 'practice', 'It is. We’ll call you this afternoon.'],
     ],
   ],
-  ['willow-billing', jordan.phone, [[40 * DAY, 'practice', 'Hi Jordan, your receipt for October is ready.']]],
+  ['willow-bookkeeping', jordan.phone, [[40 * DAY, 'practice', 'Hi Jordan, your receipt for October is ready.']]],
   [
     'willow-eastside',
     grace.phone,
@@ -58,7 +63,7 @@ function seed(world: World): void {
     duration_s: 420,
     ...ago(399 * DAY),
   })
-  logCall(world, 'willow-billing', { phone: jordan.phone, outcome: 'missed', ...ago(39 * DAY) })
+  logCall(world, 'willow-bookkeeping', { phone: jordan.phone, outcome: 'missed', ...ago(39 * DAY) })
   logCall(world, eastside, { phone: theo.phone, outcome: 'missed', ...ago(DAY + 3 * HOUR) })
   leaveVoicemail(world, eastside, { phone: siobhan.phone, ...ago(DAY + 2 * HOUR) })
   const asked = logCall(world, eastside, { phone: grace.phone, outcome: 'ai_handled', ...ago(DAY + HOUR) })

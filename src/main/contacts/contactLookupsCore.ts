@@ -5,7 +5,7 @@ import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'isComplete'>
+  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'findAllByPhone' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
 
@@ -46,14 +46,13 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return practiceScope() ? (await people.list()).map(asContactRecord) : cards.listAll(practiceId)
   }
 
-  /** Keyed by the numbers as given. Numbers without a name have no entry. */
+  /** Keyed by the numbers as given. Numbers without a name have no entry, and shared ones name everybody. */
   async function names(practiceId: string, phones: string[]): Promise<Record<string, string>> {
     if (!practiceScope()) return Object.fromEntries(await cards.batchLookupNames(practiceId, phones))
     const found: [string, string][] = []
     for (const phone of phones) {
-      const person = await people.findByPhone(phone)
-      const name = person ? fullName(person) : ''
-      if (name) found.push([phone, name])
+      const names = new Set((await people.findAllByPhone(phone)).flatMap((person) => fullName(person) || []))
+      if (names.size > 0) found.push([phone, [...names].join(' or ')])
     }
     return Object.fromEntries(found)
   }

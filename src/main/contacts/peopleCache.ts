@@ -63,6 +63,14 @@ export function createPeopleCache() {
     }
   }
 
+  function everyone(phone: string | null | undefined): PersonRecord[] {
+    const ids = [...(found.get(matchKey(phone) ?? '') ?? [])]
+    return ids
+      .toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0))
+      .flatMap((id) => people.get(id) ?? [])
+      .filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
+  }
+
   function first(key: string | null, fits: (person: PersonRecord) => boolean = () => true): PersonRecord | null {
     let best: PersonRecord | null = null
     for (const id of (key && found.get(key)) || []) {
@@ -81,6 +89,8 @@ export function createPeopleCache() {
     changes,
     byPhone: (phone: string | null | undefined) =>
       first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
+    /** Families share phones. */
+    allByPhone: everyone,
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
     put(person: PersonRecord): void {
       const id = person.person_id

@@ -73,6 +73,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   const get = async (personId: string) => (await cached()).get(personId)
   const find = async (personId: string) => (await cached()).find(personId)
   const findByPhone = async (phone: string | null | undefined) => (await cached()).byPhone(phone)
+  const findAllByPhone = async (phone: string) => (await cached()).allByPhone(phone)
   const findByEmail = async (email: string | null | undefined) => (await cached()).byEmail(email)
 
   async function applyEvent(
@@ -136,6 +137,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     /** For ids that others have kept: a merged contact is found as the one it became. */
     find,
     findByPhone,
+    findAllByPhone,
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */
     isComplete: () => records.isComplete(),

@@ -80,6 +80,7 @@ export const people: PeopleStore = {
   get: (personId) => current().get(personId),
   find: (personId) => current().find(personId),
   findByPhone: (phone) => current().findByPhone(phone),
+  findAllByPhone: (phone) => current().findAllByPhone(phone),
   findByEmail: (email) => current().findByEmail(email),
   isComplete: () => current().isComplete(),
   create: (...given) => current().create(...given),

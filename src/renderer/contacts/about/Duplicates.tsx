@@ -16,6 +16,12 @@ export interface DuplicatesProps {
   onMerge: (other: PersonRecord) => Promise<void>
 }
 
+/** Families share phones. Beginnings are compared, so that "J." may still be Jordan. */
+function haveOtherNames(...people: PersonRecord[]): boolean {
+  const initials = people.flatMap(({ first_name }) => first_name.trim().charAt(0).toLowerCase() || [])
+  return initials.length === 2 && initials[0] !== initials[1]
+}
+
 export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
   const duplicates = useMemo(() => possibleDuplicates(contact, contacts).slice(0, 2), [contact, contacts])
   const [askedId, setAskedId] = useState<string | null>(null)
@@ -36,7 +42,10 @@ export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
         return (
           <div key={other.person_id} className="kivo-about-block__item">
             <p>
-              {dots(name, other.emails[0] !== name && other.emails[0])} looks like the same person ({same}).
+              {dots(name, other.emails[0] !== name && other.emails[0])}{' '}
+              {haveOtherNames(contact, other)
+                ? `has the ${same}. Merge them only if they are one person.`
+                : `looks like the same person (${same}).`}
             </p>
             {askedId === other.person_id ? (
               <>

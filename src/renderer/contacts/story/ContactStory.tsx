@@ -12,6 +12,7 @@ import { TextingConsent } from '#renderer/contacts/about/TextingConsent.tsx'
 import type { ContactPaymentsView } from '#renderer/contacts/about/useContactPaymentsView.ts'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import { possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
@@ -59,9 +60,11 @@ export function ContactStory(props: ContactStoryProps) {
   const placement = crisis && crisisPlacement(crisis, now)
   const inHeader = placement === 'story' ? null : crisis
   const crisisInBlock = inHeader?.id
+  const sharers = useMemo(() => possibleDuplicates(contact, contacts), [contact, contacts])
   const rows = useMemo(
-    () => buildStory({ contact, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now }),
-    [contact, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now],
+    () =>
+      buildStory({ contact, sharers, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now }),
+    [contact, sharers, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now],
   )
 
   return (

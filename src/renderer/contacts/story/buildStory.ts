@@ -1,6 +1,7 @@
 import { kindOf, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
@@ -58,6 +59,8 @@ export interface StoryRow {
 
 export interface StoryInput {
   contact: PersonRecord
+  /** Other contacts with one of the contact's numbers, such as a mother and her daughter: either may have called. */
+  sharers?: readonly PersonRecord[]
   /** Everyone's; the story picks the contact's. */
   calls: readonly CallHistoryRow[]
   voicemails: readonly VoicemailRecord[]
@@ -75,8 +78,8 @@ export interface StoryInput {
 export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
 export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
 
-function callWords(call: CallHistoryRow, firstName: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
-  const who = firstName || 'They'
+function callWords(call: CallHistoryRow, name: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
+  const who = name || 'They'
   const duration = (call.duration_s ?? 0) >= 1 && fmtClock(call.duration_s)
   const kind = kindOf(call, false)
   switch (kind) {
@@ -92,7 +95,7 @@ function callWords(call: CallHistoryRow, firstName: string, line: string): Pick<
     case 'voicemail':
       return { title: `${who} left a voicemail`, sub: dots(line, duration), icon: 'voicemail' }
     case 'outgoing': {
-      const title = call.outcome === 'answered' ? `You called ${firstName || 'them'}` : 'You called · no answer'
+      const title = call.outcome === 'answered' ? `You called ${name || 'them'}` : 'You called · no answer'
       return { title, sub: dots(duration, line), icon: 'phone-out' }
     }
     case 'missed':
@@ -110,8 +113,8 @@ function clip(body: string): string {
   return characters.slice(0, CLIP_LENGTH).join('') + (characters.length > CLIP_LENGTH ? '…' : '')
 }
 
-function textRow({ id, direction, body, created_at, automatic, phone }: StoryText, firstName: string): StoryRow {
-  const sender = direction === 'outbound' ? 'You' : firstName || 'They'
+function textRow({ id, direction, body, created_at, automatic, phone }: StoryText, name: string): StoryRow {
+  const sender = direction === 'outbound' ? 'You' : name || 'They'
   return {
     key: `t:${id}`,
     at: created_at,
@@ -151,9 +154,12 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
 
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
-  const { contact, texts, visits, lineName, crisisInBlock, now } = input
-  const firstName = contact.first_name.trim()
+  const { contact, sharers = [], texts, visits, lineName, crisisInBlock, now } = input
   const isTheirs = (number: string) => contact.phones.some((phone) => samePhone(phone, number))
+  const whoUses = (number: string) => {
+    const people = [contact, ...sharers.filter((one) => hasPhone(one, number))]
+    return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
+  }
   const calls = input.calls.filter((call) => isTheirs(remoteNumber(call)))
   const voicemails = input.voicemails.filter(({ from_number }) => isTheirs(from_number))
 
@@ -172,14 +178,14 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const callRows = calls
     .filter(({ id }) => !replaced.has(id))
     .map((call): StoryRow => {
-      const words = callWords(call, firstName, lineName(call.line_id))
+      const words = callWords(call, whoUses(remoteNumber(call)), lineName(call.line_id))
       const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
       return { key: `c:${call.id}`, at: call.created_at, ...words, attention, link: callPath(call.id) }
     })
-  const voicemailRows = messages.map(({ id, call_id, line_id, created_at }): StoryRow => ({
+  const voicemailRows = messages.map(({ id, call_id, line_id, from_number, created_at }): StoryRow => ({
     key: `v:${id}`,
     at: created_at,
-    title: `${firstName || 'They'} left a voicemail`,
+    title: `${whoUses(from_number) || 'They'} left a voicemail`,
     sub: lineName(line_id),
     icon: 'voicemail',
     attention: created_at > reachedAt,
@@ -189,7 +195,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
   return [
     ...callRows,
     ...voicemailRows,
-    ...texts.map((text) => textRow(text, firstName)),
+    ...texts.map((text) => textRow(text, whoUses(text.phone))),
     ...visits.flatMap((visit) => visitRows(visit, now)),
     ...(input.faxes ?? []),
     ...addedRows(input),
