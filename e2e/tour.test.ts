@@ -5,10 +5,12 @@ import { expect, test, vi } from 'vitest'
 import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
+import { addOddRecords } from '#standin/past/oddRecords.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
+import { nonsenseIn, settled } from './support/settled.ts'
 import { signIn, unlock } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 
@@ -21,25 +23,6 @@ function pathsOf(practiceBuild: boolean): string[] {
   return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]
 }
 
-/** Counts what still fades or slides, but not spinners, which never end. */
-const MOVING = `document.getAnimations()
-  .filter(({ effect, playState }) => playState === 'running' && effect.getComputedTiming().iterations !== Infinity).length`
-
-/** Waits until nothing on the page is loading or moving any more. */
-async function settled(page: Page): Promise<void> {
-  let before = ''
-  await vi.waitFor(
-    async () => {
-      const [last, now] = [before, await page.locator('body').innerText()]
-      before = now
-      expect(now).toBe(last)
-      expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
-      expect(await page.evaluate(MOVING)).toBe(0)
-    },
-    { ...soon, interval: 300 },
-  )
-}
-
 /** Looks twice before it tells: a button that has just become usable is pale while its colour changes. */
 async function lastingFaults(page: Page): Promise<string[]> {
   if ((await accessibilityFaults(page)).length === 0) return []
@@ -50,13 +33,14 @@ async function lastingFaults(page: Page): Promise<string[]> {
 test.each(['practice', 'line-only'] as const)(
   'every page of the %s build opens without an error, a policy violation or an accessibility fault',
   async (build) => {
-    const service = await serve({ livedIn: build === 'practice' })
+    const service = await serve({ livedIn: build === 'practice', tidy: false })
     const kivo = await launchKivo({ service, build })
     const page = await signIn(kivo)
     await page.setViewportSize({ width: 1440, height: 900 })
     await page.getByRole('navigation').first().waitFor()
     if (build === 'practice') {
       await vi.waitUntil(service.hasPast, soon)
+      addOddRecords(service.world)
       // The screens read faxes and payments before the practice had any.
       await run(page, 'session.lockNow()')
       await unlock(page)
@@ -78,9 +62,10 @@ test.each(['practice', 'line-only'] as const)(
       await page.evaluate(`location.hash = ${JSON.stringify(path)}`)
       for (const colorScheme of ['light', 'dark'] as const) {
         await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' })
-        await settled(page)
-        const broken = await page.getByText(/stopped working/).allInnerTexts()
-        faults.push(...[...broken, ...(await lastingFaults(page))].map((fault) => `${path} (${colorScheme}): ${fault}`))
+        const nonsense = nonsenseIn(await settled(page))
+        faults.push(
+          ...[...nonsense, ...(await lastingFaults(page))].map((fault) => `${path} (${colorScheme}): ${fault}`),
+        )
         const name = path.slice(1).replaceAll(/\W+/g, '-')
         if (PICTURES) await page.screenshot({ path: `${PICTURES}/${build}/${name}.${colorScheme}.png` })
       }

@@ -1,0 +1,30 @@
+import type { Page } from 'playwright-core'
+import { expect, vi } from 'vitest'
+
+import { soon } from './steps.ts'
+
+/** Counts what still fades or slides, but not spinners, which never end. */
+const MOVING = `document.getAnimations()
+  .filter(({ effect, playState }) => playState === 'running' && effect.getComputedTiming().iterations !== Infinity).length`
+
+/** Waits until nothing on the page is loading or moving any more, and gives its words. */
+export async function settled(page: Page): Promise<string> {
+  let words = ''
+  await vi.waitFor(
+    async () => {
+      const [last, now] = [words, await page.locator('body').innerText()]
+      words = now
+      expect(now).toBe(last)
+      expect(await page.locator('[aria-busy="true"]').count()).toBe(0)
+      expect(await page.evaluate(MOVING)).toBe(0)
+    },
+    { ...soon, interval: 300 },
+  )
+  return words
+}
+
+/** A missing value, an id or a broken part of the page. */
+const NONSENSE =
+  /undefined|\bnull\b|\bNaN\b|Invalid Date|\[object |[\da-f]{8}-[\da-f]{4}-|kivo:\w|willow-\w|form_[\da-f]|stopped working/
+
+export const nonsenseIn = (words: string): string[] => words.split('\n').filter((line) => NONSENSE.test(line))
