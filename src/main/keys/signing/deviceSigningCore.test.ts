@@ -12,7 +12,7 @@ import { signedInAs } from '#main/keys/signedIn.ts'
 import type { SigningRoot } from '#shared/keyApi.ts'
 
 import { createDeviceSigning } from './deviceSigningCore.ts'
-import type { RootPins } from './deviceTrust.ts'
+import type { Pins } from './deviceTrust.ts'
 import type { PendingRewrap } from './signingContext.ts'
 
 type Answer = { status: number; data: unknown }
@@ -89,7 +89,7 @@ beforeEach(() => {
 function newComputer(deviceId: string, sub = 'dana') {
   const box = toB64(generateLineKeypair().publicKey)
   const seed = randomBytes(32)
-  const disk = { pins: new Map() as RootPins, pending: null as PendingRewrap | null, full: false }
+  const disk = { pins: new Map() as Pins, pending: null as PendingRewrap | null, full: false }
   const unlocked = { key: oldKey, salt: SALTS.old }
   const clock = { ahead: 0 }
   const events: string[] = []
@@ -174,7 +174,7 @@ test('the first computer approves itself with a new root, and vouches for the ne
   expect(verifyEd25519(Buffer.from('readers'), signed?.signature_b64, signed?.signing_public_key_b64)).toBe(true)
 })
 
-test('a swapped key is found even when the signer is gone, and nothing passes without a listing', async () => {
+test('a swapped key is found even when the signer is gone', async () => {
   const [laptop, phone, colleague] = [newComputer('laptop'), newComputer('phone'), newComputer('kims', 'kim')]
   await laptop.signing.afterUnlock()
   await phone.signing.prepareRequest()
@@ -189,8 +189,28 @@ test('a swapped key is found even when the signer is gone, and nothing passes wi
     ...(await colleague.signing.swappedKeys([{ device_id: 'phone', sub: 'dana', public_key_b64 }])),
   ]
   expect([await swapped(phone.box), await swapped(colleague.box)]).toEqual([[], ['phone']])
-  service.failures.set('GET /practice/devices/approvals', refused(500, 'BUSY'))
-  await expect(swapped(phone.box)).rejects.toThrow('couldn’t check')
+})
+
+test('once a device’s key is known, nothing that the service answers lets another one through', async () => {
+  const [laptop, colleague, thief] = [newComputer('laptop'), newComputer('kims', 'kim'), newComputer('thief')]
+  await laptop.signing.afterUnlock()
+  const swapped = async (public_key_b64: string) => [
+    ...(await colleague.signing.swappedKeys([{ device_id: 'laptop', sub: 'dana', public_key_b64 }])),
+  ]
+  expect(await swapped(laptop.box)).toEqual([])
+
+  const approvals = 'GET /practice/devices/approvals'
+  const record = { device_public_key_b64: thief.box }
+  for (const devices of [[], [{ sub: 'dana', device_id: 'laptop', state: 'signed', record }]]) {
+    service.failures.set(approvals, ok({ devices, roots: [] }))
+    expect([await swapped(laptop.box), await swapped(thief.box)]).toEqual([[], ['laptop']])
+  }
+  for (const failure of [refused(500, 'BUSY'), refused(404, 'ROUTE_NOT_FOUND'), { status: 0, data: null }]) {
+    service.failures.set(approvals, failure)
+    await expect(swapped(thief.box)).rejects.toThrow('couldn’t check')
+  }
+  service.failures.clear()
+  expect(await swapped(thief.box)).toEqual(['laptop'])
 })
 
 test('a computer whose clock was wrong is trusted once it is right', async () => {

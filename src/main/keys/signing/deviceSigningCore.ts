@@ -7,7 +7,7 @@ import type { LinkRequest, TargetDevice } from '#shared/keyApi.ts'
 import { errorCodeIn } from '#shared/read.ts'
 
 import { signApproval } from './deviceRecords.ts'
-import { checkTarget, type Target, type TargetDecision } from './deviceTrust.ts'
+import { checkTarget, deviceKeyPin, type Target, type TargetDecision } from './deviceTrust.ts'
 import { createSigningContext, type CachedListing, type DeviceSigningDeps } from './signingContext.ts'
 import { createSigningRoot } from './signingRoot.ts'
 
@@ -44,7 +44,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     const target = asking.device_id ?? ''
     try {
       const self = await whoAmI()
-      if (!self || context.emailOff() || asking.requester_sub !== self.sub) return false
+      if (!self || asking.requester_sub !== self.sub) return false
       const signingPublicKeyB64 = normaliseKeyB64(asking.device_signing_public_key_b64)
       if (!signingPublicKeyB64) {
         info('device_approval_target_key_missing', { device_id: target })
@@ -58,7 +58,6 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
         method: 'POST',
         body: { record, signature_b64: signApproval(record, secretKey) },
       })
-      if (context.saysEmailOff(answer)) return false
       if (!succeeded(answer)) {
         info('device_approval_sign_failed', {
           device_id: target,
@@ -80,7 +79,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     await root.settled()
     try {
       const self = await whoAmI()
-      if (!self || context.emailOff() || !(await register(self))) return null
+      if (!self || !(await register(self))) return null
       const { publicKey, secretKey } = await context.ensureKey(self.deviceId)
       return {
         signature_b64: signBytes(message, secretKey),
@@ -99,8 +98,8 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
     if (!self) return { decision: 'wait', reason: 'no_session' }
     const check = ({ listing: listed, evaluation }: CachedListing) =>
       checkTarget(listed, self.practiceId, evaluation.trusted, target)
-    const recent = await listing(self, false)
-    if (!recent) return { decision: 'wait', reason: context.emailOff() ? 'email_off' : 'listing_unavailable' }
+    const recent = await context.readListing(self, false)
+    if (!recent || recent === 'email_off') return { decision: 'wait', reason: recent ?? 'listing_unavailable' }
     const decision = check(recent)
     if (decision.decision === 'ok') return decision
     const fresh = await listing(self, true)
@@ -121,22 +120,23 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
 
   /**
    * Of these devices, those that the service gives another key than the one signed for them: whoever sealed to it would
-   * hand the keys to someone else. A device that nobody has signed yet isn't among them. Rejects without a listing.
+   * hand the keys to someone else. What this computer has pinned counts more than what the service says now. A device that
+   * nobody has signed yet isn't among them. Rejects without a listing.
    */
   async function swappedKeys(devices: readonly TargetDevice[]): Promise<ReadonlySet<string>> {
     if (devices.length === 0) return new Set()
     const self = await whoAmI()
-    const read = self && (await listing(self, true))
-    if (context.emailOff()) return new Set()
+    const read = self && (await context.readListing(self, true))
     if (!read) throw new Error('Kivo couldn’t check that device’s key. Try again in a moment.')
+    const pins = await deps.pins.read(self.practiceId)
+    const listed = read === 'email_off' ? [] : read.listing.devices
     // Whatever the verdict on the chain: it breaks for every later device once a person's first one is retired.
-    const isSwapped = ({ device_id, public_key_b64 }: TargetDevice) =>
-      read.listing.devices.some(
-        ({ deviceId, approval }) =>
-          deviceId === device_id &&
-          approval !== null &&
-          !sameKey(approval.record.device_public_key_b64, public_key_b64),
-      )
+    const signedKey = (id: string) =>
+      listed.find(({ deviceId }) => deviceId === id)?.approval?.record.device_public_key_b64
+    const isSwapped = ({ device_id, public_key_b64 }: TargetDevice) => {
+      const known = pins.get(deviceKeyPin(device_id)) ?? signedKey(device_id)
+      return known !== undefined && !sameKey(known, public_key_b64)
+    }
     return new Set(devices.filter(isSwapped).map((device) => device.device_id))
   }
 

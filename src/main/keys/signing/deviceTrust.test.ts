@@ -14,7 +14,7 @@ import {
   isCanonicalTime,
   signApproval,
 } from './deviceRecords.ts'
-import { checkTarget, evaluateRoots, type RootPins } from './deviceTrust.ts'
+import { checkTarget, evaluateRoots, type Pins } from './deviceTrust.ts'
 
 const AT = '2026-01-05T10:00:00.000Z'
 const later = (ms: number) => new Date(Date.parse(AT) + ms).toISOString()
@@ -60,7 +60,7 @@ function listed(
 
 const rootOf = (sub: string, root: Root, more = {}) => ({ sub, version: 1, public_key_b64: root.key, ...more })
 
-function decide(devices: object[], roots: object[], deviceId: string, pins: RootPins = new Map(), key?: string) {
+function decide(devices: object[], roots: object[], deviceId: string, pins: Pins = new Map(), key?: string) {
   const listing = approvalListingFromApi({ devices: [null, ...devices], roots: ['?', ...roots] })
   const evaluation = evaluateRoots(listing, 'harbor', pins)
   const target = checkTarget(listing, 'harbor', evaluation.trusted, {

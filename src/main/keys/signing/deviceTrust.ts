@@ -16,8 +16,10 @@ const MAX_ROUNDS = 8
 
 /** For each person, the signing roots that this computer trusts. */
 export type Trust = ReadonlyMap<string, ReadonlySet<string>>
-/** For each person, the signing root that this computer has pinned. */
-export type RootPins = ReadonlyMap<string, string>
+/** The signing root that this computer has pinned for each person, and the key of each device (`deviceKeyPin`). */
+export type Pins = ReadonlyMap<string, string>
+
+export const deviceKeyPin = (deviceId: string) => `device:${deviceId}`
 
 /** `wait`: the problem may resolve itself. */
 type Trusted = { ok: true } | { ok: false; reason: string; wait: boolean }
@@ -71,7 +73,7 @@ export interface RootWarning {
 
 export interface RootEvaluation {
   trusted: Trust
-  pins: RootPins
+  pins: Pins
   warnings: RootWarning[]
 }
 
@@ -79,7 +81,7 @@ export interface RootEvaluation {
  * Decides which signing roots are trusted. A person's first root is trusted on first use; a new one counts only when a
  * trusted device of someone else attests the change, and until then the pin stays.
  */
-export function evaluateRoots(listing: ApprovalListing, practiceId: string, pins: RootPins): RootEvaluation {
+export function evaluateRoots(listing: ApprovalListing, practiceId: string, pins: Pins): RootEvaluation {
   const nextPins = new Map(pins)
   const trusted = new Map<string, Set<string>>()
   for (const [sub, chain] of listing.roots) {
@@ -106,6 +108,12 @@ export function evaluateRoots(listing: ApprovalListing, practiceId: string, pins
     const current = chain.at(-1)?.key
     if (current && trusted.get(sub)?.has(current)) nextPins.set(sub, current)
     else warnings.push({ sub, kind: 'root_changed_unattested' })
+  }
+  // A device keeps its key for good, so whatever the service says later, this is the one to seal to.
+  for (const device of listing.devices) {
+    const pin = deviceKeyPin(device.deviceId)
+    if (nextPins.has(pin) || !recordTrusted(listing, practiceId, device, trusted).ok) continue
+    nextPins.set(pin, String(device.approval?.record.device_public_key_b64))
   }
   return { trusted, pins: nextPins, warnings }
 }

@@ -12,7 +12,7 @@ import type { ApprovalRecord } from '#shared/keyApi.ts'
 import { errorCodeIn, recordOf } from '#shared/read.ts'
 
 import { approvalListingFromApi, type ApprovalListing } from './approvalListing.ts'
-import { evaluateRoots, type RootEvaluation, type RootPins, type RootWarning } from './deviceTrust.ts'
+import { evaluateRoots, type RootEvaluation, type Pins, type RootWarning } from './deviceTrust.ts'
 
 /** The signing root under a new password, until the service has taken it. */
 export interface PendingRewrap {
@@ -31,11 +31,11 @@ export interface DeviceSigningDeps {
   now: () => number
   whoIsSignedIn: WhoIsSignedIn
   vault: WrappingVault & Pick<KeyVault, 'unwrap' | 'persist'>
-  /** The signing roots that this computer has pinned, by practice. */
+  /** What this computer has pinned of the devices and signing roots, by practice. */
   pins: {
-    read: (practiceId: string) => Promise<RootPins>
+    read: (practiceId: string) => Promise<Pins>
     /** One change at a time; a write that fails is logged and otherwise ignored. */
-    update: <T extends { pins: RootPins }>(practiceId: string, change: (pins: RootPins) => T) => Promise<T>
+    update: <T extends { pins: Pins }>(practiceId: string, change: (pins: Pins) => T) => Promise<T>
   }
   /** Survives a crash between a password change and the service's new copy of the root. Rejects when it can't be kept. */
   pendingRewrap: { read: () => Promise<PendingRewrap | null>; write: (record: PendingRewrap | null) => Promise<void> }
@@ -59,17 +59,19 @@ export type SigningContext = ReturnType<typeof createSigningContext>
 export function createSigningContext(deps: DeviceSigningDeps) {
   const { info } = deps
   const held = new Map<string, SigningKeyPair>()
-  let emailOff = false
   let warnings: RootWarning[] = []
   let cache: CachedListing | null = null
   let resets = 0
 
-  /** Only a service without the e-mail feature has no signed devices. */
-  function saysEmailOff(answer: ApiResponse): boolean {
+  /**
+   * Only a service without the e-mail feature has no signed devices. Once this computer has seen one, such a response is
+   * a failed read: whoever believed it would hand keys to a device whose own key was swapped.
+   */
+  async function saysEmailOff(practiceId: string | null, answer: ApiResponse): Promise<boolean> {
     if (answer.status !== 404 || ['NO_ROOT', 'DEVICE_NOT_FOUND'].includes(errorCodeIn(answer.data) ?? '')) return false
-    if (!emailOff) info('device_signing_email_off', {})
-    emailOff = true
-    return true
+    const isOff = practiceId === null || (await deps.pins.read(practiceId)).size === 0
+    info(isOff ? 'device_signing_email_off' : 'device_signing_missing', {})
+    return isOff
   }
 
   function hold(deviceId: string, { publicKey, secretKey }: SigningKeyPair): SigningKeyPair {
@@ -106,7 +108,6 @@ export function createSigningContext(deps: DeviceSigningDeps) {
   /** Registers this computer's signing key with the service. Runs before every use of the key. */
   async function register(self: Self): Promise<boolean> {
     const { deviceId } = self
-    if (emailOff) return false
     if (!held.has(deviceId)) {
       await deps.whenRestored().catch(() => {})
       // A key made while the service can't be read might be a second one, which it would never take.
@@ -117,7 +118,6 @@ export function createSigningContext(deps: DeviceSigningDeps) {
       method: 'POST',
       body: { signing_public_key_b64: toB64(publicKey) },
     })
-    if (saysEmailOff(answer)) return false
     const { status } = answer
     if (status === 409) info('device_signing_key_conflict', { device_id: deviceId })
     else if (!succeeded(answer))
@@ -126,12 +126,20 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     return succeeded(answer)
   }
 
-  async function listing({ practiceId, request }: Self, fresh: boolean): Promise<CachedListing | null> {
-    if (emailOff) return null
+  const listing = async (self: Self, fresh: boolean): Promise<CachedListing | null> => {
+    const read = await readListing(self, fresh)
+    return read === 'email_off' ? null : read
+  }
+
+  /** Null when it can't be read. */
+  async function readListing(
+    { practiceId, request }: Self,
+    fresh: boolean,
+  ): Promise<CachedListing | 'email_off' | null> {
     if (!fresh && cache?.practiceId === practiceId && deps.now() - cache.at < LISTING_TTL_MS) return cache
     const resetsBefore = resets
     const answer = await request('/practice/devices/approvals')
-    if (saysEmailOff(answer)) return null
+    if (await saysEmailOff(practiceId, answer)) return 'email_off'
     if (!succeeded(answer) || !answer.data) {
       info('device_approvals_list_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return null
@@ -184,9 +192,9 @@ export function createSigningContext(deps: DeviceSigningDeps) {
     ensureKey,
     register,
     listing,
+    readListing,
     recordFor,
     saysEmailOff,
-    emailOff: () => emailOff,
     warnings: () => warnings.map((warning) => ({ ...warning })),
     cachedListing: (practiceId: string) => (cache?.practiceId === practiceId ? cache : null),
     dropListing: () => {
@@ -196,7 +204,6 @@ export function createSigningContext(deps: DeviceSigningDeps) {
       resets += 1
       for (const { secretKey } of held.values()) zero(secretKey)
       held.clear()
-      emailOff = false
       warnings = []
       cache = null
     },

@@ -4,11 +4,11 @@ import { removePrivateFile, writePrivateFile } from '#main/core/writePrivateFile
 import type { RecordFile } from '#main/keys/recordFile.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
-import type { RootPins } from './deviceTrust.ts'
+import type { Pins } from './deviceTrust.ts'
 import type { DeviceSigningDeps } from './signingContext.ts'
 import type { PendingRewrap } from './signingContext.ts'
 
-const pinsOf = (record: unknown): RootPins =>
+const pinsOf = (record: unknown): Pins =>
   new Map(Object.entries(recordOf(record)).flatMap(([sub, key]) => (textOrNull(key) ? [[sub, String(key)]] : [])))
 
 /** The signing roots that this computer has pinned, by practice and person. */

@@ -15,7 +15,7 @@ const ROOT_PATH = '/users/me/signing-root'
 
 type NoRoot = 'root_untrusted' | 'root_unavailable' | 'waiting_for_approval'
 type Mode = 'approve' | 'backfill'
-export type AfterUnlock = NoRoot | 'email_off' | 'no_device' | 'failed' | 'already_signed' | 'locked' | 'signed'
+export type AfterUnlock = NoRoot | 'no_device' | 'failed' | 'already_signed' | 'locked' | 'signed'
 
 interface Root {
   /** Zeroed when the work with it is done. */
@@ -57,7 +57,7 @@ function openRoot(unwrap: (copy: WrappedPrivateKey) => Buffer, copies: WrappedPr
  * The person's signing root: it approves the computer that no other one can, and follows the password when that changes.
  */
 export function createSigningRoot(context: SigningContext) {
-  const { deps, ensureKey, register, listing, recordFor, saysEmailOff, emailOff } = context
+  const { deps, ensureKey, register, listing, recordFor, saysEmailOff } = context
   const { vault, pins, pendingRewrap, info } = deps
   let recovered = false
   let running: Promise<AfterUnlock> | null = null
@@ -85,7 +85,7 @@ export function createSigningRoot(context: SigningContext) {
     const { status } = answer
     const code = errorCodeIn(answer.data)
     if (status === 404 && code === 'NO_ROOT') return createRoot(self, work)
-    if (saysEmailOff(answer)) return 'root_unavailable'
+    if (await saysEmailOff(practiceId, answer)) return 'root_unavailable'
     if (status === 403 || status === 409) return 'waiting_for_approval'
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     if (!served) {
@@ -177,14 +177,11 @@ export function createSigningRoot(context: SigningContext) {
   }
 
   async function afterUnlockNow(): Promise<AfterUnlock> {
-    if (emailOff()) return 'email_off'
     const self = await context.self()
     if (!self) return 'no_device'
     await commitPending().catch(logRetry)
-    const failure = () => (emailOff() ? 'email_off' : 'failed')
-    if (emailOff() || !(await register(self))) return failure()
-    const listed = await listing(self, true)
-    if (!listed) return failure()
+    const listed = (await register(self)) && (await listing(self, true))
+    if (!listed) return 'failed'
 
     const own = listed.listing.devices.find((one) => one.deviceId === self.deviceId)
     const record = own?.approval?.record
@@ -227,7 +224,7 @@ export function createSigningRoot(context: SigningContext) {
     const pending = await readPending()
     if (!pending) return true
     const self = await deps.whoIsSignedIn()
-    if (emailOff() || !self || pending.sub !== self.sub || !vault.canWrap()) return false
+    if (!self || pending.sub !== self.sub || !vault.canWrap()) return false
     const secretKey = openRoot(vault.unwrap, [pending.wrapped_private])
     if (!secretKey) return pendingUnreadable(self)
 
@@ -242,7 +239,6 @@ export function createSigningRoot(context: SigningContext) {
     const { public_key_b64, wrapped_private } = pending
     const body = { public_key_b64, wrapped_private, rewrap: { issued_at: rewrap.issued_at, signature_b64 } }
     const answer = await self.request(ROOT_PATH, { method: 'POST', body })
-    if (saysEmailOff(answer)) return false
     const code = errorCodeIn(answer.data)
     if (succeeded(answer)) {
       await dropPending()
@@ -263,7 +259,6 @@ export function createSigningRoot(context: SigningContext) {
    */
   async function pendingUnreadable({ request }: SignedIn): Promise<boolean> {
     const answer = await request(ROOT_PATH)
-    if (saysEmailOff(answer)) return false
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     const opened = served && openRoot(vault.unwrap, [served.wrapped])
     zero(opened)
@@ -288,10 +283,10 @@ export function createSigningRoot(context: SigningContext) {
     undo = undefined
     const self = await deps.whoIsSignedIn()
     if (!self?.sub) return 'none'
-    const { sub, request } = self
+    const { sub, practiceId, request } = self
     const answer = await request(ROOT_PATH)
     const code = errorCodeIn(answer.data)
-    if ((answer.status === 404 && code === 'NO_ROOT') || saysEmailOff(answer)) return 'none'
+    if ((answer.status === 404 && code === 'NO_ROOT') || (await saysEmailOff(practiceId, answer))) return 'none'
     const served = succeeded(answer) ? servedRootFromApi(answer.data) : null
     if (!served) {
       info('signing_root_rewrap_prepare_failed', { status: answer.status, code })
