@@ -42,6 +42,18 @@ export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
 export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
   lines.filter((line): line is MyLine => line.mine === true)
 
+/** One of the person's lines whose new calls and texts this computer can't open, because it lacks the line's key. */
+export interface ShutLine {
+  id: string
+  name: string
+  /** A colleague has to approve this computer before it gets any key. */
+  needsApproval: boolean
+  /** Another device of the person has the key. */
+  onOwnDevice: boolean
+  /** The colleagues whose devices have it; null when the service couldn't say. */
+  colleagues: string[] | null
+}
+
 export interface LineMemberRecord {
   line_id: string
   user_id: string

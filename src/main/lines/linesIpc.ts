@@ -45,6 +45,7 @@ async function practiceOfLines(): Promise<string | undefined> {
 export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST: async () => linesService.list(await practiceOfLines()),
   LINES_LIST_KNOWN: async () => linesService.listKnown(await practiceOfLines()),
+  LINES_LIST_SHUT: async () => linesService.listShut(await practiceOfLines()),
   LINES_GET: ({ lineId }) => linesService.get(lineId),
   LINES_REFRESH: async () => {
     linesService.clearCallFromLines()

@@ -1,6 +1,7 @@
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
+import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -10,12 +11,13 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
-import { lineKeyManager } from '#main/keys/keysService.ts'
+import { deviceLinksService, lineKeyManager } from '#main/keys/keysService.ts'
+import { whoIsSignedIn } from '#main/keys/vault/keyVaultService.ts'
 
 import { createBroadcasts } from './broadcasts.ts'
 import { createCallableLines } from './callableLines.ts'
 import { createCallFromLines } from './callFromLines.ts'
-import { openSealedForLine } from './feed/lineSyncService.ts'
+import { lineSyncService, openSealedForLine } from './feed/lineSyncService.ts'
 import { createLineFeatures } from './lineFeatures.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLineNumbers } from './lineNumbers.ts'
@@ -24,6 +26,7 @@ import { createLines } from './linesCore.ts'
 import { createLineSettings } from './lineSettings.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
 import { createSentCopies } from './sentCopies.ts'
+import { createShutLines } from './shutLines.ts'
 import { createTextingRegistration } from './textingRegistration.ts'
 
 const deps = {
@@ -69,4 +72,11 @@ export const linesService = {
   ...createLineSettings(deps),
   ...createTextingRegistration(deps),
   ...createLineFeatures(deps),
+  ...createShutLines({
+    list: lines.list,
+    withoutKey: lineSyncService.withoutKey,
+    whoIsSignedIn,
+    needsApproval: linkApproval.isRequired,
+    linksOf: deviceLinksService.list,
+  }),
 }

@@ -3,6 +3,7 @@ import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 
 import { ConversationPane } from './ConversationPane.tsx'
@@ -56,6 +57,8 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   // An unread secure message must not go missing from "All" without a word.
   const all = { ...texts, stale: texts.stale || secure.stale, reload: () => reloadQueries(['messages']) }
   const loads = { all, texts, secure, website, group: texts }
+  const shutLines = useShutLines()
+  const ofLines = tab === 'all' || tab === 'texts' ? shutLinesText(shutLines.lines, lineId) : null
 
   const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
   const onGroup = bulkAvailable ? () => select(newGroupText()) : undefined
@@ -64,7 +67,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
     <div className="kivo-messages-page">
       <MessagesSpineList
         allItems={allItems}
-        load={{ ...loads[tab], loading: !listed || loads[tab].loading }}
+        load={{ ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
         tab={tab}
         onTab={view.setTab}
         lines={lines}

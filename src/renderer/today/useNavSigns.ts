@@ -5,9 +5,14 @@ import { useNeedYou } from './needYou/useNeedYou.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
 
 export function useNavSigns(shell: ShellProps): NavSigns {
-  const { all, calls, messages } = useNeedYou().counts
+  const { counts, shut } = useNeedYou()
+  const { all, calls, messages } = counts
+  const unread = shut ? 'tint' : undefined
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
-  return { counts: { dashboard: all + closedCount, calls, messages }, dots: { dashboard: navDot(todos) } }
+  return {
+    counts: { dashboard: all + closedCount, calls, messages },
+    dots: { dashboard: navDot(todos), calls: unread, messages: unread },
+  }
 }

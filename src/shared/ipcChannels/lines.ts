@@ -24,6 +24,7 @@ import type {
   RecipientCheck,
   RingingPeople,
   ServerLine,
+  ShutLine,
   TextingFee,
 } from '#shared/lines.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
@@ -80,6 +81,7 @@ export const signal = {
 export const lines = {
   list: call('LINES_LIST').gives<LineRecord[]>('lines ring while locked'),
   listKnown: call('LINES_LIST_KNOWN').gives<KnownLine[]>('the start asks whether the practice had lines'),
+  listShut: call('LINES_LIST_SHUT').gives<ShutLine[]>(),
   get: call('LINES_GET', (lineId: string) => ({ lineId })).gives<LineRecord | null>(),
   getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
   refresh: call('LINES_REFRESH').gives<LineRecord[]>('lines ring while locked'),
@@ -299,7 +301,7 @@ export const lineControls = {
 
 export const lineSync = {
   sync: call('LINE_SYNC', (lineId: string) => ({ lineId })).gives<{ ok: boolean; count: number }>(),
-  /** False when a line's feed couldn't be read. */
+  /** False when a line's feed couldn't be read. Lines without a key are told by `lines.listShut`. */
   syncAll: call('LINE_SYNC_ALL').gives<boolean>(),
 }
 

@@ -90,6 +90,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return sync(lineId)
   }
 
+  /** Of these lines, those whose newest items this computer can't open, even after it has looked for their keys. */
+  async function withoutKey(lineIds: readonly string[]): Promise<string[]> {
+    const isShut = (id: string) => deps.keyVersions(id).length === 0 || waitingForKey.get(id)?.() === true
+    const before = lineIds.filter(isShut)
+    if (before.length === 0) return []
+    await bringKeys()
+    const after = before.filter(isShut)
+    for (const id of before) if (!after.includes(id)) void syncInBackground(id)
+    return after
+  }
+
   async function syncInBackground(lineId: string): Promise<void> {
     await attempt(
       async () => (await sync(lineId)).count > 0 && deps.onBackgroundPass(lineId),
@@ -220,7 +231,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return { ok, count, again: fetchesHistory && !isHistoryHere ? 'history' : null }
   }
 
-  /** Resolves with whether every line that this computer holds a key for could be read. */
+  /** Resolves with whether every line could be read. Those without a key don't count: `withoutKey` tells of them. */
   async function syncAll(): Promise<boolean> {
     const isCurrent = deps.epochGuard()
     await bringKeys()
@@ -238,5 +249,5 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return allRead
   }
 
-  return { sync: syncWithNewKey, syncAll, fetchAgain }
+  return { sync: syncWithNewKey, syncAll, withoutKey, fetchAgain }
 }

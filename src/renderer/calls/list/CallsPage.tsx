@@ -13,6 +13,7 @@ import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -61,6 +62,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   )
 
   const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
+  const shutLines = useShutLines()
   const currentIds = currentLines(lines).map(({ id }) => id)
   const { log, list } = useBlockedCalls(lineId ? currentIds.filter((id) => id === lineId) : currentIds)
   const phones = useMemo(
@@ -146,7 +148,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
       <BlockedList tab={blocked} selectedKey={blockedKey} onSelect={(key) => show({ blocked: key })} />
     ) : (
       <CallsSpineList
-        load={load}
+        load={{ ...load, shut: load.shut ?? shutLinesText(shutLines.lines, lineId) }}
         items={items}
         tab={tab}
         search={search}

@@ -16,6 +16,7 @@ import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
+import { shutCopy } from '#ui/states/stateCopy.ts'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { CallRow, type OnRow } from './CallRow.tsx'
@@ -26,7 +27,7 @@ const FIRST_SCREEN_ROWS = 20
 type Days = ReturnType<typeof mergeAllDays>
 
 interface CallsSpineListProps {
-  load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'reload'>
   items: readonly CallItem[]
   tab: Exclude<CallsTab, 'blocked'>
   search: string
@@ -58,6 +59,7 @@ export function CallsSpineList(props: CallsSpineListProps) {
   }, [items, tab, search, names, lineText, blockedPerDay, now])
 
   if (load.loading) return <PageLoading>{CALLS_SPINE_COPY.loading}</PageLoading>
+  if (load.shut && tabIsEmpty) return <LoadError {...shutCopy('calls', load.shut)} what="calls" onRetry={load.reload} />
   if (load.failed)
     return (
       <LoadError

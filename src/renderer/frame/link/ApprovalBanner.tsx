@@ -3,6 +3,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { COLLEAGUE_APPROVAL_COPY as COPY } from './linkCopy.ts'
+import { ShutLinesBanner } from './ShutLinesBanner.tsx'
 
 /** An invited member uses Kivo at once, but a colleague compares this code before handing over the practice's keys. */
 export function ApprovalBanner() {
@@ -11,7 +12,7 @@ export function ApprovalBanner() {
     load: () => window.kivo.deviceLinks.ownCode(),
     live: { subscribe: (changed) => window.kivo.deviceLinks.onOwnCodeChanged(changed) },
   })
-  if (!code) return null
+  if (!code) return <ShutLinesBanner />
   return (
     <Banner title={COPY.title} actions={<VerificationCode code={code} />}>
       {COPY.text}

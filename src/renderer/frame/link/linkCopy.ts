@@ -2,7 +2,7 @@ export const LINK_APPROVAL_COPY = {
   title: 'Approve this computer',
   sending: 'Asking your other devices…',
   text: 'You already use Kivo on another phone or computer. Open Kivo there: it will ask you to approve this computer.',
-  check: 'Check that it shows this code, then choose Link.',
+  check: 'Check that it shows this code before you approve.',
   codeLabel: 'Code',
   newCode: (left: string) => `New code in ${left}`,
   waiting: 'Waiting for approval…',
@@ -26,6 +26,11 @@ export const LINK_APPROVAL_COPY = {
 export const COLLEAGUE_APPROVAL_COPY = {
   title: 'A colleague must approve this computer',
   text: 'Until then it can’t open your practice’s messages. Read them this code when they ask.',
+} as const
+
+export const SHUT_LINES_COPY = {
+  title: (lines: string) => `New texts and calls on ${lines} can’t be read here yet`,
+  askAgain: 'Ask again',
 } as const
 
 export const REMOVED_BY_RECOVERY_COPY = {

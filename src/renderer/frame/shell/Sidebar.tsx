@@ -19,6 +19,13 @@ import { navigateTo } from './navigation.ts'
 import type { NavRoute, RouteId } from './navRoutes.ts'
 import { navSections, type NavGroupId } from './navSections.ts'
 
+const NOT_ALL_READ = ', some can’t be read here yet'
+const DOT_LABELS: { readonly [Id in RouteId]?: string } = {
+  'team-chat': ', new channel messages',
+  calls: NOT_ALL_READ,
+  messages: NOT_ALL_READ,
+}
+
 /** Phone and Forms then start folded, so that the bottom items stay in sight. */
 const useShortWindow = () => useMediaQuery('(max-height: 799px)')
 
@@ -82,7 +89,7 @@ export function Sidebar({
       icon={navIcon(route.id, isActive(route))}
       count={counts[route.id]}
       dot={isActive(route) ? undefined : dots[route.id]}
-      dotLabel={route.id === 'team-chat' ? ', new channel messages' : undefined}
+      dotLabel={DOT_LABELS[route.id]}
       active={isActive(route)}
       sub={sub}
       collapsed={collapsed}

@@ -11,6 +11,7 @@ import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { shutCopy } from '#ui/states/stateCopy.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { ConversationRow } from './ConversationRow.tsx'
@@ -26,7 +27,7 @@ export interface MessagesSpineListProps extends NewTextButtonProps {
   /** Everything on the chosen line, whatever the tab. */
   allItems: MessageListItem[]
   /** The read behind the tab. */
-  load: Pick<Load<unknown>, 'loading' | 'failed' | 'stale' | 'reload'>
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'reload'>
   tab: MessagesTab
   onTab: (tab: MessagesTab) => void
   lines: KnownLine[]
@@ -45,7 +46,7 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
   const [query, setQuery] = useState('')
   const searchLabel = tab === 'secure' ? 'Search secure chats' : 'Search messages'
   // The empty list then offers the same action.
-  const hidesNew = tab === 'all' && allItems.length === 0 && !load.loading && !load.failed
+  const hidesNew = tab === 'all' && allItems.length === 0 && !load.loading && !load.failed && !load.shut
 
   return (
     <div className="kivo-messages-list">
@@ -99,6 +100,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
 
   if (items.length === 0) {
     if (load.loading) return <ListLoading what="messages" />
+    if (load.shut) return <LoadError {...shutCopy('messages', load.shut)} what="messages" onRetry={load.reload} />
     return load.failed ? <LoadError what="messages" onRetry={load.reload} /> : <NoItems tab={tab} onNew={props.onNew} />
   }
   if (found.length === 0) {

@@ -9,6 +9,7 @@ export const NeedYouContext = createContext<ReturnType<typeof useNeedYouSources>
   counts: needCounts([]),
   loading: false,
   failed: true,
+  shut: false,
   refresh: () => {},
 })
 

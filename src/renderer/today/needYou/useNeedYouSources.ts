@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useShutLines } from '#renderer/data/useShutLines.ts'
 import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
@@ -43,6 +44,7 @@ export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesO
   const conversations = useConversations()
   const secureChats = useSecureChats(lines)
   const catchUp = useCatchUp(lines)
+  const shutLines = useShutLines()
   useLiveRefresh(() => Promise.all([conversations.reload(), secureChats.reload()]), {
     pageEvents: ['kivo:need-you-stale'],
     focus: false,
@@ -75,7 +77,7 @@ export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesO
   )
 
   const unknownLines = { loading: false, failed: true, stale: false, reload: onLinesChanged }
-  const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp]
+  const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp, shutLines]
   if (linesStatus === 'unknown') sources.push(unknownLines)
   const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
   const reopening = useReloadAfterLock(reloadAll)
@@ -84,7 +86,12 @@ export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesO
   const loading = waiting && !overdue
   const failed = overdue || (!reopening && sources.some((source) => source.failed || source.stale))
   const refresh = useStableCallback(() => void reloadAll())
-  return useMemo(() => ({ rows, counts: needCounts(rows), loading, failed, refresh }), [rows, loading, failed, refresh])
+  /** Somebody may be waiting on a line that nobody can read here, so nothing says that all is handled. */
+  const shut = shutLines.lines.length > 0
+  return useMemo(
+    () => ({ rows, counts: needCounts(rows), loading, failed, shut, refresh }),
+    [rows, loading, failed, shut, refresh],
+  )
 }
 
 /** The inquiries that wait for this person, with the submissions that say whose they are. */

@@ -1,0 +1,45 @@
+import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { DeviceLink } from '#shared/keyApi.ts'
+import { myLines, type LineRecord, type ShutLine } from '#shared/lines.ts'
+import { lineLabel } from '#shared/placeText.ts'
+
+export interface ShutLinesDeps {
+  list: (practiceId?: string | null) => LineRecord[]
+  /** Of these lines, those whose key this computer lacks. */
+  withoutKey: (lineIds: readonly string[]) => Promise<string[]>
+  whoIsSignedIn: WhoIsSignedIn
+  needsApproval: () => boolean
+  /** The devices that hold a line's key. */
+  linksOf: (lineId: string) => Promise<DeviceLink[]>
+}
+
+/** Tells which of the person's lines nobody can read on this computer yet, and who could send their keys. */
+export function createShutLines({ list, withoutKey, whoIsSignedIn, needsApproval, linksOf }: ShutLinesDeps) {
+  async function listShut(practiceId?: string | null): Promise<ShutLine[]> {
+    const mine = myLines(list(practiceId))
+    const shut = await withoutKey(mine.map(({ id }) => id))
+    if (shut.length === 0) return []
+    const me = await whoIsSignedIn()
+    return Promise.all(
+      mine
+        .filter(({ id }) => shut.includes(id))
+        .map(async (line) => {
+          const links = await linksOf(line.id).catch(() => null)
+          const holders = links?.filter(
+            ({ scope_id, status, device_id }) =>
+              scope_id === line.id && status === 'active' && device_id !== me?.deviceId,
+          )
+          const names = holders?.flatMap(({ sub, display_name }) => (sub === me?.sub ? [] : (display_name ?? [])))
+          return {
+            id: line.id,
+            name: lineLabel(line),
+            needsApproval: needsApproval(),
+            onOwnDevice: holders?.some(({ sub }) => sub === me?.sub) ?? false,
+            colleagues: names ? [...new Set(names)] : null,
+          }
+        }),
+    )
+  }
+
+  return { listShut }
+}

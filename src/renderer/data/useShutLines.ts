@@ -1,0 +1,37 @@
+import type { ShutLine } from '#shared/lines.ts'
+import { andList, firstName, possessive } from '#shared/words.ts'
+
+import { useLoad } from './useLoad.ts'
+
+const NO_LINES: ShutLine[] = []
+
+/** The person's lines whose new calls and texts can't be read here for want of a key. No list tells of those by itself. */
+export function useShutLines() {
+  const load = useLoad({
+    key: ['lines', 'shut'],
+    load: () => window.kivo.lines.listShut(),
+    live: { signals: ['line', 'calls'] },
+  })
+  return { ...load, lines: load.data ?? NO_LINES }
+}
+
+/** What is awaited, and from whom; null when every line, or the given one, can be read. */
+export function shutLinesText(shut: readonly ShutLine[], lineId: string | null = null): string | null {
+  const lines = lineId ? shut.filter(({ id }) => id === lineId) : shut
+  return lines.length > 0 ? lines.map(textOf).join(' ') : null
+}
+
+function textOf({ name, needsApproval, onOwnDevice, colleagues }: ShutLine): string {
+  const [first, ...others] = colleagues ?? []
+  const ask = first ? ` Until then, ask ${others.length > 0 ? 'them' : firstName(first)} what came in.` : ''
+  if (needsApproval) return `A colleague has to approve this computer before it gets the key for ${name}.${ask}`
+  if (onOwnDevice)
+    return `The key for ${name} is on your other computer or phone, which sends it here once Kivo is open there.`
+  if (first && others.length === 0)
+    return `The key for ${name} is on ${possessive(first)} computer, which sends it here once Kivo is open there.${ask}`
+  if (first)
+    return `${andList([first, ...others])} have the key for ${name}. It comes here once one of them opens Kivo.${ask}`
+  return colleagues
+    ? `No computer has the key for ${name} yet. It gets one when an owner or admin opens Kivo.`
+    : `The key for ${name} comes from a colleague’s computer, once Kivo is open there.`
+}
