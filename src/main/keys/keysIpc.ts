@@ -51,6 +51,8 @@ export const keyHandlers: HandlersOf<{
 
   DEVICE_LINKS_PENDING: deviceLinksService.listPending,
   DEVICE_LINKS_APPROVE: ({ requestId, lineIds }) => deviceLinksService.approve(requestId, textsIn(lineIds)),
+  DEVICE_LINKS_SHUT_TOO: deviceLinksService.listShutToo,
+  DEVICE_LINKS_REOPEN_OTHER: ({ requestId }) => deviceLinksService.reopenOther(textOf(requestId)),
   DEVICE_LINKS_DENY: ({ requestId }) => deviceLinksService.deny(textOf(requestId)),
   DEVICE_LINKS_LIST: ({ lineId, includeRevoked }) => deviceLinksService.list(lineId, Boolean(includeRevoked)),
   DEVICE_LINKS_REVOKE: ({ linkId }) => deviceLinksService.revoke(linkId),

@@ -32,6 +32,7 @@ import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
+import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 
@@ -129,6 +130,7 @@ const deviceLinks = createDeviceLinks({
   lineKeys: (): LineKeyOperations => lineKeyManager,
   practiceKeys,
   signApprovalFor: deviceSigning.signApprovalFor,
+  verifyTarget: deviceSigning.verifyTarget,
   swappedKeys,
   noteHandOver,
   openForDevice,
@@ -191,6 +193,8 @@ async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)
   // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
   practiceKeys.sync().catch(warnOf(warn, 'practice_key_sync_failed'))
+  // A device that asks after a forgotten password stores the keys anew, and then this one needs the new password too.
+  void lookAgain(keyVault.opensCopies, sessionEpoch.guard(), warnOf(warn, 'key_vault_password_check_failed'))
   return approved
 }
 

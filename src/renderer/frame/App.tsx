@@ -30,6 +30,7 @@ import { TroubleScreen } from './trouble/TroubleScreen.tsx'
 import { useComputerTroubles } from './trouble/useComputerTroubles.ts'
 import { removeEarlyUnlock } from './unlock/earlyUnlock.ts'
 import { KeyRecoveryScreen } from './unlock/KeyRecoveryScreen.tsx'
+import { KeysShutProvider } from './unlock/KeysShutProvider.tsx'
 import { UnlockScreen } from './unlock/UnlockScreen.tsx'
 
 /** The root of the screens: shows the one that the start-up has come to. */
@@ -123,7 +124,14 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
           />,
         )
       case 'keys_recovery':
-        return gated(<KeyRecoveryScreen state={screen.recovery} onDone={start.openShell} onLogout={signOut} />)
+        return gated(
+          <KeyRecoveryScreen
+            state={screen.recovery}
+            onDone={start.openShell}
+            onContinue={start.openWithoutKeys}
+            onLogout={signOut}
+          />,
+        )
       case 'onboarding':
         return (
           session && (
@@ -141,7 +149,13 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
           )
         )
       case 'ready':
-        return session && <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
+        return (
+          session && (
+            <KeysShutProvider shut={screen.keysShut === true} onRecover={start.openUnlocked}>
+              <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
+            </KeysShutProvider>
+          )
+        )
     }
   }
 

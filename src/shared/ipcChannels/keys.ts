@@ -59,6 +59,11 @@ export const deviceLinks = {
   approve: call('DEVICE_LINKS_APPROVE', (requestId: string, lineIds: string[]) => ({ requestId, lineIds })).gives<{
     links: DeviceLink[]
   }>(),
+  /** After a forgotten password: other computers of the person whose keys are shut as well, and that ask this one. */
+  listShutToo: call('DEVICE_LINKS_SHUT_TOO').gives<PendingLinkRequest[]>('the recovery screen names them'),
+  reopenOther: call('DEVICE_LINKS_REOPEN_OTHER', (requestId: string) => ({ requestId })).gives<void>(
+    'only a computer that has the same keys gets them',
+  ),
   deny: call('DEVICE_LINKS_DENY', (requestId: string) => ({ requestId })).gives<void>(),
   list: call('DEVICE_LINKS_LIST', (lineId?: string, includeRevoked?: boolean) => ({ lineId, includeRevoked })).gives<
     DeviceLink[]

@@ -15,7 +15,7 @@ import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { showMainWindow } from '#main/core/desktop/mainWindow.ts'
 import { isProductionEnvironment } from '#main/core/kivoConfig.ts'
-import { contactNameFor, getActiveSession, isLocked } from '#main/core/lateBound.ts'
+import { contactNameFor, getActiveSession, isLocked, keysAreOpen } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -23,6 +23,7 @@ import { practicePlace } from '#main/core/session/practicePlace.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { idleLockService } from '#main/signIn/lockService.ts'
 import { isRunning } from '#shared/calls.ts'
 import { lineLabel } from '#shared/placeText.ts'
 
@@ -32,8 +33,12 @@ const { info, warn } = logger
 const lines = createLinesStore(getDb)
 const storedLine = (lineId: string) => quietly(() => lines.get(lineId))
 const lineNameFor = (lineId: string) => lineLabel(storedLine(lineId) ?? {})
-/** Calls are private unless it is known that Kivo is unlocked. */
-const locked = () => quietly(isLocked.run) ?? true
+/**
+ * Calls are private unless somebody has proven who they are. After a forgotten password that is enough to call clients,
+ * while what is stored of them waits for its keys.
+ */
+const locked = () => quietly(() => !keysAreOpen.run() || idleLockService.isLocked()) ?? true
+const isStoredShut = () => quietly(isLocked.run) ?? true
 
 const callWindowManager = createCallWindow((events) =>
   createCardSurface({
@@ -72,6 +77,7 @@ export const callManager = createCallManager({
     void quietly(() => callHistoryService.answeredElsewhere(lineId, serverCallId)),
   storedScreening: (serverCallId) => callHistoryService.getCall(serverCallId)?.screening ?? null,
   contactName: async (number) => {
+    if (isStoredShut()) return null
     const practiceId = (await getActiveSession.run())?.practiceId
     return practiceId ? contactNameFor.run(practiceId, number) : null
   },

@@ -47,6 +47,10 @@ function newLinks(answers: Record<string, unknown> = {}) {
     practiceKeys: { ready: () => true, sealForDevice: () => 'sealed practice key' },
     signApprovalFor: async ({ device_id = '' }) => Boolean(signed.push(device_id)),
     swappedKeys: async () => swapped,
+    verifyTarget: async (deviceId) =>
+      deviceId === 'stranger'
+        ? { decision: 'wait', reason: 'not_yet_signed' }
+        : { decision: 'ok', sub: 'dana', devicePublicKeyB64: '', signingPublicKeyB64: '' },
     noteHandOver: () => {},
     openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
     approval: { mark: () => {} },
@@ -101,6 +105,25 @@ test('an approval seals each chosen line once, to the very device that asked', a
   await expect(links.approve('r1', ['front'])).rejects.toThrow('DEVICE_KEY_MISMATCH')
   expect(signed).toEqual(['phone'])
   expect(sent.filter((one) => one.call.endsWith('/approve'))).toHaveLength(1)
+})
+
+test('a computer whose own keys are shut reopens only a signed one of the same person, and no line that it was taken off', async () => {
+  const own = (device_id: string) => ({ ...asking, requester_sub: 'dana', device_id, request_id: `of ${device_id}` })
+  const link = (device_id: string, scope_id: string, status = 'active') => ({
+    device_id,
+    scope_type: 'line',
+    scope_id,
+    status,
+  })
+  const links = ['phone', 'stranger', 'third'].map((id) => link(id, 'front')).concat(link('phone', 'back', 'revoked'))
+  const { links: service, lastBody } = newLinks({
+    'GET /link-requests/pending?app_id=kivo': { items: [asking, own('phone'), own('stranger'), own('unlinked')] },
+    'GET /device-links?app_id=kivo&all=true': { links },
+  })
+  expect((await service.listShutToo()).map((one) => one.request_id)).toEqual(['of phone'])
+  await expect(service.reopenOther('of stranger')).rejects.toThrow('no longer pending')
+  await service.reopenOther('of phone')
+  expect(lastBody<{ sealed_keys: SealedScopeKey[] }>().sealed_keys.map((key) => key.scope_id)).toEqual(['front'])
 })
 
 test('a line that an administrator removed is left out, and the others are declared', async () => {

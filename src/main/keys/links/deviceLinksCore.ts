@@ -14,10 +14,11 @@ import {
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
 import type { DeviceLinkOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
-import { isInconclusive } from '#main/keys/keyRequest.ts'
+import { isInconclusive, type KeyRequest } from '#main/keys/keyRequest.ts'
 import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
@@ -34,6 +35,8 @@ export interface DeviceLinksDeps {
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
   swappedKeys: SwappedKeys
+  /** Whether the person's own devices have signed this one. */
+  verifyTarget: DeviceSigning['verifyTarget']
   /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
@@ -87,19 +90,57 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const sealed_keys: SealedScopeKey[] =
       asking.scope_type === 'practice'
         ? [{ scope_type: 'practice', scope_id: practiceId, ciphertext_b64: practiceKeys.sealForDevice(publicKey) }]
-        : wanted.map((lineId) => ({
-            scope_type: 'line',
-            scope_id: lineId,
-            ...withLineKeys(lineId, (payload) => sealKeys(payload, importPublicKey(publicKey))),
-          }))
+        : wanted.map((lineId) => sealedLine(lineId, publicKey))
     await deps.signApprovalFor(asking)
+    return { links: await postApproval(request, requestId, sealed_keys) }
+  }
 
+  async function postApproval(request: KeyRequest, requestId: string, sealed_keys: SealedScopeKey[]) {
     const path = `/link-requests/${encodeURIComponent(requestId)}/approve`
     const answer = await request(path, { method: 'POST', body: { sealed_keys } })
     const { links } = recordOf(orFail('approve', answer, warn))
-    info('device_link_approved', { request_id: requestId, line_count: wanted.length })
-    return { links: listOf(links) as DeviceLink[] }
+    info('device_link_approved', { request_id: requestId, count: sealed_keys.length })
+    return listOf(links) as DeviceLink[]
   }
+
+  /**
+   * After a forgotten password, a computer whose keys are shut approves nobody. But it may confirm another one of the same
+   * person that held the same keys before: that one learns nothing new, and opens the keys that it has.
+   */
+  async function listShutToo(): Promise<PendingLinkRequest[]> {
+    const { sub } = await signedIn()
+    const found: PendingLinkRequest[] = []
+    for (const one of (await listPending()).filter(({ requester_sub }) => requester_sub === sub)) {
+      const { decision } = await deps.verifyTarget(one.device_id, one.device_public_key_b64, one.requester_sub)
+      if (decision === 'ok' && (await linesToReopen(one)).length > 0) found.push(one)
+    }
+    return found
+  }
+
+  /** The lines held here that the asking device is linked to already. */
+  async function linesToReopen({ device_id }: PendingLinkRequest): Promise<string[]> {
+    const linked = (await list()).filter((link) => link.device_id === device_id && link.status === 'active')
+    const lineIds = linked.flatMap(({ scope_type, scope_id }) => (scope_type === 'line' ? scope_id : []))
+    return lineIds.filter((lineId) => cache.getKeypair(lineId))
+  }
+
+  async function reopenOther(requestId: string): Promise<void> {
+    const { request } = await signedIn()
+    const asking = (await listShutToo()).find((one) => one.request_id === requestId)
+    if (!asking) throw new Error('Link request is no longer pending')
+    const lineIds = await linesToReopen(asking)
+    await postApproval(
+      request,
+      requestId,
+      lineIds.map((lineId) => sealedLine(lineId, asking.device_public_key_b64)),
+    )
+  }
+
+  const sealedLine = (lineId: string, publicKey: string): SealedScopeKey => ({
+    scope_type: 'line',
+    scope_id: lineId,
+    ...withLineKeys(lineId, (payload) => sealKeys(payload, importPublicKey(publicKey))),
+  })
 
   /** Runs work with copies of all held versions of a line, and zeroes them afterwards. */
   function withLineKeys<T>(lineId: string, work: (payload: object) => T): T {
@@ -321,6 +362,8 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
   return {
     listPending,
     approve,
+    listShutToo,
+    reopenOther,
     deny,
     list,
     revoke,

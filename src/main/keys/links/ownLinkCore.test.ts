@@ -105,6 +105,16 @@ test.each([
   expect(await link.requestOwn()).toMatchObject({ approver_devices: gives })
 })
 
+test('pollOwn: once nobody is left who could approve, and the service asks for no approval, the wait is over', async () => {
+  const waiting = { status: 200, data: { status: 'waiting' } }
+  const { link, sent, done } = newLink({ 'GET /link-requests/r': waiting }, { linkedAfterAll: true })
+  linkApproval.mark()
+  const statuses: string[] = []
+  while (statuses.at(-1) !== 'consumed' && statuses.length < 10) statuses.push((await link.pollOwn('r')).status)
+  expect(statuses).toEqual(['waiting', 'waiting', 'waiting', 'waiting', 'consumed'])
+  expect([sent.at(-1)?.call, done]).toEqual(['POST /link-requests/r/deny', ['reopened']])
+})
+
 test('pollOwn: an approval counts even when a key in it can’t be used', async () => {
   const sealed_keys = ['front', 'other'].map((scope_id) => ({ scope_type: 'line', scope_id, ciphertext_b64: 'x' }))
   const practice = { scope_type: 'practice', scope_id: 'harbor', ciphertext_b64: 'x' }

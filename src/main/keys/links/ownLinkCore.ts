@@ -58,6 +58,9 @@ const otherDevice = (row: Record<string, unknown>): OtherDevice => ({
 const couldApproveRow = (row: Record<string, unknown>) =>
   row.status !== 'revoked' && row.usable !== false && row.holds_links !== false
 
+/** After so many polls, the service is asked whether this computer still needs an approval. */
+const POLLS_TO_LOOK = 5
+
 const refusal = (code: string, message: string): RecoverAnswer => ({ ok: false, code, message })
 
 /**
@@ -66,6 +69,7 @@ const refusal = (code: string, message: string): RecoverAnswer => ({ ok: false, 
 export function createOwnLink(deps: OwnLinkDeps) {
   const { approval, info, warn } = deps
   const signedIn = () => inPractice(deps.whoIsSignedIn)
+  let polls = 0
 
   function approvalStatus(): ApprovalStatus {
     const required = approval.isRequired()
@@ -149,7 +153,13 @@ export function createOwnLink(deps: OwnLinkDeps) {
     const status = textOrNull(found.status)
     if (!status) throw new Error('REQUEST_UNREADABLE')
     const request: OwnLinkProgress['request'] = { ...found, waiting_for: waitingForFrom(found.waiting_for) }
-    if (status !== 'consumed') return { status, request, imported: 0 }
+    if (status !== 'consumed') {
+      const isOver = ['denied', 'expired'].includes(status) || !(await needsNoApproval())
+      if (isOver) return { status, request, imported: 0 }
+      await cancelOwn(requestId).catch(warnOf(warn, 'device_link_cancel_failed'))
+      await reopenKeys()
+      return { status: 'consumed', request, imported: 0 }
+    }
 
     const sealed = listOf(found.sealed_keys).map(recordOf)
     let imported = 0
@@ -168,6 +178,15 @@ export function createOwnLink(deps: OwnLinkDeps) {
     await reopenKeys()
     info('device_link_own_approved', { request_id: requestId, imported })
     return { status, request, imported }
+  }
+
+  /** Whoever could approve may have been removed meanwhile, and nobody else would ever answer. */
+  async function needsNoApproval(): Promise<boolean> {
+    if (!approval.isRequired()) return false
+    polls += 1
+    if (polls % POLLS_TO_LOOK !== 0) return false
+    await deps.readStanding().catch(warnOf(warn, 'device_link_standing_unknown'))
+    return !approval.isRequired()
   }
 
   function noteLinked(): void {

@@ -179,6 +179,16 @@ test.each([
   expect(vault.needsRecovery()).toBe(row.needsRecovery)
 })
 
+test('copies that another computer stored anew after a reset tell that the password here is outdated', async () => {
+  const reset = encryptField(testEntry().priv, wrong)
+  let lineCopies = [copy]
+  const vault = newVault([fakeScope('line', () => lineCopies).scope, fakeScope('practice', () => [copy]).scope])
+  await vault.unlock('right', SALT, { checkPassword: true })
+  expect(await vault.opensCopies()).toBe(true)
+  lineCopies = [reset]
+  expect([await vault.opensCopies(), vault.passwordIsOutdated()]).toEqual([false, true])
+})
+
 test('keys come back at the next launch, where the screens wait for the password', async () => {
   const first = fakeScope('line')
   const [one, two] = [testEntry(1), testEntry(2)]

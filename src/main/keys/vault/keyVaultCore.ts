@@ -198,7 +198,12 @@ export function createKeyVault(deps: KeyVaultDeps) {
     // Just typed, and not proven by any copy: only the account could tell.
     if (!passwordKey || passwordStale) return passwordKey !== null
     const salt = saltBytes
-    const { via, wrapped, failed } = await proveAll(passwordKey)
+    const { via, wrapped, failed, shut } = await proveAll(passwordKey)
+    // Another computer has stored some of the copies anew, after the password was reset.
+    if (shut.some((type) => !shutScopes.includes(type))) {
+      noteOutdated(salt)
+      return false
+    }
     if (via !== null && salt === saltBytes) unproven = false
     // The copies are older than this password, which was reset before the service gave any out.
     if (unproven && wrapped > 0) return true

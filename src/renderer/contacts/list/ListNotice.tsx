@@ -1,6 +1,7 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { AlertCircleIcon, ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { Tinted } from '#ui/states/Tinted.tsx'
 
@@ -19,16 +20,7 @@ export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNotice
     case 'loading':
       return <PageLoading>{COPY.loading}</PageLoading>
     case 'error':
-      return (
-        <div role="alert">
-          <EmptyState
-            icon={<AlertCircleIcon size={22} />}
-            title={COPY.errorTitle}
-            text={COPY.errorText}
-            action={<Tinted label="Try again" onClick={() => void onRetry()} />}
-          />
-        </div>
-      )
+      return <LoadError what="contacts" title={COPY.errorTitle} text={COPY.errorText} onRetry={onRetry} />
     case 'locked':
       return <EmptyState icon={<KeyIcon size={22} />} title={COPY.locked} text={COPY.lockedText} />
     case 'waiting':

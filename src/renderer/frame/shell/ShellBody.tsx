@@ -7,6 +7,7 @@ import { ApprovalBanner } from '#renderer/frame/link/ApprovalBanner.tsx'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
 import { searchSources } from '#renderer/frame/routes.tsx'
+import { KeysShutBanner } from '#renderer/frame/unlock/KeysShutBanner.tsx'
 import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
 import { groupTotal } from '#ui/nav/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
@@ -133,6 +134,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
           <OfflineBanner />
+          <KeysShutBanner />
           <PartGuard label="The approval notice">
             <ApprovalBanner />
           </PartGuard>

@@ -20,7 +20,9 @@ export type StartScreen =
   | { state: 'practice_selection'; practices: PracticeEntry[] }
   | { state: 'link_approval'; why: 'other_account' | null; recoveryRequired: boolean }
   | { state: 'keys_recovery'; recovery: KeyRecovery }
-  | { state: Exclude<AppState, 'practice_selection' | 'link_approval' | 'keys_recovery'> }
+  /** `keysShut`: the person went on without the keys that a forgotten password left shut. */
+  | { state: 'ready'; keysShut?: boolean }
+  | { state: Exclude<AppState, 'practice_selection' | 'link_approval' | 'keys_recovery' | 'ready'> }
 
 export interface Started {
   session: SessionContext | null

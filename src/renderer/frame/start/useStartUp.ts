@@ -190,5 +190,6 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     cancelPracticeSelection,
     runAfterLegalAccepted,
     openShell: () => show({ state: 'ready' }),
+    openWithoutKeys: () => show({ state: 'ready', keysShut: true }),
   }
 }

@@ -1,35 +1,23 @@
 import './keyRecovery.css'
 import { useId, useState, type ReactNode } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 
 import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
+import { KeysFromOther } from './KeysFromOther.tsx'
 
-export function KeyRecoveryOptions({ onDone }: { onDone: () => void }) {
+export function KeyRecoveryOptions({ onDone, onContinue }: { onDone: () => void; onContinue: () => void }) {
   const [panel, setPanel] = useState<'other' | 'continue' | null>(null)
   const toggle = (which: 'other' | 'continue') => () => setPanel(panel === which ? null : which)
-
-  const [stillNeeded, setStillNeeded] = useState(false)
-  const check = useAction(() => window.kivo.lineKeys.recheckRecovery(), {
-    inline: true,
-    onDone: ({ needed }) => (needed ? setStillNeeded(true) : onDone()),
-  })
-  const note = check.failure ? TRY_AGAIN : stillNeeded && !check.busy && COPY.otherNothing
 
   return (
     <div className="kivo-key-recovery__options">
       <Option title={COPY.otherTitle} open={panel === 'other'} onToggle={toggle('other')}>
-        <p>{COPY.otherText}</p>
-        <button type="button" className="kivo-btn-tinted" disabled={check.busy} onClick={check.run}>
-          {check.busy ? COPY.otherChecking : COPY.otherCheck}
-        </button>
-        {note && <p role="status">{note}</p>}
+        <KeysFromOther onDone={onDone} />
       </Option>
       <Option title={COPY.continueTitle} open={panel === 'continue'} onToggle={toggle('continue')}>
         <p>{COPY.continueText}</p>
-        <button type="button" className="kivo-btn-tinted" onClick={onDone}>
+        <button type="button" className="kivo-btn-tinted" onClick={onContinue}>
           {COPY.continueAction}
         </button>
       </Option>

@@ -5,21 +5,24 @@ import type { KeyRecovery } from '#renderer/frame/start/decideStart.ts'
 import { KeyRecoveryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
+import { AskedByOther } from './AskedByOther.tsx'
 import { KEY_RECOVERY_COPY as COPY, recoveryErrorText } from './keyRecoveryCopy.ts'
 import { KeyRecoveryOptions } from './KeyRecoveryOptions.tsx'
 import { KeyScreen } from './KeyScreen.tsx'
 
 export interface KeyRecoveryScreenProps {
   state: KeyRecovery
-  /** The keys are back, or the person goes on without them. */
+  /** The keys are back. */
   onDone: () => void
+  /** The person goes on without them. */
+  onContinue: () => void
   onLogout: () => void
 }
 
 const showCodeEntry = ({ backup }: KeyRecovery): boolean => backup !== 'no'
 
 /** After a password was reset: the keys are still under the old one. */
-export function KeyRecoveryScreen({ state, onDone, onLogout }: KeyRecoveryScreenProps) {
+export function KeyRecoveryScreen({ state, onDone, onContinue, onLogout }: KeyRecoveryScreenProps) {
   const takesCode = showCodeEntry(state)
   return (
     <KeyScreen
@@ -29,7 +32,8 @@ export function KeyRecoveryScreen({ state, onDone, onLogout }: KeyRecoveryScreen
     >
       <p>{takesCode ? COPY.text : COPY.noBackupText}</p>
       {takesCode && <RestoreWithCode onDone={onDone} />}
-      <KeyRecoveryOptions onDone={onDone} />
+      <AskedByOther onDone={onDone} />
+      <KeyRecoveryOptions onDone={onDone} onContinue={onContinue} />
     </KeyScreen>
   )
 }

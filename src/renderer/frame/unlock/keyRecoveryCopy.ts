@@ -9,14 +9,16 @@ export const KEY_RECOVERY_COPY = {
   submit: 'Bring them back',
   submitting: 'Checking…',
   otherTitle: 'Send keys from another computer',
-  otherText:
-    'Open Kivo on another computer that still has your keys and unlock it. It can send them to this one. Then check again here.',
-  otherCheck: 'Check again',
-  otherChecking: 'Checking…',
-  otherNothing: 'Nothing has arrived yet. Keep Kivo open on the other computer and check again in a minute.',
+  otherShutToo: 'Is that computer locked out as well? Then it shows this code on its own recovery screen.',
+  otherNothing:
+    'The other device answered, but sent no keys that open this computer. Try one that you used most lately.',
+  askedTitle: 'Your other computer asks for its keys',
+  askedText: 'If it shows this code right now, confirm it. Both computers then open.',
+  confirm: 'It shows this code',
+  confirmed: 'Confirmed. This computer opens as soon as the other one has.',
   continueTitle: 'Start without them',
   continueText:
-    'Kivo opens, but your messages, contacts and forms stay locked, old and new, until your keys come back. Nothing is deleted, and the next time you unlock, Kivo asks again.',
+    'Kivo opens and calls work, but your messages, contacts and forms stay locked, old and new, until your keys come back. Nothing is deleted, and the next time you unlock, Kivo asks again.',
   continueAction: 'Continue without them',
   signOut: 'Sign out',
 } as const

@@ -12,6 +12,7 @@ import {
   serverOwnsSystemRows,
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
+import { useKeysShut } from '#ui/states/keysShut.ts'
 import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -53,8 +54,11 @@ export function useToday(shell: ShellProps) {
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
   const incomplete = needYou.failed || faxes.failed || opening.failed
-  const unsure = incomplete || faxes.loading || opening.loading || todos.status === 'unknown' || todos.failed
-  const showsFirstRun = showFirstRun({ ...firstRun, admin: setsUp })
+  const unsure =
+    incomplete || needYou.shut || faxes.loading || opening.loading || todos.status === 'unknown' || todos.failed
+  // Without keys, what is set up already would look as if it were not.
+  const keysShut = useKeysShut()
+  const showsFirstRun = !keysShut && showFirstRun({ ...firstRun, admin: setsUp })
   const state = todayState({
     ...counts,
     loading: needYou.loading,

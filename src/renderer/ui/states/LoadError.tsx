@@ -1,7 +1,8 @@
 import './loaderr.css'
 import { useTransition } from 'react'
 
-import { loadErrorCopy } from './stateCopy.ts'
+import { useKeysShut } from './keysShut.ts'
+import { KEYS_SHUT_COPY, loadErrorCopy } from './stateCopy.ts'
 
 export interface LoadErrorProps {
   /** A plural, such as "calls", or one thing with its article. */
@@ -14,7 +15,8 @@ export interface LoadErrorProps {
 
 export function LoadError({ what, onRetry, ...words }: LoadErrorProps) {
   const [busy, retry] = useTransition()
-  const copy = { ...loadErrorCopy(what), ...words }
+  const keysShut = useKeysShut()
+  const copy = { ...loadErrorCopy(what), ...words, ...(keysShut && KEYS_SHUT_COPY) }
 
   return (
     <div className="kivo-loaderr" role="alert">
@@ -25,7 +27,7 @@ export function LoadError({ what, onRetry, ...words }: LoadErrorProps) {
         className="kivo-btn-tinted kivo-loaderr__action"
         disabled={busy}
         aria-busy={busy}
-        onClick={() => retry(async () => void (await onRetry()))}
+        onClick={keysShut ? keysShut.recover : () => retry(async () => void (await onRetry()))}
       >
         {busy ? copy.busy : copy.action}
       </button>

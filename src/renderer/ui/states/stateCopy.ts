@@ -64,6 +64,14 @@ export const searchEmptyCopy = (query: string) => ({
 
 const HAS_ARTICLE = /^(the|this|these|what|your) /
 
+/** After a forgotten password, for whatever the keys protect. */
+export const KEYS_SHUT_COPY = {
+  title: 'Locked until your keys are back',
+  text: 'Your password was reset, so this waits for your keys. Nothing is lost. Calls still work.',
+  action: 'Bring them back',
+  banner: 'Your messages, contacts and forms are locked until your keys are back. Calls still work.',
+}
+
 /** For what is there but can't be opened on this computer. */
 export const shutCopy = (what: string, reason: string) => ({ title: `Kivo can’t open ${what} here yet`, text: reason })
 
