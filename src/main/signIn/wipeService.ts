@@ -10,6 +10,7 @@ import { classesFor } from '#main/core/erasure/purgeRegistry.ts'
 import { revoke, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { createPendingStore } from '#main/core/pendingRecords.ts'
+import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { forgetSession } from '#main/core/session/sessionEnd.ts'
 import { endsSessionOnly, sessionEndReason } from '#main/core/session/sessionEndReason.ts'
@@ -36,7 +37,10 @@ export const wipeService = createWipe({
     isSwept: sessionStore.signedOutSwept,
     markSwept: sessionStore.markSignedOutSwept,
   },
-  sayErased: sessionEndReason.markErased,
+  sayErased: (reason) => {
+    sessionEndReason.markErased(reason)
+    push.toAll('session-erased')
+  },
   endsSessionOnly,
   dropPendingSwitch: switchPending.clear,
   raiseEpoch: sessionEpoch.raise,

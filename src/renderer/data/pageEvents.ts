@@ -16,6 +16,8 @@ export interface PageEvents {
   'kivo:e911-ready': null
   /** The session changed: a name, a practice, a right. */
   'kivo-session-refresh': null
+  /** The person erased Kivo's data on this computer, so everything starts over with nobody signed in. */
+  'kivo:erased': null
   /** Shows these documents; without any, all of them. */
   'kivo:legal-review': LegalDocument[]
   /** The legal hold is over, so held requests work again. */

@@ -65,12 +65,14 @@ export const auth = {
 }
 
 export const session = {
-  startIdleLock: call('SESSION_START_IDLE_LOCK').gives<{ ok: true }>(),
+  startIdleLock: call('SESSION_START_IDLE_LOCK').gives<{ ok: true }>('locking, also while the keys are shut'),
   unlock: call('SESSION_UNLOCK').gives<{ ok: true }>('unlocking'),
-  isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(),
+  isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(
+    'locking, also while the keys are shut',
+  ),
   /** The mouse or keyboard was used in Kivo. */
   noteInput: call('SESSION_NOTE_INPUT').gives<void>('it tells nothing but that somebody is there'),
-  lockNow: call('SESSION_LOCK_NOW').gives<{ ok: true }>(),
+  lockNow: call('SESSION_LOCK_NOW').gives<{ ok: true }>('locking, also while the keys are shut'),
   endReason: call('SESSION_END_REASON').gives<{ reason: SessionEndReason | null }>(
     'the lock screen says why the sign-in ended',
   ),
@@ -81,6 +83,8 @@ export const session = {
   unlockAttempts: call('UNLOCK_ATTEMPTS_STATUS').gives<UnlockAttempts>('the lock screen counts down a lock-out'),
   onLocked: push('session-locked', (reason: LockReason) => [typeof reason === 'string' ? reason : undefined]),
   onUnlocked: push('session-unlocked', deliveryOnly),
+  /** This computer was removed, and all that it held of the practice is gone. */
+  onErased: push('session-erased', deliveryOnly),
   unbridged: {
     getContext: call('SESSION_GET_CONTEXT').gives<SessionContext | null>(),
   },

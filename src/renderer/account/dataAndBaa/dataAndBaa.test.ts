@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 
+import { onPageEvent } from '#renderer/data/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
@@ -38,18 +39,18 @@ test('the list drops a "to confirm" that its tag shows, and names an effective d
   ])
 })
 
-test('the reload after an erase waits until the running call has ended', async () => {
+test('the fresh start after an erase waits until the running call has ended', async () => {
   const call = { status: 'active' } as ActiveCall
   const kivo = playKivo({
     callManager: { getState: async () => call },
     settings: { eraseLocalData: async () => ({ removedFromAccount: true }) },
   })
-  const reload = vi.fn<() => void>()
-  vi.stubGlobal('location', { reload })
+  const startOver = vi.fn<() => void>()
+  onTestFinished(onPageEvent('kivo:erased', startOver))
   const erased = await eraseThisComputer()
   erased.restart()
   kivo.push('callManager', 'onStateChange', null, { ...call, status: 'held' })
-  expect(reload).not.toHaveBeenCalled()
+  expect(startOver).not.toHaveBeenCalled()
   kivo.push('callManager', 'onStateChange', null, { ...call, status: 'ended' })
-  expect(reload).toHaveBeenCalledOnce()
+  expect(startOver).toHaveBeenCalledOnce()
 })

@@ -1,9 +1,10 @@
+import { tellPages } from '#renderer/data/pageEvents.ts'
 import { isRunning, type ActiveCall } from '#shared/calls.ts'
 
 export interface Erased {
   removedFromAccount: boolean | null
   onCall: boolean
-  /** Reloads the page, which starts over with nobody signed in. Calls live in the page, so it waits for one to end. */
+  /** Starts over with nobody signed in, once no call runs. */
   restart: () => void
 }
 
@@ -11,7 +12,11 @@ export async function eraseThisComputer(): Promise<Erased> {
   const { callManager, settings } = window.kivo
   let call: ActiveCall | null = await callManager.getState().catch(() => null)
   let restartWanted = false
-  const restartIfFree = () => restartWanted && !isRunning(call) && location.reload()
+  function restartIfFree() {
+    if (!restartWanted || isRunning(call)) return
+    stopWatching()
+    tellPages('kivo:erased', null)
+  }
   const stopWatching = callManager.onStateChange((_delivery, next) => {
     call = next
     restartIfFree()

@@ -163,11 +163,15 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     }
   }, [])
 
+  // A removed computer knows so only once it is erased.
   useEffect(() => {
-    window.kivo.session.endReason().then(
-      ({ reason }) => setEndReason(reason),
-      () => {},
-    )
+    const ask = () =>
+      window.kivo.session.endReason().then(
+        ({ reason }) => setEndReason(reason),
+        () => {},
+      )
+    void ask()
+    return window.kivo.session.onErased(() => void ask())
   }, [signedOut])
 
   return {

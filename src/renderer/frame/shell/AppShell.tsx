@@ -86,17 +86,19 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
 
   return (
     <>
-      <NeedSourcesContext value={needSources}>
-        <OverlayHost inert={lock.locked}>
-          {closure?.status === 'closed' ? (
-            <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
-          ) : (
-            <ShellProviders shell={shell}>
-              <ShellBody shell={shell} lock={lock} onLogout={onLogout} onSessionCheck={onSessionCheck} />
-            </ShellProviders>
-          )}
-        </OverlayHost>
-      </NeedSourcesContext>
+      {!lock.erased && (
+        <NeedSourcesContext value={needSources}>
+          <OverlayHost inert={lock.locked}>
+            {closure?.status === 'closed' ? (
+              <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
+            ) : (
+              <ShellProviders shell={shell}>
+                <ShellBody shell={shell} lock={lock} onLogout={onLogout} onSessionCheck={onSessionCheck} />
+              </ShellProviders>
+            )}
+          </OverlayHost>
+        </NeedSourcesContext>
+      )}
       {lock.locked && (
         <LockScreen
           userEmail={session.user_email}

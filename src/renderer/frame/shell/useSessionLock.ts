@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
+import { resetPage } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { LockReason } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
@@ -11,11 +12,13 @@ interface SessionLock {
   reason: LockReason | null
   /** Incremented by every lock, so that pages remount and drop what they showed. */
   epoch: number
+  /** This computer was removed: behind the lock screen, no page may go on showing a client. */
+  erased: boolean
 }
 
 /** Starts the idle lock and tracks its state. `beforeOpening` is awaited before it opens. */
 export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
-  const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0 })
+  const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0, erased: false })
   const open = () => setLock((before) => ({ ...before, locked: false }))
 
   // Also after an unlock, because reads are refused during a lock.
@@ -35,9 +38,18 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
       forgetQueries()
       // After signing in again, a person whose sign-in merely ended goes on writing.
       if (reason !== 'session_ended') clearAllDrafts()
-      setLock(({ epoch }) => ({ locked: true, reason, epoch: epoch + 1 }))
+      setLock(({ epoch, erased }) => ({ locked: true, reason, epoch: epoch + 1, erased }))
     }
-    const removers = [session.onLocked((reason) => close(reason ?? null)), session.onUnlocked(() => onUnlocked())]
+    function dropAll() {
+      clearAllDrafts()
+      setLock((before) => ({ ...before, erased: true }))
+      resetPage()
+    }
+    const removers = [
+      session.onLocked((reason) => close(reason ?? null)),
+      session.onUnlocked(() => onUnlocked()),
+      session.onErased(dropAll),
+    ]
     const ignored = () => {}
     session.startIdleLock().catch(ignored)
     session.isLocked().then(({ locked, reason }) => locked && close(reason), ignored)

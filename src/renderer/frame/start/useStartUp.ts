@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { whenNoCallRuns } from '#renderer/calls/client/useActiveCall.ts'
 import { ringLines } from '#renderer/calls/ring/ringLines.ts'
+import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
 import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from '#renderer/frame/unlock/unlockKeys.ts'
@@ -102,6 +103,16 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     setRingOnly(false)
     show({ state: 'auth_required' })
   }
+
+  /** Without reloading the page, which a busy browser may leave undone while clients' data is still on it. */
+  function startOver() {
+    telnyxBridge.destroy()
+    resetPage()
+    setSession(null)
+    setRingOnly(false)
+    void checkSession()
+  }
+  usePageEvent('kivo:erased', startOver)
 
   function signedIn(flowId: string) {
     setHandledFlow(flowId)
