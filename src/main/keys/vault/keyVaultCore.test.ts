@@ -151,6 +151,25 @@ test('a rejected password leaves an open vault as it was', async () => {
   zero(vault.unwrap(copy))
 })
 
+test('keys that are open stay so when the person types a password that was reset meanwhile', async () => {
+  const { scope, held } = fakeScope('line', () => [copy])
+  const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted' })
+  await vault.unlock('right', SALT, { checkPassword: true })
+  held.set('l1', [testEntry()])
+  await vault.unlock('wrong', SALT, { checkPassword: true })
+  // They may now be stored under the new password, and the next start needs no recovery.
+  expect([vault.isOpen(), vault.needsRecovery(), vault.mayMakeKeys(), await vault.opensCopies()]).toEqual([
+    true,
+    false,
+    true,
+    true,
+  ])
+  vault.close()
+  held.set('l1', [testEntry()])
+  await vault.unlock('wrong', SALT, { checkPassword: true })
+  expect([vault.isOpen(), vault.needsRecovery()]).toEqual([false, true])
+})
+
 test('recovery ends when a copy opens, but not when the service can’t be reached', async () => {
   let copies: WrappedPrivateKey[] | 'failed' = [encryptField(testEntry().priv, wrong)]
   const vault = newVault([fakeScope('line', () => copies).scope], { verifyAccountPassword: async () => 'accepted' })

@@ -62,7 +62,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   let opened = false
   let passwordStale = false
   let passwordOutdated = false
-  /** The service had no copies to prove the password with, or withheld them from a computer that waited for approval. */
+  /** No copy could prove the password yet: the service had none, withheld them, or has those under a forgotten one. */
   let unproven = false
   /** A password change moves the copies of one practice only, so the inbox can prove a password that opens no line. */
   let shutScopes: string[] = []
@@ -141,6 +141,9 @@ export function createKeyVault(deps: KeyVaultDeps) {
   /** `checkPassword`: the person typed it, so it must be proven before anything opens. */
   async function unlock(password: string, salt: Uint8Array, { checkPassword }: { checkPassword: boolean }) {
     const closingsBefore = closeCount
+    // The keys are open already, so whoever types a password that was reset meanwhile opens nothing with it. They are
+    // stored anew under that password; otherwise the person would lose them by following the advice to type it.
+    const staysOpen = checkPassword && opened && !passwordStale
     const deriving = derive(password, salt)
     // The service's copies are fetched while the key is being derived.
     const proving = proveAll(deriving)
@@ -155,8 +158,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
       if (checkPassword) info('key_vault_password_verified', { via })
 
       keepPasswordKey(candidate, salt)
-      unproven = proof.via === null && proof.wrapped === 0
-      passwordStale = proof.via === null && (proof.wrapped > 0 || guarded.size > 0)
+      unproven = proof.via === null && (proof.wrapped === 0 || staysOpen)
+      passwordStale = proof.via === null && !staysOpen && (proof.wrapped > 0 || guarded.size > 0)
       shutScopes = proof.via ? proof.shut : []
       if (!passwordStale) guarded = new Set()
       else if (guarded.size === 0) guarded = provableKeys()
@@ -199,14 +202,14 @@ export function createKeyVault(deps: KeyVaultDeps) {
     if (!passwordKey || passwordStale) return passwordKey !== null
     const salt = saltBytes
     const { via, wrapped, failed, shut } = await proveAll(passwordKey)
+    if (via !== null && shut.length === 0 && salt === saltBytes) unproven = false
+    // The copies are older than this password, which was reset before the service gave any out.
+    if (unproven && wrapped > 0) return true
     // Another computer has stored some of the copies anew, after the password was reset.
-    if (shut.some((type) => !shutScopes.includes(type))) {
+    if (via !== null && shut.some((type) => !shutScopes.includes(type))) {
       noteOutdated(salt)
       return false
     }
-    if (via !== null && salt === saltBytes) unproven = false
-    // The copies are older than this password, which was reset before the service gave any out.
-    if (unproven && wrapped > 0) return true
     if (via === null && wrapped > 0 && !failed) noteOutdated(salt)
     return via !== null || (wrapped === 0 && !failed)
   }
