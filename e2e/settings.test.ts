@@ -46,7 +46,9 @@ test('a second computer is linked by clicks alone, with the same code on both sc
   await button(dialogOf(first), 'Remove 1 device').click()
   await button(first, 'Remove').waitFor({ state: 'detached' })
   await run(second, 'lines.refresh()').catch(() => {})
-  await expect.poll(() => run(second, 'session.endReason()'), soon).toEqual({ reason: 'device_erased' })
+  await second.getByText('This computer was removed from your practice.').waitFor()
+  // No page stays behind the lock screen.
+  await expect.poll(() => second.locator('.kivo-shell').count(), soon).toBe(0)
   expect(await run(first, 'lines.refresh()')).toHaveLength(2)
 })
 
@@ -188,4 +190,5 @@ test('an owner is led from deleting the account to closing the practice, and era
   await button(dialogOf(page), 'OK').click()
   await page.getByText('Get started with Kivo').waitFor()
   expect(await run(page, 'auth.getSession()')).toBeNull()
+  expect(await page.evaluate('location.hash')).toBe('#/')
 })

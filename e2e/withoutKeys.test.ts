@@ -1,0 +1,81 @@
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import { textFromClient } from '#standin/messages.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { launchKivo } from './support/launch.ts'
+import { signIn, type Kivo } from './support/signIn.ts'
+import { button, go, run, soon, type Service } from './support/steps.ts'
+
+const FRONT = 'willow-front'
+const MAYA = '+15035550142'
+const SHUT = 'New texts and calls on Front desk can’t be read here yet'
+const NEW_PASSWORD = 'reset password'
+
+/** The screens after a restart, with the password typed that the website has reset. */
+async function restarted(kivo: Kivo): Promise<Page> {
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const page = await kivo.screen()
+  await page.getByPlaceholder('Password').fill(NEW_PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByText('Your password changed').waitFor()
+  return page
+}
+
+function resetPassword({ world }: Service) {
+  for (const person of world.records.people) if (person.sub === 'kivo:dana') person.password = NEW_PASSWORD
+}
+
+/** Two computers of one person, each with every key. */
+async function twoComputers() {
+  const { service, kivo: first, page: one } = await atTheDesk()
+  const second = await launchKivo({ service })
+  const two = await signIn(second)
+  await two.getByText('Waiting for approval…').waitFor()
+  const [asking] = await run<{ request_id: string }[]>(one, 'deviceLinks.listPending()')
+  await run(one, `deviceLinks.approve('${asking?.request_id}', ['willow-front', 'willow-dana'])`)
+  await button(two, 'Search Ctrl+K').waitFor()
+  return { service, first, one, second, two }
+}
+
+test('a line whose key is still missing is never taken for a quiet one', async () => {
+  const { service, page } = await atTheDesk()
+  const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
+  await sams.getByText('A colleague must approve this computer').waitFor()
+  textFromClient(service.world, FRONT, { from: MAYA, body: 'I am not safe tonight' })
+
+  const asking = await run<{ request_id: string }[]>(page, 'deviceLinks.listPending()')
+  for (const { request_id } of asking) await run(page, `deviceLinks.deny('${request_id}')`)
+  await sams.getByText(SHUT).waitFor()
+  await sams.getByText(/A colleague has to approve this computer.*ask Dana what came in/).waitFor()
+  await go(sams, '/messages')
+  await sams.getByText('Kivo can’t open messages here yet').waitFor()
+  await go(sams, '/dashboard')
+  await sams.getByRole('complementary', { name: 'Now, this week and lines' }).waitFor()
+  expect(await sams.getByText(/All caught up|Nothing needs you/).count()).toBe(0)
+})
+
+test('after a forgotten password, calls work at once and two restarted computers open each other', async () => {
+  const { service, first, second } = await twoComputers()
+  resetPassword(service)
+  const [one, two] = await Promise.all([restarted(first), restarted(second)])
+
+  await button(two, 'Start without them').click()
+  await button(two, 'Continue without them').click()
+  await go(two, '/messages')
+  await two.getByText('Locked until your keys are back').waitFor()
+  expect(await run(two, `callManager.startOutbound('${FRONT}', '${MAYA}')`)).toMatchObject({ status: 'dialing' })
+  await run(two, 'callManager.end()')
+
+  await button(two, 'Bring them back').first().click()
+  await button(two, 'Send keys from another computer').click()
+  const code = await two.getByRole('img', { name: /^Code/ }).innerText()
+  await one.getByRole('region', { name: 'Your other computer asks for its keys' }).getByText(code).waitFor()
+  await button(one, 'It shows this code').click()
+  for (const page of [two, one]) {
+    await button(page, 'Search Ctrl+K').waitFor()
+    await vi.waitFor(async () => expect(await run(page, 'formsInbox.state()')).toMatchObject({ keys: 'ready' }), soon)
+  }
+})
