@@ -75,6 +75,7 @@ export const linesService = {
   ...createShutLines({
     list: lines.list,
     withoutKey: lineSyncService.withoutKey,
+    readMemberships: callFrom.listCallFromLines,
     whoIsSignedIn,
     needsApproval: linkApproval.isRequired,
     linksOf: deviceLinksService.list,

@@ -7,6 +7,8 @@ export interface ShutLinesDeps {
   list: (practiceId?: string | null) => LineRecord[]
   /** Of these lines, those whose key this computer lacks. */
   withoutKey: (lineIds: readonly string[]) => Promise<string[]>
+  /** Brings up to date which lines the person is on. */
+  readMemberships: () => Promise<unknown>
   whoIsSignedIn: WhoIsSignedIn
   needsApproval: () => boolean
   /** The devices that hold a line's key. */
@@ -14,14 +16,22 @@ export interface ShutLinesDeps {
 }
 
 /** Tells which of the person's lines nobody can read on this computer yet, and who could send their keys. */
-export function createShutLines({ list, withoutKey, whoIsSignedIn, needsApproval, linksOf }: ShutLinesDeps) {
+export function createShutLines({
+  list,
+  withoutKey,
+  readMemberships,
+  whoIsSignedIn,
+  needsApproval,
+  linksOf,
+}: ShutLinesDeps) {
   async function listShut(practiceId?: string | null): Promise<ShutLine[]> {
-    const mine = myLines(list(practiceId))
-    const shut = await withoutKey(mine.map(({ id }) => id))
+    const shut = await withoutKey(myLines(list(practiceId)).map(({ id }) => id))
     if (shut.length === 0) return []
+    // An owner sees every line, and has no key for those of others.
+    await readMemberships()
     const me = await whoIsSignedIn()
     return Promise.all(
-      mine
+      myLines(list(practiceId))
         .filter(({ id }) => shut.includes(id))
         .map(async (line) => {
           const links = await linksOf(line.id).catch(() => null)
