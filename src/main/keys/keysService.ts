@@ -198,10 +198,17 @@ async function approve(requestId: string, lineIds: readonly string[]) {
   return approved
 }
 
+/** The screens may call this before the keys are open, but not before the person has typed the right password. */
+async function reopenOther(requestId: string) {
+  if (!keyVault.canWrap()) throw new Error('VAULT_LOCKED')
+  await deviceLinks.reopenOther(requestId)
+}
+
 export const deviceLinksService = {
   ...deviceLinks,
   ...ownLink,
   approve,
+  reopenOther,
   requestInBackground: backgroundRequest.start,
   ownCode: backgroundRequest.code,
 }
