@@ -2,6 +2,7 @@ import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import type { TeamChatMessage } from '#shared/teamChat.ts'
 
 import { headOf, type MessageRow, type TeamChatStore } from './teamChatStore.ts'
@@ -27,7 +28,8 @@ export interface TeamChatDeps {
     openLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
   }
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
-  lineIds: () => string[]
+  /** Those that the person is on. */
+  lines: (practiceId: string) => Pick<LineRecord, 'id' | 'display_name'>[]
   meta: {
     get: (key: string) => string | null
     set: (key: string, value: string) => void

@@ -69,7 +69,6 @@ export interface TeamChatDraft {
 export interface TeamChatAppDeps extends TeamChatDeps {
   available: boolean
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
-  lineNames: () => { id: string; display_name: string }[]
   epochGuard: () => () => boolean
   chooseFiles: () => Promise<string[]>
   startSaving: typeof startSaving
@@ -152,8 +151,8 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     return people
   }
 
-  const lineTeams = () =>
-    deps.lineNames().map(({ id, display_name }) => ({
+  const lineTeams = ({ practiceId }: Member) =>
+    deps.lines(practiceId).map(({ id, display_name }) => ({
       thread: lineThread(id),
       kind: 'line' as const,
       name: `${(display_name || 'Line').replace(/\s+line$/i, '')} team`,
@@ -179,7 +178,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
         name,
         private: visibility === 'private',
       })),
-      ...lineTeams(),
+      ...lineTeams(me),
       ...team
         .filter(({ id }) => id !== me.sub)
         .map(({ id, name }) => ({ thread: dmThread(me.sub, id), kind: 'dm' as const, name })),
@@ -224,7 +223,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     // A thread that is no longer listed couldn't be opened, and would count for ever.
     const listed = new Set([
       ...store.channels(me.practiceId).map(({ id }) => channelThread(id)),
-      ...lineTeams().map(({ thread }) => thread),
+      ...lineTeams(me).map(({ thread }) => thread),
     ])
     for (const { thread, unread, mentions } of countThreads(me).values()) {
       if (threadKind(thread) === 'dm') total.forYou += unread

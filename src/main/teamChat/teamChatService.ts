@@ -1,7 +1,6 @@
 import { getFromStorage, putToStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
-import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
@@ -15,7 +14,9 @@ import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { myLines } from '#shared/lines.ts'
 
 import type { Member } from './teamChatContext.ts'
 import { createTeamChat } from './teamChatCore.ts'
@@ -27,8 +28,6 @@ async function member(): Promise<Member | null> {
   const member = await currentMember()
   return member && { ...member, isCurrent }
 }
-
-const lines = createLinesStore(getDb)
 
 export const teamChat = createTeamChat({
   available: kivoConfig.practiceScope,
@@ -42,8 +41,7 @@ export const teamChat = createTeamChat({
     openLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
   },
   fields: { encryptFieldFor, decryptFieldFor },
-  lineIds: lines.ids,
-  lineNames: lines.list,
+  lines: (practiceId) => myLines(linesService.list(practiceId)),
   epochGuard: sessionEpoch.guard,
   meta,
   store: createTeamChatStore(getDb),

@@ -232,7 +232,7 @@ export function createTeamSync(deps: TeamChatDeps) {
       cursor = page.more && last ? (page.next ?? cursorAt(last)) : null
       if (!page.more) removeUnlisted(run, { practiceId, from }, listed)
     }
-    for (const lineId of deps.lineIds()) {
+    for (const { id: lineId } of deps.lines(practiceId)) {
       const page = await fetchPage(run, linePath(lineId, '/team'), 100, null)
       if (!me.isCurrent()) return run
       if ('status' in page) continue
@@ -252,7 +252,7 @@ export function createTeamSync(deps: TeamChatDeps) {
     async syncAll(me: Member): Promise<SyncRun> {
       const run: SyncRun = { changes: 0, isComplete: true }
       await syncFeed(me, run)
-      for (const lineId of deps.lineIds()) if (me.isCurrent()) await syncLine(me, run, lineId)
+      for (const { id } of deps.lines(me.practiceId)) if (me.isCurrent()) await syncLine(me, run, id)
       return run
     },
     forget: (messageId: string): void => {

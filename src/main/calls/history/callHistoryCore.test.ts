@@ -127,19 +127,21 @@ test('a ring that a colleague answers is no missed call here; one that was answe
 const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
 
 test.each([
-  { why: 'is stored at once', answer: gives(done), by: 'Sam' },
+  { why: 'is stored at once', answer: gives(done), by: 'Sam', marked: true },
   { why: 'on an answered call changes nothing', answer: refuses(409, 'NOT_DONEABLE') },
   { why: 'on an old server', answer: { status: 404, data: null }, error: 'doesn’t support' },
+  { why: 'on a line that was given up holds on this computer', answer: refuses(404, 'LINE_NOT_FOUND'), marked: true },
   { why: 'on an unknown call', answer: refuses(404, 'CALL_NOT_FOUND'), error: 'Couldn’t mark it done' },
-  { why: 'whose answer is lost is read back', answer: lost, readBack: page(done), by: 'Sam' },
+  { why: 'whose answer is lost is read back', answer: lost, readBack: page(done), by: 'Sam', marked: true },
   { why: 'that never arrived', answer: lost, readBack: page({ done: null }), error: 'Couldn’t mark it done' },
   { why: 'that can’t be read back', answer: lost, readBack: lost, error: 'can’t tell' },
-])('Done $why', async ({ answer, readBack = lost, by = null, error = 'succeeded' }) => {
+])('Done $why', async ({ answer, readBack = lost, by = null, marked = false, error = 'succeeded' }) => {
   const { service, routes } = setUp()
   Object.assign(routes, { 'POST /lines/l/calls/c/done': answer, [HISTORY]: readBack })
   const result = await service.setDoneOnServer('l', 'c', 'done')
   expect(result.ok ? 'succeeded' : result.error).toContain(error)
-  expect(service.getCall('c')?.done_by_name).toBe(by)
+  const call = service.getCall('c')
+  expect([call?.done_by_name, call?.done_at != null]).toEqual([by, marked])
 })
 
 test('a crisis takes only known reasons, and stays handled when the undo comes too late', async () => {

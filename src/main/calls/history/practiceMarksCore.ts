@@ -16,13 +16,15 @@ export interface PracticeMarksDeps {
   history: Pick<CallHistoryStore, 'get'>
   readBack: ReadBack
   changed: (lineId: string) => void
+  now: () => number
   warn: LogEvent
 }
 
 interface Mark {
   path: string
-  /** Where the service's answer carries the mark. */
+  /** Where the service's answer carries the mark, and in it the time. */
   key: string
+  at: string
   column: 'crisis_handled_at' | 'done_at' | 'allowed_at'
   columnsOf: (source: Record<string, unknown>) => Record<string, string | number | null> | null
   failed: string
@@ -36,6 +38,7 @@ const failure = (error: string) => ({ ok: false, error }) as const
 export const CRISIS_HANDLED: Mark = {
   path: 'crisis-handled',
   key: 'crisis_handled',
+  at: 'handled_at',
   column: 'crisis_handled_at',
   columnsOf: crisisHandledColumns,
   failed: 'Couldn’t mark it handled. Try again.',
@@ -45,6 +48,7 @@ export const CRISIS_HANDLED: Mark = {
 export const DONE: Mark = {
   path: 'done',
   key: 'done',
+  at: 'done_at',
   column: 'done_at',
   columnsOf: callDoneColumns,
   failed: 'Couldn’t mark it done. Try again.',
@@ -55,6 +59,7 @@ export const DONE: Mark = {
 export const NOT_SPAM: Mark = {
   path: 'allow',
   key: 'allowed',
+  at: 'at',
   column: 'allowed_at',
   columnsOf: (source) => allowedColumns({ allowed: source.allowed }),
   failed: 'Couldn’t save that. Try again.',
@@ -81,9 +86,12 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
     const path = linePath(lineId, `/calls/${idInPath(callId)}/${mark.path}`)
     const answer = await request(path, undo ? { method: 'DELETE' } : { method: 'POST', body })
 
-    if (answer.outcome === 'done') {
+    // Nobody else keeps the calls of a line that was given up, so the mark holds on this computer.
+    const isGone = errorCodeIn(answer.data) === 'LINE_NOT_FOUND'
+    if (answer.outcome === 'done' || isGone) {
       try {
-        const columns = mark.columnsOf(undo ? { [mark.key]: null } : recordOf(answer.data))
+        const own = { [mark.key]: { ...recordOf(body), [mark.at]: new Date(deps.now()).toISOString() } }
+        const columns = mark.columnsOf(undo ? { [mark.key]: null } : isGone ? own : recordOf(answer.data))
         if (columns && isCurrent()) calls.setColumns(callId, columns)
       } catch (error) {
         warn('call_mark_store_failed', { mark: mark.key, error: shortError(error) })

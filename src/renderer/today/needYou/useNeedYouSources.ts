@@ -15,10 +15,10 @@ import { buildNeedYou } from './buildNeedYou.ts'
 import { needCounts } from './needYouRow.ts'
 import { useCatchUp } from './useCatchUp.ts'
 
-type LinesOfShell = Pick<ShellProps, 'lines' | 'linesStatus' | 'onLinesChanged'>
+type LinesOfShell = Pick<ShellProps, 'admin' | 'lines' | 'knownLines' | 'linesStatus' | 'onLinesChanged'>
 
 /** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
-export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesOfShell) {
+export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLinesChanged }: LinesOfShell) {
   const { kivo } = window
   const calls = useRecentCalls(LIVE)
   const voicemails = useLoad({
@@ -52,29 +52,34 @@ export function useNeedYouSources({ lines, linesStatus, onLinesChanged }: LinesO
   })
 
   const now = useNow().getTime()
-  const rows = useMemo(
-    () =>
-      buildNeedYou({
-        calls: calls.data ?? [],
-        voicemails: voicemails.data ?? [],
-        callbacks: callbacks.data ?? [],
-        optOuts: optOuts.data ?? [],
-        conversations: conversations.data?.values() ?? [],
-        ...journeys.data,
-        secureChats: secureChats.sessions,
-        now,
-      }),
-    [
-      calls.data,
-      voicemails.data,
-      callbacks.data,
-      optOuts.data,
-      conversations.data,
-      journeys.data,
-      secureChats.sessions,
+  const rows = useMemo(() => {
+    // Whoever was taken off a line sees it no more, and its clients wait for others. What a line that was given up has
+    // left undone stays with those who run the practice.
+    const left = new Set(admin ? [] : knownLines.flatMap(({ id, gone }) => (gone ? [id] : [])))
+    const ofMine = <Row extends { line_id: string | null }>(all: Iterable<Row> = []) =>
+      [...all].filter(({ line_id }) => !left.has(line_id ?? ''))
+    return buildNeedYou({
+      calls: ofMine(calls.data),
+      voicemails: ofMine(voicemails.data),
+      callbacks: ofMine(callbacks.data),
+      optOuts: ofMine(optOuts.data),
+      conversations: ofMine(conversations.data?.values()),
+      ...journeys.data,
+      secureChats: secureChats.sessions,
       now,
-    ],
-  )
+    })
+  }, [
+    admin,
+    knownLines,
+    calls.data,
+    voicemails.data,
+    callbacks.data,
+    optOuts.data,
+    conversations.data,
+    journeys.data,
+    secureChats.sessions,
+    now,
+  ])
 
   const unknownLines = { loading: false, failed: true, stale: false, reload: onLinesChanged }
   const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp, shutLines]
