@@ -1,4 +1,5 @@
 import { checkOfflineLimit } from '#main/core/api/offlineLimit.ts'
+import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { updateRequired } from '#main/core/api/updateRequired.ts'
 import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { notify, setBadge } from '#main/core/desktop/notify.ts'
@@ -42,6 +43,7 @@ export const systemHandlers: HandlersOf<Core> = {
     return computerTroubles.list()
   },
   HEALTH_REPAIR_DATABASE: () => repairDatabase(),
+  HEALTH_CLOCK_OFFSET: () => serviceClock.offsetMs(),
 
   SETTINGS_GET_SNAPSHOT: () => settingsService.getSnapshot(),
   SETTINGS_SET_BRAND_COLOR: ({ hex }) => settingsService.setBrandColor(hex ?? null),

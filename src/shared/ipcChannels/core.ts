@@ -105,6 +105,8 @@ export const computerHealth = {
   /** Resolves with what is still wrong. */
   recheck: call('HEALTH_RECHECK').gives<ComputerTrouble[]>('a fault of this computer can be why nobody can sign in'),
   repairDatabase: call('HEALTH_REPAIR_DATABASE').gives<void>('it does nothing unless the database is damaged'),
+  /** How far the service's clock is ahead of this computer's, in milliseconds. */
+  clockOffset: call('HEALTH_CLOCK_OFFSET').gives<number>(),
   onChange: push('computer-health', payloadOnly<ComputerTrouble[]>),
 }
 

@@ -5,7 +5,7 @@ import { dots } from '#shared/words.ts'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { CRISIS_REASON_WORDS, CRISIS_UNDO_WINDOW_MS } from './useCrisisHandled.ts'
+import { CRISIS_REASON_WORDS, useUndoUntil } from './useCrisisHandled.ts'
 
 export interface HandledNoteProps {
   at: number
@@ -16,12 +16,13 @@ export interface HandledNoteProps {
 }
 
 export function HandledNote({ at, by, reason, now, onUndo }: HandledNoteProps) {
+  const canUndo = useUndoUntil(at, now) !== null
   const when = dayOffset(at, now) >= 0 ? timeLabel(at) : `${dayLabel(at, now)} ${timeLabel(at)}`
   return (
     <p className="kivo-handled-note" role="status">
       <CheckCircleIcon size={16} />
       <span>{dots(`${by ? `Handled by ${by}` : 'Handled'}, ${when}`, reason && CRISIS_REASON_WORDS[reason])}</span>
-      {onUndo && now - at < CRISIS_UNDO_WINDOW_MS && <LinkButton onClick={onUndo}>Undo</LinkButton>}
+      {onUndo && canUndo && <LinkButton onClick={onUndo}>Undo</LinkButton>}
     </p>
   )
 }

@@ -1,11 +1,20 @@
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
 import type { CrisisReason } from '#shared/callHistory.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { useToast } from '#ui/useToast.ts'
 
 /** The service refuses an undo after ten minutes; a screen's clock may be up to a minute old. */
-export const CRISIS_UNDO_WINDOW_MS = 9 * MINUTE_MS
+const CRISIS_UNDO_WINDOW_MS = 9 * MINUTE_MS
+
+/** Until when the mark can be undone, by this computer's clock, which may be wrong; null once it is too late. */
+export function useUndoUntil(handledAt: number, now: number): number | null {
+  const load = () => window.kivo.computerHealth.clockOffset()
+  const { data: offset = 0 } = useLoad({ key: ['calls', 'clockOffset'], load })
+  const until = handledAt - offset + CRISIS_UNDO_WINDOW_MS
+  return now < until ? until : null
+}
 
 export interface CrisisCall {
   lineId: string

@@ -1,6 +1,6 @@
 import './crisisBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
-import { CRISIS_UNDO_WINDOW_MS, useCrisisHandled } from '#renderer/calls/crisis/useCrisisHandled.ts'
+import { useCrisisHandled, useUndoUntil } from '#renderer/calls/crisis/useCrisisHandled.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -27,9 +27,9 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
   const { id: callId, line_id: lineId, created_at: at, crisis_handled_at: handledAt, duration_s: seconds } = call
   const callThem = useCallBack(lineId, call.from_number)
   const { undo } = useCrisisHandled()
+  const undoUntil = useUndoUntil(handledAt ?? 0, now)
 
   if (handledAt) {
-    const undoUntil = handledAt + CRISIS_UNDO_WINDOW_MS
     return (
       <section className="kivo-crisis-block" aria-label="Crisis handled">
         <p className="kivo-crisis-block__meta">
@@ -37,7 +37,7 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
         </p>
         <h3 className="kivo-crisis-block__title">{handledHeading(call)}</h3>
         <p>{COPY.handledText}</p>
-        {now < undoUntil && (
+        {undoUntil !== null && (
           <div className="kivo-crisis-block__actions">
             <LinkButton onClick={() => undo({ lineId, callId, onChanged })}>Undo</LinkButton>
             <span className="kivo-crisis-block__meta">Undo is open until {timeLabel(undoUntil)}</span>
