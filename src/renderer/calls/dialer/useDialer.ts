@@ -24,6 +24,8 @@ export function useDialer(lineIds: readonly string[]) {
   const toast = useToast()
   const [requested, setRequested] = useState(false)
   const [number, setNumber] = useState('')
+  /** The line that this opening came with, which says nothing about the next call. */
+  const [suggested, setSuggested] = useState<string | null>(null)
   const [calling, setCalling] = useState(false)
   const [emergencyError, setEmergencyError] = useState<string | null>(null)
   /** What the open dialer is dialling. */
@@ -34,7 +36,7 @@ export function useDialer(lineIds: readonly string[]) {
     dialling.current = null
     setCalling(false)
     setNumber(dialerText(opening.number))
-    if (opening.lineId) chosenLine.set(opening.lineId)
+    setSuggested(opening.lineId)
     setRequested(true)
   })
 
@@ -42,7 +44,8 @@ export function useDialer(lineIds: readonly string[]) {
   const lines = useCallFromLines(lineIds, false, requested)
   const emergencyLines = useCallFromLines(lineIds, true, requested)
   const offered = code ? emergencyLines : lines
-  const lineId = dialerDefaultLine(offered ?? [], useStore(chosenLine))?.id ?? null
+  const chosen = useStore(chosenLine)
+  const lineId = dialerDefaultLine(offered ?? [], suggested ?? chosen)?.id ?? null
   const canCall = lineId !== null && number.trim() !== ''
 
   async function call() {
@@ -79,7 +82,10 @@ export function useDialer(lineIds: readonly string[]) {
     calling,
     emergencyError,
     setNumber,
-    chooseLine: (id: string) => chosenLine.set(id),
+    chooseLine: (id: string) => {
+      setSuggested(null)
+      chosenLine.set(id)
+    },
     call: () => void call(),
     close: () => {
       setRequested(false)

@@ -76,7 +76,7 @@ function useActions(
 
   switch (row.kind) {
     case 'callback':
-      return { action: phone && button('Call back', () => openDialer(phone)), hoverActions: text }
+      return { action: phone && button('Call back', () => openDialer(phone, row.lineId)), hoverActions: text }
     case 'crisis':
     case 'missed':
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }
