@@ -95,8 +95,8 @@ export function createCurrentCall({ card, now, info, warn, ...deps }: CurrentCal
 
   function showOnCard({ status, direction, held }: ActiveCall, before: CallStatus, reason?: string): void {
     const view = card.currentView()
-    if (status === 'failed' && before === 'connecting' && view === 'inbound') card.showFailure(COULD_NOT_CONNECT)
-    else if (status === 'failed' && direction === 'outbound' && view === 'outbound')
+    const showsAttempt = direction === 'outbound' ? view === 'outbound' : before === 'connecting' && view === 'inbound'
+    if (status === 'failed' && showsAttempt)
       card.showFailure(reason ? `${COULD_NOT_CONNECT}. ${reason}` : COULD_NOT_CONNECT)
     else if (isFinished(status)) card.dismiss()
     else if (status === 'connecting') card.updateControls({ status })

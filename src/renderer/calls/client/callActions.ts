@@ -12,6 +12,7 @@ const INVITE_WAIT_MS = 6000
 const ANSWER_TIMEOUT_MS = 15_000
 /** Without a socket the SDK keeps a request for ever. */
 const HOLD_TIMEOUT_MS = 10_000
+const NO_MICROPHONE = 'This computer has no working microphone.'
 /** The browser's name for the microphone that the system has chosen. */
 const DEFAULT_DEVICE = 'default'
 
@@ -19,15 +20,15 @@ const DEFAULT_DEVICE = 'default'
 export function createCallActions(legs: CallLegs, watch: Watch) {
   const serially = createQueue()
 
-  /** True only once there is audio. */
-  async function answer(callId: string): Promise<boolean> {
+  /** Resolves once there is audio, or with the reason why there is none, if it is known. */
+  async function answer(callId: string): Promise<{ ok: boolean; reason?: string }> {
     await watch.until(() => legs.of(callId), INVITE_WAIT_MS)
     const leg = legs.of(callId)
     if (!leg) {
       trace('answer_no_invite')
-      return false
+      return { ok: false }
     }
-    if (leg.connected) return true
+    if (leg.connected) return { ok: true }
 
     const traceStep = (event: string) => trace(event, { call_id: leg.call.id, state: leg.call.state })
     const [microphone, call] = [await openMicrophone(), await readActiveCall()]
@@ -36,7 +37,7 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     if (!microphone || !isDue) {
       microphone?.getTracks().forEach((track) => track.stop())
       traceStep('answer_not_answerable')
-      return false
+      return { ok: false, ...(!microphone && { reason: NO_MICROPHONE }) }
     }
     traceStep('answer')
     leg.engaged = true
@@ -45,7 +46,7 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     traceStep(leg.connected ? 'answer_connected' : 'answer_failed')
     // It could still connect later, with an open microphone and no card.
     if (!leg.connected) legs.hangUp(leg)
-    return leg.connected
+    return leg.connected ? { ok: true } : { ok: false, ...(leg.failure && { reason: leg.failure }) }
   }
 
   /** The provider takes a moment to hold a call, while the card says "On hold" at once. */

@@ -208,7 +208,8 @@ describe('ringing and answering', () => {
     const leg = await invite('own:a', MAYA)
     microphone.pluggedIn = false
     await press('answer')
-    expect([active()?.status, leg.state]).toEqual(['failed', 'ringing'])
+    expect(active()).toMatchObject({ status: 'failed', reason: 'This computer has no working microphone.' })
+    expect(leg.state).toBe('ringing')
   })
 })
 

@@ -15,10 +15,10 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
   const { callManager } = window.kivo
 
   async function answer(callId: string) {
-    const answered = await client.answer(callId)
+    const { ok, reason } = await client.answer(callId)
     const call = await readActiveCall()
     if (call?.id === callId && call.status === 'connecting')
-      await callManager.updateStatus(answered ? 'active' : 'failed', undefined, callId)
+      await callManager.updateStatus(ok ? 'active' : 'failed', reason, callId)
   }
 
   async function hold(callId: string) {

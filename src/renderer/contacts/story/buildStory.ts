@@ -176,7 +176,8 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const replaced = new Set([crisisInBlock, ...messages.map(({ call_id }) => call_id)])
 
   const callRows = calls
-    .filter(({ id }) => !replaced.has(id))
+    // A call that never left the computer is nothing that happened with the client.
+    .filter((call) => !replaced.has(call.id) && (call.direction === 'inbound' || reachesCaller(call)))
     .map((call): StoryRow => {
       const words = callWords(call, whoUses(remoteNumber(call)), lineName(call.line_id))
       const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
