@@ -13,6 +13,8 @@ import { Dialer } from './Dialer.tsx'
 import { useDialer, type DialerState } from './useDialer.ts'
 
 const AFTER_CALL_MS = 3000
+/** The card of a running call, with its distance from the window's edge. */
+const CARD_ROOM = '192px'
 
 /** "ending" lasts a moment after a call, while the card may still say how it ended. */
 type CallPhase = 'none' | 'ringing' | 'running' | 'emergency' | 'ending'
@@ -35,6 +37,17 @@ function useCallPhase(): CallPhase {
   return phase
 }
 
+/** The card floats over the window's corner, where the buttons of sheets and messages are. */
+function useRoomForCard(phase: CallPhase) {
+  const isShown = phase !== 'none'
+  useEffect(() => {
+    if (!isShown) return
+    const { style } = document.documentElement
+    style.setProperty('--kivo-call-room', CARD_ROOM)
+    return () => void style.removeProperty('--kivo-call-room')
+  }, [isShown])
+}
+
 /** The dialer gives way to a call's card, but nothing short of a running emergency call keeps anyone from dialling one. */
 function useDialerShows({ requested, code }: DialerState, phase: CallPhase): boolean {
   const free = phase === 'ringing' || phase === 'ending'
@@ -53,6 +66,7 @@ export function CallOverlay({
   const lineIds = useMemo(() => lines.map(({ id }) => id), [lines])
   const dialer = useDialer(lineIds)
   const phase = useCallPhase()
+  useRoomForCard(phase)
   const dialerShows = useDialerShows(dialer, phase)
   const [abroad, setAbroad] = useState<PageEvents['kivo-call-not-allowed'] | null>(null)
   usePageEvent('kivo-call-not-allowed', setAbroad)
