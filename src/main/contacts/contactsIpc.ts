@@ -1,9 +1,8 @@
 import { z } from 'zod'
 
-import { getDb } from '#main/core/database/db.ts'
-import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { requireSession } from '#main/core/session/currentSession.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { E164_RE } from '#shared/contactPayments.ts'
 import { isDay } from '#shared/day.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
@@ -15,7 +14,7 @@ import { personIdSchema } from './payments/contactPaymentsIpc.ts'
 /** The practice, and the line whose feed carries changes to the other computers. */
 async function feedTarget(argument: unknown) {
   const { token, practiceId } = await requireSession()
-  const lineId = textOrNull(recordOf(argument).lineId) ?? createLinesStore(getDb).ids()[0]
+  const lineId = textOrNull(recordOf(argument).lineId) ?? currentLineIds()[0]
   return { practiceId, syncContext: lineId ? { lineId, token } : undefined }
 }
 

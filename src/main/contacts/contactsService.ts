@@ -4,7 +4,6 @@ import { apiClient } from '#main/core/api/apiClient.ts'
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { getDb } from '#main/core/database/db.ts'
-import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { contactEvents, contactNameFor, reconcileContacts, syncTeamChat } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
@@ -15,6 +14,7 @@ import { currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
+import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
@@ -71,7 +71,7 @@ const reconcile = createReconcileContacts({
   isOpen: () => practiceScope() && practiceKeys.ready(),
   people,
   syncTeamChat: syncTeamChat.run,
-  lineIds: createLinesStore(getDb).ids,
+  lineIds: currentLineIds,
   appointments: linesService.getSchedulingAppointments,
   chatVisitors,
   now,

@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto'
 import { getFromStorage, putToStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
-import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
@@ -14,6 +13,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache, lineKeyManager } from '#main/keys/keysService.ts'
+import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 
@@ -34,7 +34,7 @@ export const secureChatService = createSecureChat({
   getFromStorage,
   store: createSecureChatStore(getDb),
   practice,
-  lineIds: createLinesStore(getDb).ids,
+  lineIds: currentLineIds,
   linePublicKey: (lineId) => lineKeyCache.getKeypair(lineId)?.publicKey ?? null,
   openSealedBytesForLine,
   verifyPassword: lineKeyManager.verifyPassword,
