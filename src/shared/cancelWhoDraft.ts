@@ -1,5 +1,6 @@
 // What the cancel dialog edits. Apart from cancelWho.ts, so that the screens don't load its schema.
-import { dayOf, isDay, MINUTE_MS } from './day.ts'
+import { dayOf, MINUTE_MS } from './day.ts'
+import { editedInstant, wallTimeOf } from './wallClock.ts'
 
 /** How far "when they asked" may lie ahead of this computer's clock. */
 export const CANCEL_WHO_SKEW_MS = MINUTE_MS
@@ -36,27 +37,13 @@ export interface CancelWhoDraft {
   moment?: number
 }
 
-export const localParts = (at: number) => ({ date: dayOf(at), time: new Date(at).toTimeString().slice(0, 5) })
-
-/** NaN for a day or time that doesn't exist. */
-const fromLocalParts = (date: string, time: string): number =>
-  isDay(date) && /^([01]\d|2[0-3]):[0-5]\d$/.test(time) ? new Date(`${date}T${time}`).getTime() : Number.NaN
-
-/** Unchanged fields give back the moment they came from: when clocks go back, one hour reads the same twice. */
-export function editedMoment(date: string, time: string, original: number | undefined): number {
-  const shown = original === undefined ? null : localParts(original)
-  return original !== undefined && shown?.date === date && shown.time === time
-    ? Math.floor(original / MINUTE_MS) * MINUTE_MS
-    : fromLocalParts(date, time)
-}
-
-export const maxCancelWhoDate = (now: number): string => localParts(now).date
+export const maxCancelWhoDate = (now: number): string => dayOf(now)
 
 export function initialCancelWho(now: number, suggestedAt?: number | string | null): CancelWhoDraft {
   const suggested = typeof suggestedAt === 'string' ? Date.parse(suggestedAt) : (suggestedAt ?? 0)
   const prefilled = suggested > 0 && suggested <= now + CANCEL_WHO_SKEW_MS
   const moment = prefilled ? Math.min(suggested, now) : now
-  return { who: null, ...localParts(moment), rescheduled: false, prefilled, moment }
+  return { who: null, ...wallTimeOf(moment), rescheduled: false, prefilled, moment }
 }
 
 export function cancelWhoPayload(
@@ -66,7 +53,7 @@ export function cancelWhoPayload(
 ): { ok: true; value: CancelWho } | { ok: false; error: string } {
   if (!who) return { ok: false, error: CANCEL_WHO_COPY.needWho }
   if (who === 'practice') return { ok: true, value: { cancel_source: who, rescheduled } }
-  const asked = editedMoment(date, time, moment)
+  const asked = editedInstant({ date, time }, moment)
   if (Number.isNaN(asked)) return { ok: false, error: CANCEL_WHO_COPY.needTime }
   if (asked > now + CANCEL_WHO_SKEW_MS) return { ok: false, error: CANCEL_WHO_COPY.future }
   const bookedMinute = Math.floor(Date.parse(bookedAt ?? '') / MINUTE_MS) * MINUTE_MS

@@ -8,7 +8,10 @@ export const DAY_MS = 24 * HOUR_MS
 export const startOfDay = (at: number): number => new Date(at).setHours(0, 0, 0, 0)
 
 /** Calendar days from now to that time: -1 is yesterday, 1 is tomorrow. */
-export const dayOffset = (at: number, now: number): number => Math.round((startOfDay(at) - startOfDay(now)) / DAY_MS)
+export const dayOffset = (at: number, now: number, zone?: string | null): number =>
+  zone
+    ? (Date.parse(dayOf(at, zone)) - Date.parse(dayOf(now, zone))) / DAY_MS
+    : Math.round((startOfDay(at) - startOfDay(now)) / DAY_MS)
 
 /** The same time on the clock, whole calendar days later. */
 export function addDays(at: number, days: number): number {
@@ -121,16 +124,30 @@ export function timeLabel(at: number, zone?: string): string {
   return `${hour % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hour < 12 ? 'am' : 'pm'}`
 }
 
-/** A time on the clock of that zone: "5:00 pm", and "5:00 pm PST" where this computer's clock shows another time. */
-export function timeInZone(at: number, zone: string): string {
-  const time = timeLabel(at, zone)
-  if (time === timeLabel(at)) return time
-  return formatDate(at, 'zonedClock', zone).replace(/[AP]M/, (half) => half.toLowerCase())
+/** "PST" where that zone's clock shows another time than this computer's, else empty. */
+export function zoneIfOther(at: number, zone: string | null | undefined): string {
+  if (!zone || timeLabel(at, zone) === timeLabel(at)) return ''
+  return formatDate(at, 'zonedClock', zone).replace(/^.*?[AP]M /, '')
 }
+
+/**
+ * A time on the clock of that zone: "5:00 pm", and "5:00 pm PST" where this computer's clock shows another time. While the
+ * zone isn't known, this computer's.
+ */
+export const timeInZone = (at: number, zone: string | null | undefined): string =>
+  `${timeLabel(at, zone ?? undefined)} ${zoneIfOther(at, zone)}`.trimEnd()
+
+/** "10:00 am PST" beside a time on this computer's clock; empty where the two clocks agree. */
+export const otherClock = (at: number, zone: string | null | undefined): string =>
+  zoneIfOther(at, zone) && timeInZone(at, zone)
 
 /** "Tue Mar 4, 2:30 pm" */
 export const apptLabel = (at: number, zone?: string): string =>
   `${formatDate(at, 'shortWeekday', zone)} ${formatDate(at, 'monthDay', zone)}, ${timeLabel(at, zone)}`
+
+/** The same on the screens of a practice, which name a zone that isn't this computer's: "Tue Mar 4, 2:30 pm PST". */
+export const apptInZone = (at: number, zone: string | null | undefined): string =>
+  `${apptLabel(at, zone ?? undefined)} ${zoneIfOther(at, zone)}`.trimEnd()
 
 /** "Today 9:05 am", "Tue 9:05 am" within the last six days, else "Mar 3". */
 export function shortWhen(at: number, now: number): string {

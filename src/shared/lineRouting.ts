@@ -1,6 +1,7 @@
-import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime } from './day.ts'
+import { addDay, dayOf, formatDate, minutesOfTime, timeOfMinutes } from './day.ts'
 import { DAY_KEYS, type DayKey, type PracticeHours } from './practiceHours.ts'
-import { oneOf } from './read.ts'
+import { oneOf, recordOf, textOf, textOrNull } from './read.ts'
+import { instantOf } from './wallClock.ts'
 
 const MODES = ['ring', 'ai', 'voicemail', 'forward'] as const
 export type CallFlowMode = (typeof MODES)[number]
@@ -71,6 +72,9 @@ function localParts(at: number, zone: string | null | undefined): { day: DayKey;
   return { day: weekdayOf(date), date, minute: minutesOfTime(formatDate(at, 'clock24', known)) }
 }
 
+/** The day that it is for the practice. */
+export const practiceToday = (hours: PracticeHours, now: number): string => localParts(now, hours.timezone).date
+
 const rangesOnDate = (hours: PracticeHours, date: string) =>
   hours.closed_days.some((closed) => closed.date === date) ? [] : (hours.weekly[weekdayOf(date)] ?? [])
 
@@ -83,16 +87,6 @@ const openByClock = (hours: PracticeHours, { date, minute }: { date: string; min
 
 export const practiceOpen = (hours: PracticeHours, at: number): boolean =>
   openByClock(hours, localParts(at, hours.timezone))
-
-/** The instant at which a zone's clock shows that date and minute. The second pass covers days when clocks change. */
-function zonedInstant(date: string, minute: number, zone: string | null | undefined): number {
-  const guess = Date.parse(date) + minute * MINUTE_MS
-  function offsetAt(at: number) {
-    const wall = localParts(at, zone)
-    return Date.parse(wall.date) + wall.minute * MINUTE_MS - at
-  }
-  return guess - offsetAt(guess - offsetAt(guess))
-}
 
 export interface HoursChange {
   at: number
@@ -115,7 +109,7 @@ export function nextChange(hours: PracticeHours | null, now: number): HoursChang
     for (const minute of [...candidates].filter((one) => one < MINUTES_A_DAY).toSorted((a, b) => a - b)) {
       // Converting between zones is the slow part, so it is left for the times that could be a change.
       if (openByClock(hours, { date, minute }) === open) continue
-      const at = zonedInstant(date, minute, hours.timezone)
+      const at = instantOf({ date, time: timeOfMinutes(minute) }, knownZone(hours.timezone))
       if (at > now && practiceOpen(hours, at) !== open) return { at, open: !open }
     }
   }
@@ -188,7 +182,14 @@ export function onPracticeHours(
 
 export interface RouteNow extends Route {
   open: boolean
-  source: 'closure' | 'hours' | 'schedule' | 'default'
+  source: 'forward' | 'closure' | 'hours' | 'schedule' | 'default'
+}
+
+/** The line-only build forwards a line for a few days, whatever else its rule says. Without an end, that is over. */
+export function temporaryForward(rule: ForwardingRule | null | undefined, now: number) {
+  const { forward_to, starts_at, ends_at } = recordOf(rule?.temporary_forward)
+  const [to, until] = [textOrNull(forward_to), Date.parse(textOf(ends_at))]
+  return to && until > now && !(Date.parse(textOf(starts_at)) > now) ? { to, until } : null
 }
 
 export interface RoutedLine {
@@ -199,6 +200,9 @@ export interface RoutedLine {
 
 /** What happens to a call at that moment. Without practice hours, every hour counts as open. */
 export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: number): RouteNow {
+  const away = temporaryForward(line.forwarding_rule, now)
+  if (away) return { ...routeOf('forward', away.to), open: true, source: 'forward' }
+
   const closure = activeClosure(line.closure, now)
   if (closure) return { ...routeOf(closure.mode, closure.forward_to), open: false, source: 'closure' }
 

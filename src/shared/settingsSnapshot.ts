@@ -1,3 +1,4 @@
+import { validTz } from './booking.ts'
 import { normalizeBrandColor } from './brand.ts'
 import { storedPoweredBy } from './poweredBy.ts'
 import { recordOf, textOf, textOrNull } from './read.ts'
@@ -15,7 +16,8 @@ export function readSettingsSnapshot(value: unknown) {
     },
     practice: {
       role: textOrNull(practice.role),
-      timezone: textOrNull(practice.timezone),
+      /** Null until one is chosen, or if this computer doesn't know the stored one. */
+      timezone: validTz(practice.timezone) ? practice.timezone : null,
       practice_slug: textOrNull(practice.practice_slug),
       organization_name: textOf(practice.organization_name),
       organization_logo_url: textOrNull(practice.organization_logo_url),

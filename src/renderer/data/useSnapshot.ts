@@ -1,4 +1,6 @@
+import { dayOf, MINUTE_MS } from '#shared/day.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { useLoad } from './useLoad.ts'
 
@@ -15,3 +17,15 @@ export const useSnapshot = () =>
 
 /** The practice's clock, which may differ from this computer's. Null until the practice has chosen a time zone. */
 export const readPracticeZone = async (): Promise<string | null> => (await readSnapshot()).practice.timezone
+
+const useSteadySnapshot = () => useLoad({ key: SNAPSHOT_KEY, load: readSnapshot, freshMs: 10 * MINUTE_MS })
+
+/** The same for what only shows times: null also while it isn't known. Read anew at most every ten minutes. */
+export const usePracticeZone = (): string | null => useSteadySnapshot().data?.practice.timezone ?? null
+
+/** The day that it is for the practice, "YYYY-MM-DD"; this computer's until `isKnown`. */
+export function usePracticeDay(): { today: string; isKnown: boolean } {
+  const now = useNow().getTime()
+  const { data, failed } = useSteadySnapshot()
+  return { today: dayOf(now, data?.practice.timezone ?? undefined), isKnown: !!data || failed }
+}

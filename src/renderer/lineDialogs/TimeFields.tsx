@@ -1,7 +1,8 @@
 import { Input, Select, Tooltip } from 'antd'
 
-import { dayOf, formatDate } from '#shared/day.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
 import { capitalize } from '#shared/words.ts'
 // Days, times and spans of time in the line dialogs.
 import { Labelled } from '#ui/Field.tsx'
@@ -48,16 +49,20 @@ export const TimeField = ({ label, value, whenEmpty, onChange }: TimeFieldProps)
   />
 )
 
-/** A date and time on this computer's clock, stored as ISO 8601 or empty. */
+/** A date and time on the practice's clock, stored as ISO 8601 or empty. */
 export function Moment({ label, value, onChange }: { label: string; value: string; onChange: (iso: string) => void }) {
+  const zone = usePracticeZone()
   const at = Date.parse(value)
+  const name = labelInZone(label, zone, at)
   return (
-    <Labelled label={label}>
+    <Labelled label={name}>
       <Input
+        // The zone may arrive after the field, which keeps what is half typed to itself.
+        key={zone}
         type="datetime-local"
-        aria-label={label}
-        defaultValue={at ? `${dayOf(at)}T${formatDate(at, 'clock24')}` : ''}
-        onChange={({ target }) => onChange(new Date(target.value).toJSON() ?? '')}
+        aria-label={name}
+        defaultValue={momentText(at, zone)}
+        onChange={({ target }) => onChange(new Date(momentOfText(target.value, zone)).toJSON() ?? '')}
       />
     </Labelled>
   )

@@ -1,9 +1,10 @@
-import { MINUTE_MS, minutesOfTime, timeLabel } from '#shared/day.ts'
-import { practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
+import { addDay, dayOf, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
+import { knownZone, practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import { textOf } from '#shared/read.ts'
+import { instantOf } from '#shared/wallClock.ts'
 import { firstName } from '#shared/words.ts'
 
 const STILL_CLOSED_AFTER_MS = 60 * MINUTE_MS
@@ -30,10 +31,13 @@ interface People {
 /** `open` is null when the hours aren't known. */
 function practiceDay(hours: PracticeHours | null, now: number) {
   const last = hours && rangesOnDay(hours, now).at(-1)
-  return { open: hours && practiceOpen(hours, now), closeMinute: last ? minutesOfTime(last.end) : null }
+  if (!last) return { open: hours && practiceOpen(hours, now), closesAt: null }
+  const zone = knownZone(hours.timezone)
+  const isMidnight = last.end === '24:00'
+  const date = addDay(dayOf(now, zone), isMidnight ? 1 : 0)
+  const closing = instantOf({ date, time: isMidnight ? '00:00' : last.end }, zone)
+  return { open: practiceOpen(hours, now), closesAt: timeInZone(closing, zone) }
 }
-
-const clockLabel = (minute: number) => timeLabel(minute * MINUTE_MS, 'UTC')
 
 function destinationOf({ mode, forward_to }: LineClosure): string {
   if (mode === 'ai') return 'the AI receptionist'
@@ -47,7 +51,7 @@ export function closedLineRows(
   now: number,
   { me, nameOf }: People,
 ): ClosedLineRow[] {
-  const { open, closeMinute } = practiceDay(hours, now)
+  const { open, closesAt } = practiceDay(hours, now)
   if (open === false) return []
   return lines
     .flatMap(({ closure, ...line }) =>
@@ -66,7 +70,7 @@ export function closedLineRows(
         lineName,
         title: `${lineName} is still closed`,
         detail: `Closed by ${who} at ${timeLabel(closedAt)}${reason && ` for ${reason}`} · no end time · calls go to ${destinationOf(closure)}`,
-        closesAt: closeMinute === null ? null : clockLabel(closeMinute),
+        closesAt,
         closure,
         mine,
       }

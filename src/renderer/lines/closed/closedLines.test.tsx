@@ -40,7 +40,12 @@ test.each<[why: string, PracticeHours | null, closesAt: (string | null)[]]>([
   ['a zone that doesn’t exist', hours('Mars/Olympus', '11:00', '13:00'), ['1:00 pm']],
   ['a closed day', hours('', '08:00', '18:00', '2026-03-04'), []],
 ])('reminders follow the practice hours: %s', (_why, practiceHours, closesAt) =>
-  expect(closedLineRows([closed('Main', 90)], practiceHours, NOW, PEOPLE).map((row) => row.closesAt)).toEqual(closesAt),
+  // The zone is named only where the computer that runs the test is in another one.
+  expect(
+    closedLineRows([closed('Main', 90)], practiceHours, NOW, PEOPLE).map(
+      (row) => row.closesAt?.replace(/ [A-Z]{3}$/, '') ?? null,
+    ),
+  ).toEqual(closesAt),
 )
 
 test('only open-ended closures of an hour or more count, oldest first', () => {

@@ -1,6 +1,7 @@
 import { pausedUntil } from '#renderer/account/profileCopy.ts'
 import { useMyCalls } from '#renderer/account/useMyCalls.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { computerRing, withMyPause } from '#renderer/lines/routing/whoRings.ts'
 import { useAiOff } from '#renderer/lines/useAiOff.ts'
@@ -30,6 +31,7 @@ export function useLineFacts(line: ServerLine) {
   const ringing = stored && myCalls ? withMyPause(stored, myCalls.paused_until) : stored
   return {
     now,
+    zone: usePracticeZone(),
     nameOf,
     hours,
     hoursNotSet: !!hoursLoad.data && !hours,

@@ -1,8 +1,9 @@
-import './linesList.css'
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import './linesList.css'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { faxSectionFirst } from '#renderer/fax/numbers/faxPorts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'
@@ -57,6 +58,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const transfers = useTransfers(admin)
   const moved = useMovedAway(admin)
   // Until the hours have answered, a closed line would read "Open".
+  const zone = usePracticeZone()
   const unread = all.loading || hours.loading
   const incomplete =
     [people, ai, fax, transfers, moved].some((read) => read.loading) || lines.some(({ id }) => !(id in ringing))
@@ -103,7 +105,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   }
 
   const loading = (unread || waiting) && !all.failed
-  const context = { hours: hours.data?.hours ?? null, hoursUnread: hours.failed, nameOf, now }
+  const context = { hours: hours.data?.hours ?? null, hoursUnread: hours.failed, nameOf, now, zone }
   const matches = searchFor(query)
   const items = (loading ? [] : lines)
     .filter((line) => matches([line.display_name], [line.telnyx_number]))

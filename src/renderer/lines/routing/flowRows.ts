@@ -79,10 +79,10 @@ function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[
   return { title: 'Take a voicemail', sub: dots(greeting, voice) }
 }
 
-function closedContext(line: ServerLine, { hours, hoursNotSet, nameOf, now }: FlowContext): string {
+function closedContext(line: ServerLine, { hours, hoursNotSet, nameOf, now, zone }: FlowContext): string {
   const closure = activeClosure(line.closure, now)
   if (closure) {
-    const end = closure.until ? `until ${changeWords(Date.parse(closure.until), now)}` : 'no end time'
+    const end = closure.until ? `until ${changeWords(Date.parse(closure.until), now, zone)}` : 'no end time'
     return dots(`Now: closed by ${firstName(nameOf(closure.closed_by))}`, end)
   }
   if (isAllDay(line.forwarding_rule)) return 'The same day and night: this line doesn’t follow practice hours'
@@ -121,7 +121,10 @@ function flowRow(side: Side, line: ServerLine, context: FlowContext): FlowRow {
     sub: dots(sub, side === 'closed' && closedContext(line, context)),
     ...(fallsBack && { fallback: `Then: take a voicemail, ${ai ? 'if it’s turned off' : 'if nobody answers'}` }),
     ai,
-    now: isOpen === (side === 'open') && !(current.source === 'hours' && context.hoursUnread),
+    now:
+      current.source !== 'forward' &&
+      isOpen === (side === 'open') &&
+      !(current.source === 'hours' && context.hoursUnread),
     dimmed: side === 'closed' && !closure && !!context.hoursNotSet && rule?.hours === 'practice',
     action: admin ? { label: 'Change', opens: side } : see,
   }

@@ -1,5 +1,14 @@
-import { DAY_MS, dayOf, formatDate, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
-import { activeClosure, knownZone, modeNow, nextChange, sameRoute, sidesOf, type Route } from '#shared/lineRouting.ts'
+import { dayOf, dayOffset, formatDate, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
+import {
+  activeClosure,
+  knownZone,
+  modeNow,
+  nextChange,
+  sameRoute,
+  sidesOf,
+  temporaryForward,
+  type Route,
+} from '#shared/lineRouting.ts'
 import type { LineClosure, RingingPeople, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
@@ -12,16 +21,18 @@ import { ringersWithComputer } from './whoRings.ts'
  * "6:00 pm", "tomorrow 8:00 am", "Mon 8:00 am"; from a week on, when a weekday would mislead, "Jan 4, 8:00 am". The zone is
  * named where it isn't this computer's.
  */
-export function changeWords(at: number, now: number, zone?: string): string {
-  const days = (Date.parse(dayOf(at, zone)) - Date.parse(dayOf(now, zone))) / DAY_MS
-  const time = zone === undefined ? timeLabel(at) : timeInZone(at, zone)
+export function changeWords(at: number, now: number, practiceZone: string | null): string {
+  const zone = practiceZone ?? undefined
+  const days = dayOffset(at, now, zone)
+  const time = timeInZone(at, zone)
   if (days <= 0) return time
   if (days === 1) return `tomorrow ${time}`
   return days < 7 ? `${formatDate(at, 'shortWeekday', zone)} ${time}` : `${formatDate(at, 'monthDay', zone)}, ${time}`
 }
 
-/** The end of a closure, on this computer's clock: "5 pm", "tomorrow 5:30 pm". */
-const untilWords = (at: number, now: number): string => changeWords(at, now).replace(':00', '')
+/** "5 pm", "tomorrow 5:30 pm" */
+const untilWords = (at: number, now: number, zone: string | null): string =>
+  changeWords(at, now, zone).replace(':00', '')
 
 export type ForwardingState = 'works' | 'not_reaching' | 'checking' | 'unchecked'
 
@@ -50,23 +61,32 @@ export interface StatusContext {
   ringing: RingingPeople | null
   nameOf: (userId: string | null) => string
   now: number
+  /** The practice's. */
+  zone: string | null
   /** The short form of the lines list. */
   compact?: boolean
   /** This computer's label, when it rings through the line's shared login. */
   computer: string | null
 }
 
-function closureText({ closed_at, closed_by, until, reason }: LineClosure, { nameOf, now, compact }: StatusContext) {
+function closureText(
+  { closed_at, closed_by, until, reason }: LineClosure,
+  { nameOf, now, zone, compact }: StatusContext,
+) {
   const by = `by ${firstName(nameOf(closed_by)) ?? 'Someone'}`
   const end = until ? Date.parse(until) : null
   if (compact)
-    return dots(end ? `Closed until ${untilWords(end, now)} ${by}` : `Closed ${by}`, reason, !end && 'no end time')
+    return dots(
+      end ? `Closed until ${untilWords(end, now, zone)} ${by}` : `Closed ${by}`,
+      reason,
+      !end && 'no end time',
+    )
   const start = Date.parse(closed_at)
   const day = dayOf(start) === dayOf(now) ? '' : `${formatDate(start, 'monthDay')}, `
   return dots(
     `Closed since ${day}${timeLabel(start)} ${by}`,
     reason,
-    end ? `until ${changeWords(end, now)}` : 'no end time',
+    end ? `until ${changeWords(end, now, zone)}` : 'no end time',
   )
 }
 
@@ -79,6 +99,12 @@ function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | nu
 
 function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   const { hours, ringing, now, compact, computer, aiOff = false } = context
+  const away = temporaryForward(line.forwarding_rule, now)
+  if (away)
+    return {
+      text: `Forwarding to ${formatPhone(away.to)} until ${untilWords(away.until, now, context.zone)}`,
+      tone: 'attention',
+    }
   const closure = activeClosure(line.closure, now)
   if (closure) return { text: closureText(closure, context), tone: 'attention' }
 

@@ -43,6 +43,7 @@ const lineWith = (fields: Partial<ServerLine> = {}): ServerLine => ({
   ...fields,
 })
 const CONTEXT: StatusContext = {
+  zone: null,
   hours: HOURS,
   ringing: { people: [ANA] },
   nameOf: () => 'Ana Ruiz',

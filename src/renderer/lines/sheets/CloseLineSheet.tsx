@@ -2,11 +2,13 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import { sidesOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
+import { instantOf, labelInZone } from '#shared/wallClock.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -31,6 +33,7 @@ export interface CloseLineSheetProps {
 }
 
 export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
+  const zone = usePracticeZone()
   const { closed } = sidesOf(line.forwarding_rule)
   const usual = closed.mode === 'ring' ? 'voicemail' : closed.mode
   const [ends, setEnds] = useState<'none' | 'set'>('none')
@@ -44,7 +47,7 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
 
   const close = useAction(
     async () => {
-      const until = ends === 'set' ? new Date(`${date}T${time}`) : null
+      const until = ends === 'set' ? new Date(instantOf({ date, time }, zone)) : null
       if (until && !(until.getTime() > Date.now())) throw new Error('PAST')
       await window.kivo.lineControls.close(line.id, {
         until: until?.toISOString() ?? null,
@@ -84,7 +87,7 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
                 <Input {...control} type="date" value={date} onChange={({ target }) => setDate(target.value)} />
               )}
             </Field>
-            <Field label="Time">
+            <Field label={labelInZone('Time', zone)}>
               {(control) => (
                 <Input {...control} type="time" value={time} onChange={({ target }) => setTime(target.value)} />
               )}

@@ -3,8 +3,9 @@ import './offerOpening.css'
 import { Checkbox, Input, Radio, Select } from 'antd'
 import { useId, type ReactNode } from 'react'
 
-import { apptLabel } from '#shared/day.ts'
+import { apptInZone } from '#shared/day.ts'
 import type { OfferOpeningResult } from '#shared/schedule.ts'
+import { labelInZone } from '#shared/wallClock.ts'
 import { dots, plural } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -42,7 +43,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
       >
         <div className="kivo-schedule__stack">
           <p role="status">{resultSummary(result)}</p>
-          {form.sms && <QuietHours offer={result} now={now} />}
+          {form.sms && <QuietHours offer={result} now={now} zone={form.zone} />}
           <OfferPeople title="Results" offer={result} entries={entries} now={now} />
           <p className="kivo-schedule__hint">Whoever books first gets the time. The others stay on the waitlist.</p>
         </div>
@@ -68,7 +69,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
         <Audience {...props} form={form} />
         <Choices form={form} />
         {preview && <Messages form={form} words={preview.preview} />}
-        {preview && form.sms && <QuietHours offer={preview} now={now} />}
+        {preview && form.sms && <QuietHours offer={preview} now={now} zone={form.zone} />}
         {form.previewError && (
           <ErrorLine>
             {form.previewError} <LinkButton onClick={form.retryPreview}>Check again</LinkButton>
@@ -124,19 +125,19 @@ function Audience({ form, calendarChoices, calendarName }: FormProps & OfferOpen
   )
 }
 
-function Choices({ form: { mode, time, opening, hasPassed, who, sms, email, choose } }: FormProps) {
+function Choices({ form: { mode, time, zone, opening, hasPassed, who, sms, email, choose } }: FormProps) {
   const id = useId()
   return (
     <>
       <Group label="Time">
         <Radio name={`${id}mode`} checked={mode === 'slot'} onChange={() => choose({ mode: 'slot' })}>
-          {opening ? `This time: ${apptLabel(opening)}` : 'A time'}
+          {opening ? `This time: ${apptInZone(opening, zone)}` : labelInZone('A time', zone)}
         </Radio>
         {mode === 'slot' && (
           <div className="kivo-offer-opening__time">
             <Input
               type="datetime-local"
-              aria-label="Time that opened up"
+              aria-label={labelInZone('Time that opened up', zone, opening)}
               value={time}
               onChange={({ target }) => choose({ time: target.value })}
             />
@@ -193,12 +194,12 @@ function Messages({ form: { sms, email }, words }: FormProps & { words: OfferOpe
   )
 }
 
-function QuietHours({ offer, now }: { offer: OfferOpeningResult; now: number }) {
+function QuietHours({ offer, now, zone }: { offer: OfferOpeningResult; now: number; zone: string | null }) {
   if (!offer.quiet_hours) return null
   const until = Date.parse(offer.texts_wait_until ?? '')
   return (
     <p className="kivo-offer-opening__quiet">
-      It’s quiet hours, so texts wait until {until ? sendTime(until, now) : 'they end'}.
+      It’s quiet hours, so texts wait until {until ? sendTime(until, now, zone) : 'they end'}.
     </p>
   )
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -18,6 +19,7 @@ interface OfferPeopleProps {
 
 /** Whom an offer reaches, and how. */
 export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
+  const zone = usePracticeZone()
   if (offer.results.length === 0) return null
   return (
     <div className="kivo-schedule__field">
@@ -33,9 +35,9 @@ export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
                 {sms.status === 'needs_device_offer' ? (
                   <TextFromHere offer={offer} entry={entry} />
                 ) : (
-                  <Words {...channelWords(sms, 'sms', now)} />
+                  <Words {...channelWords(sms, 'sms', now, zone)} />
                 )}
-                <Words {...channelWords(email, 'email', now)} />
+                <Words {...channelWords(email, 'email', now, zone)} />
               </span>
             </li>
           )

@@ -1,6 +1,7 @@
 import { Checkbox } from 'antd'
 import { useState } from 'react'
 
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
@@ -16,6 +17,7 @@ interface OfferTimeDialogProps {
 export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDialogProps) {
   const [text, setText] = useState(entry.can_text)
   const { name, known } = waitlistWho(entry)
+  const zone = usePracticeZone()
   return (
     <Dialog
       title="Offer a time"
@@ -28,8 +30,8 @@ export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDial
     >
       <div className="kivo-schedule__stack">
         <p>
-          {known ? name : 'They'} wanted {waitlistWhen(entry).replace('Any day', 'any day')}. Book the time for them in
-          Schedule once they say yes.
+          {known ? name : 'They'} wanted {waitlistWhen(entry, zone).replace('Any day', 'any day')}. Book the time for
+          them in Schedule once they say yes.
         </p>
         {entry.can_text ? (
           <Checkbox checked={text} onChange={({ target }) => setText(target.checked)}>

@@ -1,5 +1,6 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
@@ -21,6 +22,7 @@ interface WaitlistRowProps {
 export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) {
   const { id, client_name, client_phone: phone, client_email, submission_id } = entry
   const { name, known, hint, openForm } = waitlistWho(entry)
+  const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'
   const calling = useCallBack(entry.action_line_id, phone ?? '')
   const note = actions.note?.id === id ? actions.note : null
@@ -41,7 +43,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
         </small>
       </div>
       <div className="kivo-schedule__lines">
-        {waitlistWhen(entry)}
+        {waitlistWhen(entry, zone)}
         <small>{dots(calendarName, waitlistSourceLabel(entry))}</small>
       </div>
       <div className="kivo-waitlist__actions">

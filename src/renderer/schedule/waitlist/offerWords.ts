@@ -1,5 +1,5 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
-import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
+import { dayOffset, formatDate, timeInZone } from '#shared/day.ts'
 import type { ChannelResult, OfferedPerson, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { plural } from '#shared/words.ts'
 
@@ -27,10 +27,10 @@ export function calendarTargets(calendarId: string, entries: readonly WaitlistEn
   return [...targets.values()]
 }
 
-export function sendTime(at: number, now: number): string {
-  const time = timeLabel(at).replace(' ', '\u202f')
-  const days = dayOffset(at, now)
-  return days === 0 ? time : `${time} ${days === 1 ? 'tomorrow' : formatDate(at, 'weekdayMonthDay')}`
+export function sendTime(at: number, now: number, zone: string | null): string {
+  const time = timeInZone(at, zone).replace(' ', '\u202f')
+  const days = dayOffset(at, now, zone)
+  return days === 0 ? time : `${time} ${days === 1 ? 'tomorrow' : formatDate(at, 'weekdayMonthDay', zone ?? undefined)}`
 }
 
 export interface ChannelWords {
@@ -42,6 +42,7 @@ export function channelWords(
   { status, reason, message, send_at }: ChannelResult,
   channel: 'sms' | 'email',
   now: number,
+  zone: string | null,
 ): ChannelWords {
   const word = channel === 'sms' ? 'Text' : 'Email'
   const at = Date.parse(send_at ?? '')
@@ -51,7 +52,7 @@ export function channelWords(
     case 'ready':
       return { text: `${word} goes now`, tone: 'ok' }
     case 'queued':
-      return { text: at ? `${word} goes at ${sendTime(at, now)}` : `${word} queued`, tone: 'wait' }
+      return { text: at ? `${word} goes at ${sendTime(at, now, zone)}` : `${word} queued`, tone: 'wait' }
     case 'unconfirmed':
       return { text: `Kivo can’t tell whether the ${word.toLowerCase()} went out`, tone: 'wait' }
     case 'needs_device_offer':

@@ -2,9 +2,10 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { failureOf } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { editedMoment, localParts } from '#shared/cancelWhoDraft.ts'
 import type { OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import { momentOfText, momentText } from '#shared/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { offerOpeningAttempt } from './offerAttempts.ts'
@@ -30,15 +31,11 @@ export interface OfferOpeningProps {
 interface Choices extends Pick<OfferOpeningRequest, 'who' | 'mode'> {
   calendarId: string
   target: number
-  /** Local, "YYYY-MM-DDTHH:MM". */
-  time: string
+  /** "YYYY-MM-DDTHH:MM" on the practice's clock; absent until it is edited. */
+  time?: string
   sms: boolean
   /** Until it is touched, it follows whether the people reached have an address. */
   email?: boolean
-}
-
-function inputOf(at: number | undefined): string {
-  return at === undefined ? '' : Object.values(localParts(at)).join('T')
 }
 
 /** The dry run of a request, asked once the choices have rested. `key` names everything that changes its answer. */
@@ -73,25 +70,27 @@ function usePreview(request: OfferOpeningRequest | null, key: string, onOlderSer
 
 export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onOlderServer }: OfferOpeningProps) {
   const now = useNow().getTime()
+  const zone = usePracticeZone()
   const [opening] = useState(() => Date.parse(slotStart ?? '') || undefined)
   const [choices, setChoices] = useState<Choices>({
     calendarId,
     target: 0,
     who: 'first',
     mode: opening ? 'slot' : 'week',
-    time: inputOf(opening),
     sms: true,
   })
   const [result, setResult] = useState<OfferOpeningResult | null>(null)
   const [retries, setRetries] = useState(0)
 
-  const { who, mode, time, sms } = choices
+  const { who, mode, sms } = choices
+  const openingText = momentText(opening ?? NaN, zone)
+  const time = choices.time ?? openingText
   const targets = calendarTargets(choices.calendarId, waitlistFor(entries, 'all'))
   const target = targets[choices.target] ?? targets[0]
   const onTarget = target?.entries ?? []
   const reached = onTarget.filter(({ status }) => status === 'waiting').slice(0, REACH[who])
   const email = choices.email ?? reached.some(({ client_email }) => client_email)
-  const at = editedMoment(time.slice(0, 10), time.slice(11, 16), opening)
+  const at = momentOfText(time, zone, opening)
 
   const request: OfferOpeningRequest | null =
     !result && target && (sms || email) && (mode === 'week' || at > now)
@@ -132,6 +131,8 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
 
   return {
     ...choices,
+    time,
+    zone,
     now,
     email,
     choose: (fields: Partial<Choices>) => {
@@ -140,7 +141,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     },
     targets,
     count: onTarget.length,
-    opening: time === inputOf(opening) ? opening : undefined,
+    opening: time === openingText ? opening : undefined,
     hasPassed: at <= now,
     preview: preview.shown,
     previewError: preview.error,

@@ -1,5 +1,5 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
-import { dayOf, formatDate, formatDay, timeLabel } from '#shared/day.ts'
+import { apptInZone, dayOf, formatDay } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
@@ -45,9 +45,9 @@ export function waitingAt(entries: readonly WaitlistEntry[], calendarId: string,
 export const newWaitingCount = (entries: readonly WaitlistEntry[], seenAt: number | null): number =>
   entries.filter((entry) => isWaiting(entry) && (seenAt === null || joinedAt(entry) > seenAt)).length
 
-export function waitlistWhen({ slot_start, date }: WaitlistEntry): string {
+export function waitlistWhen({ slot_start, date }: WaitlistEntry, zone: string | null): string {
   const at = Date.parse(slot_start ?? '')
-  if (at) return `${formatDate(at, 'shortWeekday')} ${formatDate(at, 'monthDay')} · ${timeLabel(at)}`
+  if (at) return apptInZone(at, zone).replace(',', ' ·')
   return formatDay(date ?? '', 'weekdayMonthDay').replace(',', '') || 'Any day'
 }
 
