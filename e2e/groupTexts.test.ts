@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { DAY_MS } from '#shared/day.ts'
 import { groupTexts } from '#standin/chats/groupSending.ts'
@@ -16,6 +16,9 @@ const numberOf = (client: number) => `+1503555014${client}`
 
 /** The composer for a closure, with one client booked today and three tomorrow. The service's clock is a minute behind. */
 async function withComposer() {
+  // The days are the practice's.
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  onTestFinished(() => void vi.unstubAllEnvs())
   const desk = await atTheDesk({ clockOffsetMs: -60_000, wholeSeconds: true })
   const { service, page } = desk
   const { world } = service

@@ -4,14 +4,17 @@ import { quietly } from '#main/core/async/quietly.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import type { BulkTextAudience } from '#shared/bulkTexts.ts'
-import { DAY_MS, isDay } from '#shared/day.ts'
+import { addDay, DAY_MS, isDay } from '#shared/day.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { instantOf } from '#shared/wallClock.ts'
 
 const OPENED_PER_TURN = 100
 
 export interface AudienceBodyDeps {
   request: ApiRequest
   openSealedForLine: OpenSealed['openSealedForLine']
+  /** Never rejects. */
+  practiceTimeZone: () => Promise<string | null>
   now: () => number
 }
 
@@ -31,10 +34,11 @@ interface Span {
   to: string
 }
 
-/** From the start of one local day to the end of another, as instants. */
-function spanOf(from = '', to = ''): Span | null {
+/** From the start of one of the practice's days to the end of another, as instants. */
+function spanBetween(zone: string | null, from = '', to = ''): Span | null {
   if (!isDay(from) || !isDay(to)) return null
-  return { from: new Date(`${from}T00:00:00.000`).toISOString(), to: new Date(`${to}T23:59:59.999`).toISOString() }
+  const midnight = (date: string) => instantOf({ date, time: '00:00' }, zone)
+  return { from: new Date(midnight(from)).toISOString(), to: new Date(midnight(addDay(to)) - 1).toISOString() }
 }
 
 const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant) + shiftMs).toISOString().slice(0, 10)
@@ -43,7 +47,9 @@ const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant
  * Turns an audience into what the server receives; null when its days don't exist. The numbers of people who booked by
  * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
  */
-export function createAudienceBody({ request, openSealedForLine, now }: AudienceBodyDeps) {
+export function createAudienceBody({ request, openSealedForLine, practiceTimeZone, now }: AudienceBodyDeps) {
+  const spanOf = async (from?: string, to?: string) => spanBetween(await practiceTimeZone(), from, to)
+
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
     const numbers = new Set<string>()
     for (const [index, row] of rows.entries()) {
@@ -86,10 +92,10 @@ export function createAudienceBody({ request, openSealedForLine, now }: Audience
         return {
           kind,
           session_id: audience.session_id,
-          ...(await lineSealedNumbers(spanOf(audience.day, audience.day))),
+          ...(await lineSealedNumbers(await spanOf(audience.day, audience.day))),
         }
       case 'appointment_ids':
-        return { kind, ids: audience.ids, ...(await lineSealedNumbers(spanOf(audience.from, audience.to))) }
+        return { kind, ids: audience.ids, ...(await lineSealedNumbers(await spanOf(audience.from, audience.to))) }
       case 'active_clients': {
         const daysAhead = (days: number) => new Date(now() + days * DAY_MS).toISOString()
         return {
@@ -102,12 +108,12 @@ export function createAudienceBody({ request, openSealedForLine, now }: Audience
         return { kind, ...(line_id ? { line_id } : form_id && { form_id }), ...(await waitlistSealedNumbers(line_id)) }
       }
       case 'clinician_day': {
-        const span = spanOf(audience.from, audience.to)
+        const span = await spanOf(audience.from, audience.to)
         return span && { ...audience, ...span, ...(await lineSealedNumbers(span)) }
       }
       case 'appointments': {
         const { line_id } = audience
-        const span = spanOf(audience.from, audience.to)
+        const span = await spanOf(audience.from, audience.to)
         return span && { kind, ...span, ...(line_id && { line_id }), ...(await lineSealedNumbers(span, line_id)) }
       }
     }

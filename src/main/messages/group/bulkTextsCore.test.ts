@@ -17,6 +17,7 @@ function computer(routes: Parameters<typeof createTestRequest>[0]) {
   const service = createBulkTextsService({
     request,
     openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
+    practiceTimeZone: async () => 'America/Los_Angeles',
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'r1' }),
     epochGuard: () => () => true,
     now: () => NOW,
@@ -65,12 +66,13 @@ test('nobody is texted while the people who booked by phone can’t be read', as
   expect(audiencesAt('POST /bulk-texts')).toEqual([])
 })
 
-test('days go out as the bounds of local days, and one that doesn’t exist sends nothing', async () => {
+test('days go out as the bounds of the practice’s days, and one that doesn’t exist sends nothing', async () => {
   const { service, audiencesAt } = computer({ 'POST /bulk-texts/preview': gives({}) })
-  const preview = (to: string) => service.preview('l1', { kind: 'appointments', from: '2026-02-27', to, line_id: null })
-  expect(await preview('2026-02-30')).toEqual({ ok: false, error: 'Pick both dates.' })
-  await preview('2026-02-28')
-  const [from, to] = [new Date(2026, 1, 27), new Date(2026, 2, 1, 0, 0, 0, -1)].map((date) => date.toISOString())
+  const preview = (to: string) => service.preview('l1', { kind: 'appointments', from: '2026-03-06', to, line_id: null })
+  expect(await preview('2026-03-32')).toEqual({ ok: false, error: 'Pick both dates.' })
+  await preview('2026-03-08')
+  // The clocks went forward in that night.
+  const [from, to] = ['2026-03-06T08:00:00.000Z', '2026-03-09T06:59:59.999Z']
   expect(audiencesAt('POST /bulk-texts/preview')).toEqual([{ kind: 'appointments', from, to }])
 })
 

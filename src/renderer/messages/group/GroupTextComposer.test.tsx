@@ -16,6 +16,7 @@ import { GroupTextComposer } from './GroupTextComposer.tsx'
 import { openGroupText, takeGroupText } from './openGroupText.ts'
 
 const LINE = { id: 'l1', display_name: 'Front desk', sms_enabled: 1 } as LineRecord
+const CLOSED = { from: '2026-03-05', to: '2026-03-05' }
 const PREVIEW = { sendable: 3, daily_limit: 2000, skipped: {}, quiet_hours: null, sample: null } as BulkTextPreview
 
 const groupText = (sent = 0) =>
@@ -32,7 +33,7 @@ async function press(name: string | RegExp) {
   await wait(0)
 }
 
-/** A composer that Schedule opened for today's closure, late in the evening. */
+/** A composer that Schedule opened for tomorrow's closure, late in the evening. */
 async function openComposer() {
   vi.useFakeTimers({ now: new Date(2026, 2, 4, 23, 0) })
   const counted: BulkTextAudience[] = []
@@ -49,7 +50,7 @@ async function openComposer() {
     return { ok: true, ...PREVIEW } as const
   }
   playKivo({ bulkTexts: { preview, create, cancel } })
-  openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', from: '2026-03-04', to: '2026-03-04' } })
+  openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={onSent} />, {
     wrapper: KivoThemeProvider,
   })
@@ -59,7 +60,7 @@ async function openComposer() {
 
 afterEach(() => void vi.useRealTimers())
 
-test('left open overnight, it counts the new day’s clients and refuses a send time that has passed', async () => {
+test('left open overnight, it keeps to the day that was closed and refuses a send time that has passed', async () => {
   const { counted, create } = await openComposer()
   create.mockResolvedValueOnce({
     ok: false,
@@ -72,12 +73,18 @@ test('left open overnight, it counts the new day’s clients and refuses a send 
   vi.setSystemTime(new Date(2026, 2, 5, 9))
   fireEvent.focus(window)
   await wait(500)
-  expect(counted.at(-1)).toMatchObject({ from: '2026-03-05', to: '2026-03-05' })
+  expect(counted.filter((audience) => !('from' in audience && audience.from === CLOSED.from))).toEqual([])
+  screen.getByText('Thu, Mar 5')
   await press('Send to 3 people')
   expect([screen.getByRole('alert').textContent, create.mock.calls.length]).toEqual([
     expect.stringContaining('has passed'),
     1,
   ])
+
+  vi.setSystemTime(new Date(2026, 2, 6, 9))
+  fireEvent.focus(window)
+  await wait(500)
+  screen.getByText('These days are over. Choose the days again.')
 })
 
 test.each<{ why: string; answer: BulkTextAnswer; says: string; handedOn: number }>([

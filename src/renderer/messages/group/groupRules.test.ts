@@ -7,7 +7,7 @@ import { bodyProblems, insertAt, placeholdersFor, renderSample } from './compose
 import { groupTitle } from './groupTextWords.ts'
 import type { GroupTextPrefill } from './openGroupText.ts'
 
-const SUNDAY = new Date(2026, 2, 8)
+const SUNDAY = '2026-03-08'
 const days = { from: '2026-03-10', to: '2026-03-11' }
 
 test.each<GroupTextPrefill & { audience: BulkTextAudience }>([
@@ -19,12 +19,12 @@ test.each<GroupTextPrefill & { audience: BulkTextAudience }>([
   { audience: { kind: 'waitlist', form_id: 'f1' } },
   { audience: { kind: 'list', list_id: 'a' } },
 ])('the composer opens on exactly the audience that it was handed: $audience', (prefill) => {
-  expect(audienceOf(initialChoice(prefill, SUNDAY), prefill, SUNDAY)).toEqual(prefill.audience)
+  expect(audienceOf(initialChoice(prefill, SUNDAY), prefill)).toEqual(prefill.audience)
 })
 
 test('picked people count once, and a number abroad never becomes one in the US', () => {
   const people = ['(503) 555-0142', '+15035550142', '+4712345678', '911'].map((phone) => ({ phone }))
-  const audience = audienceOf({ ...initialChoice(null, SUNDAY), row: 'numbers', people }, null, SUNDAY)
+  const audience = audienceOf({ ...initialChoice(null, SUNDAY), row: 'numbers', people }, null)
   expect(audience).toEqual({ kind: 'numbers', numbers: ['+15035550142', '+4712345678'] })
 })
 

@@ -2,6 +2,8 @@ import './sendLater.css'
 import { Popover, Select } from 'antd'
 import { useEffect, useId, useRef, useState, type ReactElement } from 'react'
 
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { cx } from '#ui/cx.ts'
 import { CalendarIcon, ClockIcon } from '#ui/icons/icons.ts'
@@ -13,6 +15,7 @@ import {
   sendLaterAt,
   sendLaterDays,
   sendLaterError,
+  sendLaterNote,
   sendLaterTimes,
 } from './sendLaterTimes.ts'
 
@@ -34,6 +37,7 @@ export interface SendLaterProps {
 export function SendLater(props: SendLaterProps) {
   const { open, onOpenChange, value, onSchedule, disabled = false, disabledReason, children } = props
   const isShown = open && !disabled
+  const zone = usePracticeZone()
   const opener = useRef<Element | null>(null)
 
   function close() {
@@ -54,6 +58,7 @@ export function SendLater(props: SendLaterProps) {
       destroyOnHidden
       content={
         <SendLaterPanel
+          zone={zone}
           value={value}
           onCancel={close}
           onSchedule={(at) => {
@@ -79,15 +84,16 @@ export function SendLater(props: SendLaterProps) {
 }
 
 interface SendLaterPanelProps extends Pick<SendLaterProps, 'value' | 'onSchedule'> {
+  zone: string | null
   onCancel: () => void
 }
 
-function SendLaterPanel({ value, onCancel, onSchedule }: SendLaterPanelProps) {
+function SendLaterPanel({ zone, value, onCancel, onSchedule }: SendLaterPanelProps) {
   const id = useId()
   const panel = useRef<HTMLDivElement>(null)
   const [now, setNow] = useState(Date.now)
   const [{ day, minutes }, setChosen] = useState(() =>
-    value && !sendLaterError(value, now) ? dayAndMinutesOf(value) : defaultSendLater(now),
+    value && !sendLaterError(value, now) ? dayAndMinutesOf(value) : defaultSendLater(now, zone),
   )
   useEffect(() => {
     const timer = setInterval(() => setNow(Date.now()), CLOCK_MS)
@@ -99,9 +105,11 @@ function SendLaterPanel({ value, onCancel, onSchedule }: SendLaterPanelProps) {
     }
   }, [])
 
+  const settings = useLoad({ key: ['practice', 'messaging'], load: () => window.kivo.messaging.get() })
   const times = sendLaterTimes(day, now)
   const at = sendLaterAt(day, minutes)
   const isValid = !sendLaterError(at, now)
+  const note = isValid && sendLaterNote(at, zone, settings.data?.quiet_hours ?? null)
   const insidePanel = () => panel.current ?? document.body
 
   function chooseDay(next: string) {
@@ -155,6 +163,11 @@ function SendLaterPanel({ value, onCancel, onSchedule }: SendLaterPanelProps) {
       <p id={`${id}-hint`} className={cx('kivo-send-later__hint', !isValid && 'kivo-send-later__hint--error')}>
         {SEND_LATER_HINT}
       </p>
+      {note && (
+        <p className="kivo-send-later__hint" role="status">
+          {note}
+        </p>
+      )}
       <div className="kivo-send-later__foot">
         <button type="button" className="kivo-btn-tinted" onClick={onCancel}>
           Cancel

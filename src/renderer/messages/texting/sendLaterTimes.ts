@@ -1,10 +1,23 @@
-import { DAY_MS, dayOf, dayOffset, formatDate, HOUR_MS, MINUTE_MS, startOfDay, timeLabel } from '#shared/day.ts'
+import { inQuietHours, type QuietHours } from '#shared/bulkTexts.ts'
+import {
+  addDay,
+  DAY_MS,
+  dayOf,
+  dayOffset,
+  formatDate,
+  HOUR_MS,
+  MINUTE_MS,
+  otherClock,
+  startOfDay,
+  timeLabel,
+} from '#shared/day.ts'
+import { instantOf } from '#shared/wallClock.ts'
 
 const STEP_MINUTES = 15
 const MINUTES_OF_DAY = 24 * 60
 const SHORTEST_LEAD_MS = 5 * MINUTE_MS
 const REACH_DAYS = 7
-const DEFAULT_MINUTES = 9 * 60
+const DEFAULT_TIME = '09:00'
 
 export const SEND_LATER_HINT = 'From 5 minutes to 7 days from now, in this computer’s time.'
 
@@ -47,11 +60,16 @@ export function sendLaterDays(now: number): { value: string; label: string }[] {
     .filter(({ value }) => sendLaterTimes(value, now).length > 0)
 }
 
-/** Tomorrow at 9:00, which always lies between the shortest lead and the longest reach. */
-export const defaultSendLater = (now: number): DayAndMinutes => ({
-  day: dayOf(noonAfter(1, now)),
-  minutes: DEFAULT_MINUTES,
-})
+/** Tomorrow at 9:00 where the clients are, which always lies between the shortest lead and the longest reach. */
+export const defaultSendLater = (now: number, zone: string | null): DayAndMinutes =>
+  dayAndMinutesOf(instantOf({ date: addDay(dayOf(now, zone ?? undefined)), time: DEFAULT_TIME }, zone))
+
+/** What the practice's clock shows at the chosen time, if that isn't this computer's, or if the practice is quiet then. */
+export function sendLaterNote(at: number, zone: string | null, window: QuietHours | null): string {
+  const theirs = otherClock(at, zone)
+  if (!inQuietHours(window, zone, at)) return theirs && `That’s ${theirs} at your practice.`
+  return theirs ? `That’s ${theirs} at your practice, in its quiet hours.` : 'That’s in your practice’s quiet hours.'
+}
 
 /** "Thu, Mar 5 at 9:00 am". It names the date, so it stays true on a screen that is left open overnight. */
 export const scheduledWhen = (at: number): string => `${formatDate(at, 'weekdayMonthDay')} at ${timeLabel(at)}`

@@ -5,7 +5,7 @@ import { MINUTE_MS } from '#shared/day.ts'
 
 import { insertQuickReply } from './insertQuickReply.ts'
 import { segmentInfo } from './segments.ts'
-import { defaultSendLater, sendLaterAt, sendLaterDays, sendLaterTimes } from './sendLaterTimes.ts'
+import { defaultSendLater, sendLaterAt, sendLaterDays, sendLaterNote, sendLaterTimes } from './sendLaterTimes.ts'
 import { textingGate } from './textingBlocks.ts'
 import { currentTextingPause, noteSendRefusal } from './textingPause.ts'
 
@@ -35,8 +35,18 @@ test('send later offers only times from 5 minutes to 7 days ahead', () => {
   const days = sendLaterDays(now)
   expect(days.map(({ label }) => label).join('; ')).toMatch(/^Tomorrow; Fri, Mar 6;.* Wed, Mar 11$/)
   expect(sendLaterTimes('2026-03-04', now - MINUTE_MS)).toEqual([{ value: 1425, label: '11:45 pm' }])
-  const { day, minutes } = defaultSendLater(now)
+  const { day, minutes } = defaultSendLater(now, null)
   expect(sendLaterAt(day, minutes)).toBe(new Date(2026, 2, 5, 9).getTime())
+})
+
+test('send later proposes the practice’s morning, and says when a time is in its night', () => {
+  const zone = 'Asia/Tokyo'
+  const window = { start: '08:00', end: '20:00', enabled: true }
+  const { day, minutes } = defaultSendLater(Date.parse('2026-03-04T23:30+09:00'), zone)
+  expect(sendLaterAt(day, minutes)).toBe(Date.parse('2026-03-05T09:00+09:00'))
+  expect(
+    ['2026-03-05T06:00+09:00', '2026-03-05T09:00+09:00'].map((at) => sendLaterNote(Date.parse(at), zone, window)),
+  ).toEqual([expect.stringContaining('quiet hours'), expect.not.stringContaining('quiet hours')])
 })
 
 test('the daily pause lasts until midnight UTC, and not into another practice', () => {

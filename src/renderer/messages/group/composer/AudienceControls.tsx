@@ -16,7 +16,7 @@ import { CalendarClockIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
-import { appointmentDays, DAY_CHOICES, daysOrToday, withPeople, type Days } from './audienceChoice.ts'
+import { appointmentDays, DAY_CHOICES, daysLabel, withPeople, type Days } from './audienceChoice.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
 
 const PEOPLE_SHOWN = 8
@@ -55,14 +55,14 @@ function AppointmentControls({ draft, change, today, clinicians, lines }: GroupC
         aria-label="Days"
         options={DAY_CHOICES}
         value={draft.dayChoice}
-        onChange={(dayChoice) => change({ dayChoice })}
+        onChange={(dayChoice) =>
+          change({ dayChoice, ...(dayChoice !== 'pick' && { days: appointmentDays(dayChoice, today) }) })
+        }
       />
-      {draft.dayChoice === 'pick' && (
-        <DayRange
-          label="Dates"
-          days={daysOrToday(draft.pickedDays, today)}
-          onChange={(pickedDays) => change({ pickedDays })}
-        />
+      {draft.dayChoice === 'pick' ? (
+        <DayRange label="Dates" days={draft.days} onChange={(days) => change({ days })} />
+      ) : (
+        <GroupHint>{daysLabel(draft.days)}</GroupHint>
       )}
       <Select
         className="kivo-group-composer__select"
@@ -111,7 +111,7 @@ function ClinicianControls({ draft, change, today, clinicians }: GroupComposer) 
       />
       <DayRange
         label="Days"
-        days={daysOrToday(draft.clinicianDays, today)}
+        days={draft.clinicianDays}
         presets={[
           { label: 'Today', value: asRange(appointmentDays('today', today)) },
           { label: 'Tomorrow', value: asRange(appointmentDays('tomorrow', today)) },

@@ -60,7 +60,7 @@ function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
 }
 
 export function AudienceSection(composer: GroupComposer) {
-  const { draft, change, count, fixedRow, prefill, hasAudience } = composer
+  const { draft, change, count, fixedRow, prefill, hasAudience, isOver } = composer
   // Some moments open on selected appointments; the row then says where to select them.
   const rows = TO_GROUPS.filter(({ id }) => id !== 'appointment_ids' || id === fixedRow || id === draft.row)
 
@@ -80,6 +80,7 @@ export function AudienceSection(composer: GroupComposer) {
             details: (
               <div className="kivo-group-composer__controls">
                 <AudienceControls row={id} composer={composer} />
+                {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                 {hasAudience && <Summary {...count} />}
               </div>
             ),

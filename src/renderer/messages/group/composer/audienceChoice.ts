@@ -9,7 +9,7 @@ import {
   type GroupMoment,
 } from '#shared/bulkTexts.ts'
 import { normalizePhone } from '#shared/contacts.ts'
-import { dayOf } from '#shared/day.ts'
+import { addDay, formatDay } from '#shared/day.ts'
 
 export const TO_GROUPS: { id: AudienceKind; label: string; hint: string }[] = [
   { id: 'appointments', label: 'People with appointments', hint: 'Pick the days, and a clinician if you like' },
@@ -44,34 +44,43 @@ export interface Days {
 }
 
 /** Weeks run from Monday to Sunday. */
-export function appointmentDays(choice: Exclude<DayChoice, 'pick'>, now: Date): Days {
-  const toSunday = (7 - now.getDay()) % 7
+export function appointmentDays(choice: Exclude<DayChoice, 'pick'>, today: string): Days {
+  const toSunday = (7 - new Date(today).getUTCDay()) % 7
   const [first = 0, last = 0] = {
     today: [0, 0],
     tomorrow: [1, 1],
     week: [0, toSunday],
     next: [toSunday + 1, toSunday + 7],
   }[choice]
-  const day = (ahead: number) => dayOf(new Date(now).setDate(now.getDate() + ahead))
-  return { from: day(first), to: day(last) }
+  return { from: addDay(today, first), to: addDay(today, last) }
 }
 
-function matchAppointmentDays({ from, to }: Days, now: Date): DayChoice {
+/** What those days are called today. */
+export function matchAppointmentDays({ from, to }: Days, today: string): DayChoice {
   const matching = (['today', 'tomorrow', 'week', 'next'] as const).find((choice) => {
-    const days = appointmentDays(choice, now)
+    const days = appointmentDays(choice, today)
     return days.from === from && days.to === to
   })
   return matching ?? 'pick'
 }
 
-/** The chosen row, and what is set in the controls of every row. Days that are null follow today. */
+/** "Mon, Dec 28", "Mon, Dec 28 – Sun, Jan 3" */
+export const daysLabel = ({ from, to }: Days): string =>
+  [...new Set([from, to])].map((day) => formatDay(day, 'weekdayMonthDay')).join(' – ')
+
+/**
+ * The chosen row, and what is set in the controls of every row. Days are kept as dates, since "tomorrow" is somebody else's
+ * appointment after midnight.
+ */
 export interface AudienceChoice {
   row: AudienceKind | null
   listId: string | null
   clinicianId: string | null
-  clinicianDays: Days | null
+  clinicianDays: Days
+  days: Days
+  /** What `days` were called when they were chosen, on the day `namedOn`. */
   dayChoice: DayChoice
-  pickedDays: Days | null
+  namedOn: string
   /** "all", "c:" and a clinician's id, or "l:" and a line's. */
   appointmentsFilter: string
   /** "all", "l:" and a line's id, or "f:" and a booking form's. */
@@ -88,15 +97,17 @@ export function fixedRowOf(prefill: GroupTextPrefill | null): AudienceKind | nul
 const prefillAudienceKind = ({ row, audience, moment }: GroupTextPrefill): AudienceKind =>
   row ?? audience?.kind ?? momentInfo(moment).audiences[0]
 
-export function initialChoice(prefill: GroupTextPrefill | null, today: Date): AudienceChoice {
+export function initialChoice(prefill: GroupTextPrefill | null, today: string): AudienceChoice {
   const audience = prefill?.audience
+  const onlyToday = appointmentDays('today', today)
   const choice: AudienceChoice = {
     row: prefill && prefillAudienceKind(prefill),
     listId: audience?.kind === 'list' ? audience.list_id : null,
     clinicianId: audience?.kind === 'clinician_day' ? audience.clinician_sub : null,
-    clinicianDays: null,
+    clinicianDays: onlyToday,
+    days: onlyToday,
     dayChoice: 'today',
-    pickedDays: null,
+    namedOn: today,
     appointmentsFilter: 'all',
     waitlistFilter: 'all',
     people: audience?.kind === 'numbers' ? audience.numbers.map((phone) => ({ phone })) : [],
@@ -113,7 +124,7 @@ export function initialChoice(prefill: GroupTextPrefill | null, today: Date): Au
   return {
     ...choice,
     clinicianDays: days,
-    pickedDays: days,
+    days,
     dayChoice: matchAppointmentDays(days, today),
     appointmentsFilter: filter || 'all',
   }
@@ -121,11 +132,6 @@ export function initialChoice(prefill: GroupTextPrefill | null, today: Date): Au
 
 export function withPeople(held: TextContact[], added: TextContact[]): TextContact[] {
   return [...new Map([...held, ...added].map((person) => [person.phone, person])).values()].slice(0, BULK_MAX_NUMBERS)
-}
-
-export function daysOrToday(days: Days | null, today: Date): Days {
-  if (!days) return appointmentDays('today', today)
-  return { from: days.from, to: days.to < days.from ? days.from : days.to }
 }
 
 const idIn = (filter: string, prefix: string) => (filter.startsWith(prefix) ? filter.slice(prefix.length) : null)
@@ -142,25 +148,19 @@ function waitlistAudience(filter: string): BulkTextAudience {
 }
 
 /** Null while the row's controls don't name anybody yet. */
-export function audienceOf(
-  choice: AudienceChoice,
-  prefill: GroupTextPrefill | null,
-  today: Date,
-): BulkTextAudience | null {
-  const { row: kind, listId, clinicianId, dayChoice } = choice
+export function audienceOf(choice: AudienceChoice, prefill: GroupTextPrefill | null): BulkTextAudience | null {
+  const { row: kind, listId, clinicianId } = choice
   switch (kind) {
     case null:
       return null
     case 'list':
       return listId ? { kind, list_id: listId } : null
-    case 'appointments': {
-      const days = dayChoice === 'pick' ? daysOrToday(choice.pickedDays, today) : appointmentDays(dayChoice, today)
-      return appointmentsAudience(days, choice.appointmentsFilter)
-    }
+    case 'appointments':
+      return appointmentsAudience(choice.days, choice.appointmentsFilter)
     case 'waitlist':
       return waitlistAudience(choice.waitlistFilter)
     case 'clinician_day':
-      return clinicianId ? { kind, clinician_sub: clinicianId, ...daysOrToday(choice.clinicianDays, today) } : null
+      return clinicianId ? { kind, clinician_sub: clinicianId, ...choice.clinicianDays } : null
     case 'active_clients':
       return { kind, months: 12 }
     case 'appointment_ids':

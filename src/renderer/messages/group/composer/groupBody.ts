@@ -1,5 +1,5 @@
 import type { AudienceKind } from '#shared/bulkTexts.ts'
-import { DAY_MS, formatDate } from '#shared/day.ts'
+import { addDay, formatDay } from '#shared/day.ts'
 import { fillPlaceholders, placeholdersIn } from '#shared/placeholders.ts'
 
 import { isAppointmentAudience } from './audienceChoice.ts'
@@ -39,8 +39,8 @@ export function bodyProblems(body: string, kind: AudienceKind | null, allowed: s
 }
 
 /** Stands in until the server has sent a sample. */
-export function renderSample(body: string, practice: string, today: Date): string {
-  const date = formatDate(today.getTime() + 1.5 * DAY_MS, 'weekdayMonthDay')
+export function renderSample(body: string, practice: string, today: string): string {
+  const date = formatDay(addDay(today), 'weekdayMonthDay')
   return fillPlaceholders(body, { first_name: 'Alex', practice, date, time: '10:00 am', booking_link: SAMPLE_LINK })
 }
 

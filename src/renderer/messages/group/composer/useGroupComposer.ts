@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeDay } from '#renderer/data/useSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
@@ -8,9 +9,15 @@ import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
 import { clinicianOptions } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import { useNow } from '#ui/useNow.ts'
 
-import { audienceOf, canCancelAppointments, fixedRowOf, initialChoice, type AudienceChoice } from './audienceChoice.ts'
+import {
+  audienceOf,
+  canCancelAppointments,
+  fixedRowOf,
+  initialChoice,
+  matchAppointmentDays,
+  type AudienceChoice,
+} from './audienceChoice.ts'
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
@@ -23,6 +30,8 @@ export interface GroupTextComposerProps {
 }
 
 interface Draft extends AudienceChoice {
+  /** The days count from the practice's today. */
+  hasDays: boolean
   lineId: string | null
   moment: GroupMoment | null
   body: string
@@ -36,9 +45,10 @@ interface Draft extends AudienceChoice {
 const prefillBody = ({ body, moment }: GroupTextPrefill) =>
   (body ?? momentInfo(moment).template).slice(0, BULK_MAX_BODY)
 
-function initialDraft(prefill: GroupTextPrefill | null, today: Date): Draft {
+function initialDraft(prefill: GroupTextPrefill | null, today: string): Draft {
   return {
     ...initialChoice(prefill, today),
+    hasDays: false,
     lineId: prefill?.lineId ?? null,
     moment: prefill?.moment ?? null,
     body: prefill ? prefillBody(prefill) : '',
@@ -49,12 +59,20 @@ function initialDraft(prefill: GroupTextPrefill | null, today: Date): Draft {
   }
 }
 
+const daysOf = ({ days, clinicianDays, dayChoice, namedOn }: AudienceChoice) => ({
+  days,
+  clinicianDays,
+  dayChoice,
+  namedOn,
+})
+
 const loadClinicians = async () => clinicianOptions(await window.kivo.users.list())
 
 export type GroupComposer = ReturnType<typeof useGroupComposer>
 
 export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerProps) {
-  const today = useNow('day')
+  // Until the practice's day is known, nobody is counted.
+  const { today, isKnown } = usePracticeDay()
   const [draft, setDraft] = useState(() => initialDraft(prefill, today))
   const change = (patch: Partial<Draft>) => setDraft((current) => ({ ...current, ...patch }))
   const practiceName = usePracticeName() || 'Your practice'
@@ -68,11 +86,19 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   if (line && line.id !== draft.lineId) change({ lineId: line.id })
   if (!draft.listId && firstList) change({ listId: firstList.list_id })
   if (!draft.clinicianId && firstClinician) change({ clinicianId: firstClinician.id })
+  if (isKnown && !draft.hasDays) change({ ...daysOf(initialChoice(prefill, today)), hasDays: true })
+  // The chosen dates stay. After midnight, only their name changes.
+  else if (draft.namedOn !== today)
+    change({
+      namedOn: today,
+      ...(draft.dayChoice !== 'pick' && { dayChoice: matchAppointmentDays(draft.days, today) }),
+    })
 
   const { moment, body } = draft
   const fixedRow = fixedRowOf(prefill)
-  const audience = audienceOf(draft, prefill, today)
+  const audience = draft.hasDays ? audienceOf(draft, prefill) : null
   const kind = audience?.kind ?? draft.row
+  const isOver = !!audience && 'to' in audience && !!audience.to && audience.to < today
   const mayCancel = canCancelAppointments(moment, kind)
   const cancelOn = mayCancel && draft.cancelTicked
   const target =
@@ -90,7 +116,12 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     sendAt !== null && lastPreview !== null && inQuietHours(lastPreview.quiet_hours, lastPreview.timezone, sendAt)
   const hasPeople = preview !== null && preview.sendable > 0 && preview.sendable <= preview.daily_limit
   const isReady =
-    hasPeople && body.trim() !== '' && problems.length === 0 && !inQuiet && (draft.when === 'now' || sendAt !== null)
+    hasPeople &&
+    !isOver &&
+    body.trim() !== '' &&
+    problems.length === 0 &&
+    !inQuiet &&
+    (draft.when === 'now' || sendAt !== null)
 
   function pickMoment(picked: GroupMoment): void {
     const { audiences, template } = momentInfo(picked)
@@ -116,6 +147,8 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     mailingLists,
     clinicians,
     hasAudience: audience !== null,
+    /** The days of the chosen appointments have passed. */
+    isOver,
     count,
     placeholders,
     problems,
