@@ -93,11 +93,11 @@ export const validIso = (value: unknown): string | null =>
     ? value
     : null
 
-/** "Signed Mar 4, 2025, 2:30 PM", in this computer's zone unless a valid one is given. */
+/** "Signed Mar 4, 2025, 2:30 PM PST", or in this computer's zone unless a valid one is given. */
 export function signedAtText(iso: string | null, timeZone: string | null): string | null {
   if (!iso || !validIso(iso)) return null
   const [at, zone] = [Date.parse(iso), validTz(timeZone) ? timeZone : undefined]
-  return `Signed ${formatDate(at, 'date', zone)}, ${formatDate(at, 'clock', zone)}`
+  return `Signed ${formatDate(at, 'date', zone)}, ${formatDate(at, zone ? 'zonedClock' : 'clock', zone)}`
 }
 
 /**

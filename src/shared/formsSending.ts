@@ -2,8 +2,9 @@
 import { addDay, dayOf, isDay } from './day.ts'
 import type { ClientDetails, SendField, SendFormsInput, WhatToSend } from './formsSent.ts'
 import { readDialled } from './phone.ts'
+import { instantOf } from './wallClock.ts'
 
-const DUE_HOUR = 17
+const DUE_TIME = '17:00'
 
 export const MAX_CLIENT_NAME = 200
 export const MAX_CLIENT_EMAIL = 254
@@ -16,11 +17,11 @@ export const SEND_PROBLEMS = {
   timePassed: 'Pick a time in the future.',
 }
 
-export const minDueDate = (now: number): string => addDay(dayOf(now))
+/** Days and times are the practice's, since its clients are there; `zone` is null until the practice has chosen one. */
+export const minDueDate = (now: number, zone: string | null): string => addDay(dayOf(now, zone ?? undefined))
 
-/** 5 pm local time on that day, whichever UTC offset applies then. */
-export const dueIso = (day: string): string | null =>
-  isDay(day) ? new Date(`${day}T${DUE_HOUR}:00:00`).toISOString() : null
+/** 5 pm on that day, whichever UTC offset applies then; NaN for a day that doesn't exist. */
+export const dueAt = (day: string, zone: string | null): number => instantOf({ date: day, time: DUE_TIME }, zone)
 
 export const normalEmail = (email: string): string => email.trim().toLowerCase()
 
@@ -46,11 +47,12 @@ export function validateClient({ name, email, phone }: ClientDetails): SendError
 export function validateSend(
   input: Omit<SendFormsInput, 'what'> & { what: WhatToSend | null },
   now: number,
+  zone: string | null,
 ): SendErrors {
   const errors = validateClient(input)
   if (!input.what) errors.what = 'Pick a packet or a form to send.'
-  if (!dueIso(input.dueDate)) errors.dueDate = 'Pick a due date.'
-  else if (input.dueDate < minDueDate(now)) errors.dueDate = SEND_PROBLEMS.dayTooEarly
+  if (!isDay(input.dueDate)) errors.dueDate = 'Pick a due date.'
+  else if (input.dueDate < minDueDate(now, zone)) errors.dueDate = SEND_PROBLEMS.dayTooEarly
   return errors
 }
 

@@ -52,7 +52,7 @@ export interface WhatToSend {
 
 export interface SendFormsInput extends ClientDetails {
   what: WhatToSend
-  /** A day of this computer's calendar, such as "2026-03-04". */
+  /** A day of the practice's calendar, such as "2026-03-04". */
   dueDate: string
 }
 

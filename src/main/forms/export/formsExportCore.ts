@@ -50,7 +50,8 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     const forms: ExportedForm[] = []
     for (const id of new Set(submissionIds)) {
       const loaded = await inbox.loadSubmission(id)
-      if (loaded) forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: inbox.detailOf(loaded) })
+      if (loaded)
+        forms.push({ ...loaded, title: loaded.row.form_title ?? 'Form', detail: await inbox.detailOf(loaded) })
     }
     forms.sort(
       ({ row: one }, { row: other }) =>
@@ -62,6 +63,7 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     const contact = forms.find(({ row }) => row.name ?? row.email ?? row.phone)?.row
     const person = contact ? displayNameFor(contact) : null
     const packetTitle = first.row.packet?.title ?? null
+    const timeZone = await deps.practiceTimeZone()
     const html = buildSubmissionPdfHtml({
       person,
       packetTitle,
@@ -70,10 +72,10 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
         receivedAt: row.received_at,
         answers: detail?.answers ?? null,
       })),
-      timeZone: await deps.practiceTimeZone(),
+      timeZone,
       exportedAt: deps.now(),
     })
-    const name = `${person ? `${person} - ` : ''}${packetTitle ?? first.title} ${dayOf(first.row.received_at, 'UTC')}`
+    const name = `${person ? `${person} - ` : ''}${packetTitle ?? first.title} ${dayOf(first.row.received_at, timeZone ?? undefined)}`
     return { forms, baseName: safeFileName(name, 'Submission'), pdf: await deps.htmlToPdf(html) }
   }
 

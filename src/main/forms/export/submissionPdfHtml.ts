@@ -8,7 +8,7 @@ export interface PdfInput {
   packetTitle: string | null
   /** `answers` is null for a form that could not be opened. */
   forms: { title: string; receivedAt: number; answers: InboxAnswer[] | null }[]
-  /** The practice's, for signing times. */
+  /** The practice's. Its clock is named, since the file is read elsewhere. */
   timeZone: string | null
   exportedAt: number
 }
@@ -57,13 +57,14 @@ function answerHtml(answer: InboxAnswer, timeZone: string | null): string {
 }
 
 export function buildSubmissionPdfHtml({ person, packetTitle, forms, timeZone, exportedAt }: PdfInput): string {
+  const zone = timeZone ?? undefined
   const title = packetTitle ?? forms[0]?.title ?? 'Form submission'
   const sections = forms.map(({ title, receivedAt, answers }) => {
     const rows = answers
       ?.map(wrappableAnswer)
       .map((answer) => `<tr><th>${escapeHtml(answer.label)}</th><td>${answerHtml(answer, timeZone)}</td></tr>`)
     return `<section><h2>${escapeHtml(title)}</h2>
-      ${muted(`Received ${formatDate(receivedAt, 'weekdayDate')}, ${formatDate(receivedAt, 'clock')}`)}
+      ${muted(`Received ${formatDate(receivedAt, 'weekdayDate', zone)}, ${formatDate(receivedAt, 'zonedClock', zone)}`)}
       ${rows ? `<table>${rows.join('')}</table>` : line('This form couldn’t be opened on this computer. Its answers are not in this file.')}
     </section>`
   })
@@ -73,5 +74,5 @@ export function buildSubmissionPdfHtml({ person, packetTitle, forms, timeZone, e
     <header><h1>${escapeHtml(person ?? 'Form submission')}</h1>
     ${packetTitle || forms.length > 1 ? muted(`${title} · ${plural(forms.length, 'form')}`) : ''}</header>
     ${sections.join('')}
-    <footer>Exported from Kivo on ${formatDate(exportedAt, 'date')}.</footer></body></html>`
+    <footer>Exported from Kivo on ${formatDate(exportedAt, 'date', zone)}.</footer></body></html>`
 }

@@ -10,6 +10,7 @@ import { onQuit } from '#main/core/quitting.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { inboxKeys } from '#main/keys/keysService.ts'
@@ -30,6 +31,7 @@ export const formsInbox = createFormsInbox({
   },
   epochGuard: sessionEpoch.guard,
   request: signedInRequest,
+  practiceTimeZone,
   download: getFromStorage,
   keys: inboxKeys,
   fields: { encryptFieldFor, decryptFieldFor },

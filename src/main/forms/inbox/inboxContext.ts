@@ -18,6 +18,8 @@ export interface InboxDeps {
   owner: () => Promise<InboxOwner | null>
   epochGuard: () => () => boolean
   request: ApiRequest
+  /** Never rejects. */
+  practiceTimeZone: () => Promise<string | null>
   /** A plain request to the storage host. */
   download: (url: string) => Promise<{ status: number; bytes: Buffer }>
   keys: Pick<InboxKeyManager, 'ready' | 'sync' | 'status' | 'open' | 'openBytes' | 'sub'>

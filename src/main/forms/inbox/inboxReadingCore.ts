@@ -98,13 +98,15 @@ export function createInboxReading(deps: InboxDeps, withFormWords: WithFormWords
     return labelled
   }
 
-  function detailOf({ row, stored }: LoadedSubmission): SubmissionDetail | null {
+  async function detailOf({ row, stored }: LoadedSubmission): Promise<SubmissionDetail | null> {
     if (!stored) return null
     const { payload, labels, options } = stored
+    const isBooking = Object.values(payload.fields).some((value) => 'slot_start' in recordOf(value))
+    const zone = isBooking ? await deps.practiceTimeZone() : null
     return {
       ...row,
       submitted_at: textOrNull(payload.submitted_at),
-      answers: answersFor(payload.fields, labels, options),
+      answers: answersFor(payload.fields, labels, options, zone),
     }
   }
 

@@ -33,9 +33,12 @@ function nameText(value: unknown): string {
   )
 }
 
-function slotText(start: unknown): string {
+/** The practice's clock, named, since the answer also goes into files for others. */
+function slotText(start: unknown, zone: string | null): string {
   const at = Date.parse(textOf(start))
-  return Number.isNaN(at) ? '' : `${formatDate(at, 'weekdayMonthDay')} at ${formatDate(at, 'clock')}`
+  if (Number.isNaN(at)) return ''
+  const time = formatDate(at, zone ? 'zonedClock' : 'clock', zone ?? undefined)
+  return `${formatDate(at, 'weekdayMonthDay', zone ?? undefined)} at ${time}`
 }
 
 function waitlistText({ waitlist, waitlist_date }: Record<string, unknown>): string {
@@ -44,19 +47,21 @@ function waitlistText({ waitlist, waitlist_date }: Record<string, unknown>): str
   return isDay(day) ? `Waitlist for ${formatDay(day, 'weekdayMonthDay')}` : 'Waitlist'
 }
 
-function valueText(value: unknown): string {
+function valueText(value: unknown, zone: string | null): string {
   if (typeof value === 'number') return String(value)
   if (typeof value === 'boolean') return value ? 'Yes' : 'No'
   if (Array.isArray(value))
-    return joined(value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map(valueText))
+    return joined(
+      value.some(isFileRef) ? value.filter(isFileRef).map(fileNameOf) : value.map((one) => valueText(one, zone)),
+    )
   if (!isRecordObject(value)) return trimmed(value)
   const plain = Object.values(value).filter((part) => typeof part === 'string' || typeof part === 'number')
   return (
     nameText(value) ||
-    slotText(value.slot_start) ||
+    slotText(value.slot_start, zone) ||
     waitlistText(value) ||
     trimmed(value.typed_name) ||
-    joined(plain.map(valueText))
+    joined(plain.map((part) => valueText(part, zone)))
   )
 }
 
@@ -95,14 +100,19 @@ const answerFile = (file: FileRef, index: number): AnswerFile => ({
 })
 
 /** In the form's order, followed by the answers that have no label. */
-export function answersFor(fields: Fields, labels: LabelMap = {}, options: OptionMap = {}): InboxAnswer[] {
+export function answersFor(
+  fields: Fields,
+  labels: LabelMap = {},
+  options: OptionMap = {},
+  zone: string | null = null,
+): InboxAnswer[] {
   const values = byQuestion(fields, labels)
   const ids = new Set([...Object.keys(labels).filter((id) => values.has(id)), ...values.keys()])
   return [...ids].map((id): InboxAnswer => {
     const value = values.get(id)
     const question = { id, label: own(labels, id) || humanize(id) }
     const files = fileRefsFor(fields, id).map(answerFile)
-    if (files.length > 0) return { ...question, kind: 'files', text: valueText(value), files }
+    if (files.length > 0) return { ...question, kind: 'files', text: valueText(value, zone), files }
     if (isRecordObject(value) && ('drawn_signature' in value || 'typed_name' in value)) {
       const image = textOf(value.drawn_signature)
       return {
@@ -117,7 +127,7 @@ export function answersFor(fields: Fields, labels: LabelMap = {}, options: Optio
     return {
       ...question,
       kind: 'text',
-      text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`))),
+      text: valueText(choiceValue(value, own(options, id), own(fields, `${id}__other`)), zone),
     }
   })
 }

@@ -57,6 +57,7 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
       const { epoch } = world
       return () => epoch === world.epoch
     },
+    practiceTimeZone: async () => 'Asia/Tokyo',
     request: createSignedInRequest({ token: async () => 'token', client: (path, call) => serve(path, call?.body) }),
     download: async () => ({ status: 404, bytes: Buffer.alloc(0) }),
     keys: {

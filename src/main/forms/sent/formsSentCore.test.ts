@@ -7,8 +7,9 @@ import type { SendFormsInput } from '#shared/formsSent.ts'
 
 import { createFormsSentCore } from './formsSentCore.ts'
 
-const NOW = new Date(2026, 2, 4, 10).getTime()
-const DUE = new Date(2026, 2, 11, 17).toISOString()
+const NOW = Date.parse('2026-03-04T18:00:00Z')
+// The practice's clocks will have gone forward.
+const DUE = '2026-03-12T00:00:00.000Z'
 const POST = 'POST /intake-assignments'
 const LIST = 'GET /intake-assignments?limit=100'
 
@@ -26,6 +27,7 @@ function setUp(routes: Parameters<typeof createTestRequest>[0]) {
   const core = createFormsSentCore({
     request: api.request,
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'id' }),
+    practiceTimeZone: async () => 'America/Los_Angeles',
     now: () => NOW,
     earliestAt: (at) => at,
     practiceScope: true,
@@ -36,7 +38,7 @@ function setUp(routes: Parameters<typeof createTestRequest>[0]) {
   return { ...api, core, writeClipboard }
 }
 
-test('a send carries the cleaned details, and is due at 5 pm local time', async () => {
+test('a send carries the cleaned details, and is due at 5 pm of the practice', async () => {
   const { core, seen } = setUp({ [POST]: gives({ assignment_id: 's1' }) })
   expect(await core.send(input)).toEqual({ ok: true, id: 's1' })
   expect(seen[0]?.body).toMatchObject({

@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { dueIso, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
+import { dueAt, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
 import type {
   ClientDetails,
   EditNotice,
@@ -31,6 +31,8 @@ const OFFLINE = 'That didn’t work. Check your connection and try again.'
 export interface FormsSentDeps {
   request: ApiRequest
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
+  /** Never rejects. */
+  practiceTimeZone: () => Promise<string | null>
   now: () => number
   /** The earliest that the service's clock can have read at a local time. */
   earliestAt: (localTime: number) => number
@@ -53,13 +55,13 @@ const recipientBody = ({ name, email, phone }: ClientDetails) => ({
   recipient_phone: phone.trim() ? toE164(phone) : null,
 })
 
-function sendBody(input: SendFormsInput) {
+function sendBody(input: SendFormsInput, due: number) {
   const { recipient_phone, ...recipient } = recipientBody(input)
   return {
     [input.what.kind === 'packet' ? 'bundle_id' : 'form_id']: input.what.id,
     ...recipient,
     ...(recipient_phone && { recipient_phone }),
-    deadline_at: dueIso(input.dueDate),
+    deadline_at: new Date(due).toISOString(),
   }
 }
 
@@ -126,8 +128,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   /** The send that an attempt at that local time created, if any. The list has no addresses, so candidates are read whole. */
-  async function findSend({ what, email, dueDate }: SendFormsInput, at: number): Promise<ServiceAnswer | null> {
-    const due = Date.parse(dueIso(dueDate) ?? '')
+  async function findSend({ what, email }: SendFormsInput, due: number, at: number): Promise<ServiceAnswer | null> {
     for (const row of await list()) {
       if (Date.parse(row.sent_at) < earliestAt(at) || Date.parse(row.deadline_at) !== due) continue
       const { recipient_email, packet_id, items } = await mustGet(row.id)
@@ -140,8 +141,10 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   async function send(input: SendFormsInput): Promise<SentActionResult<{ id: string }>> {
-    const invalid = firstError(validateSend(input, now()))
+    const zone = await deps.practiceTimeZone()
+    const invalid = firstError(validateSend(input, now(), zone))
     if (invalid) return { ok: false, ...invalid }
+    const due = dueAt(input.dueDate, zone)
     // Correcting the name or the mobile after a lost response must not count as a second invitation.
     const answer = await unsettled.send(
       {
@@ -151,8 +154,9 @@ export function createFormsSentCore(deps: FormsSentDeps) {
         outlivesRestart: true,
       },
       () => null,
-      ({ id }) => write('POST', SENDS, { ...sendBody(input), request_id: id }, { usable: (data) => !!newIdIn(data) }),
-      ({ at }) => findSend(input, at),
+      ({ id }) =>
+        write('POST', SENDS, { ...sendBody(input, due), request_id: id }, { usable: (data) => !!newIdIn(data) }),
+      ({ at }) => findSend(input, due, at),
     )
     if (answer.outcome === 'done') return { ok: true, id: newIdIn(answer.data) }
     return failed('send', answer, sendErrorText(answer.status, codeOf(answer), 'send'), { kind: input.what.kind })
@@ -179,8 +183,9 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   async function reactivate(id: string, dueDate: string): Promise<SentActionResult> {
-    const deadline_at = dueIso(dueDate)
-    if (!deadline_at || Date.parse(deadline_at) <= now()) return { ok: false, error: SEND_PROBLEMS.dayTooEarly }
+    const due = dueAt(dueDate, await deps.practiceTimeZone())
+    if (!(due > now())) return { ok: false, error: SEND_PROBLEMS.dayTooEarly }
+    const deadline_at = new Date(due).toISOString()
     return resultOf('reactivate', await write('POST', pathOf(id, '/reactivate'), { deadline_at }))
   }
 

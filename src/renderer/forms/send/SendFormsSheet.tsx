@@ -4,6 +4,7 @@ import { useId, useState, type FormEvent, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
 import { firstName } from '#shared/words.ts'
@@ -32,7 +33,9 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
   useFocusBack()
   const formId = useId()
   const [now] = useState(Date.now)
-  const [dueDate, setDueDate] = useState(defaultDueDate(now, preset.visitAt))
+  const zone = usePracticeZone()
+  const [pickedDay, setDueDate] = useState<string | null>(null)
+  const dueDate = pickedDay ?? defaultDueDate(now, zone, preset.visitAt)
   const [client, setClient] = useState({
     name: preset.contact?.name.trim() ?? '',
     email: preset.contact?.email?.trim() ?? '',
@@ -41,7 +44,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
   const choice = useWhatToSend(preset.what)
   const { what, problem } = choice
   const errors = useFieldErrors({
-    ...validateSend({ what, ...client, dueDate }, now),
+    ...validateSend({ what, ...client, dueDate }, now, zone),
     ...(problem && { what: problem }),
   })
   const send = useAction((input: SendFormsInput) => errors.submit(window.kivo.formsSent.send(input)), {
@@ -88,7 +91,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         <Section label="Due">
           <Field
             label="Due date"
-            hint={`${dueHint(dueDate, preset.visitAt)} Email reminders go out 3 days and 1 day before.`}
+            hint={`${dueHint(dueDate, zone, preset.visitAt)} Email reminders go out 3 days and 1 day before.`}
             error={errors.errorOf('dueDate')}
             announce={errors.submitted}
           >
@@ -97,7 +100,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
                 {...control}
                 {...errors.control('dueDate')}
                 type="date"
-                min={minDueDate(now)}
+                min={minDueDate(now, zone)}
                 value={dueDate}
                 onChange={({ target }) => {
                   errors.edited('dueDate')

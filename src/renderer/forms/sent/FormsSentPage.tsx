@@ -4,6 +4,7 @@ import { useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
@@ -166,7 +167,7 @@ function SentListRow({
   onSelect: () => void
 }) {
   const status = statusLabel(row, now)
-  const subtitle = rowSubtitle(row, now)
+  const subtitle = rowSubtitle(row, now, usePracticeZone())
   return (
     <ListRow
       icon={<PacketIcon size={18} />}

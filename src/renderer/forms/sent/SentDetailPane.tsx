@@ -1,5 +1,7 @@
-import './sentDetail.css'
 import { useLoad } from '#renderer/data/useLoad.ts'
+
+import './sentDetail.css'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -22,6 +24,7 @@ interface SentDetailPaneProps {
 /** Give it the send's id as its key, so that a late result never shows under another client. */
 export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: SentDetailPaneProps) {
   const detail = useLoad({ key: [...SENT_KEY, 'detail', row.id], load: () => readDetail(row.id), live: SENT_LIVE })
+  const zone = usePracticeZone()
   const status = statusLabel(row, now)
 
   return (
@@ -29,7 +32,7 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
       <header className="kivo-sent-detail__head">
         <h2>{row.recipient_name}</h2>
         <StatusTag tone={status.tone}>{status.text}</StatusTag>
-        <p>{detailSubtitle(row, now)}</p>
+        <p>{detailSubtitle(row, now, zone)}</p>
       </header>
       {atRisk(row, now) && (
         <p className="kivo-sent-detail__risk">

@@ -35,7 +35,7 @@ test.each<[Partial<SentRow>, string, string]>([
   [{ status: 'revoked' }, 'Turned off', '1 of 2 · link turned off'],
   [{ status: 'completed', deadline_at: inHours(-99), completed_at: inHours(-24) }, 'Complete', '1 of 2 · done Jan 13'],
 ])('%j is %s: %s', (change, status, subtitle) => {
-  expect([statusLabel(rowWith(change), NOW).text, rowSubtitle(rowWith(change), NOW)]).toEqual([status, subtitle])
+  expect([statusLabel(rowWith(change), NOW).text, rowSubtitle(rowWith(change), NOW, null)]).toEqual([status, subtitle])
 })
 
 test('reminders stand in order, followed by the next one while the send is waiting', () => {

@@ -1,4 +1,4 @@
-import { DAY_MS, dayOffset, formatDate, HOUR_MS, timeLabel } from '#shared/day.ts'
+import { DAY_MS, dayOffset, formatDate, HOUR_MS, timeInZone, timeLabel, type DateStyle } from '#shared/day.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
@@ -34,7 +34,7 @@ export function statusLabel(row: SentRow, now: number): { text: string; tone: St
 }
 
 const withoutMinutes = (time: string) => time.replace(':00', '')
-const nearDay = (at: number, now: number) => ['today', 'tomorrow'][dayOffset(at, now)]
+const nearDay = (at: number, now: number, zone: string | null = null) => ['today', 'tomorrow'][dayOffset(at, now, zone)]
 const weekdayTime = (at: number) => `${formatDate(at, 'shortWeekday')} ${timeLabel(at)}`.trim()
 
 /** "Tue 9:41 am" within a week, and "Dec 3" before that, when the weekday no longer identifies the day. */
@@ -43,30 +43,32 @@ function pastTime(time: string | null, now: number): string {
   return dayOffset(at, now) < -6 ? formatDate(at, 'monthDay') : weekdayTime(at)
 }
 
-function dueText(time: string, now: number): string {
+/** On the practice's clock, as the client reads it. */
+function dueText(time: string, now: number, zone: string | null): string {
   const at = Date.parse(time)
   if (Number.isNaN(at)) return ''
-  const day = nearDay(at, now)
-  if (day) return `due ${day} ${withoutMinutes(timeLabel(at))}`
-  if (at < now) return `was due ${formatDate(at, 'monthDay')}`
-  return `due ${formatDate(at, at - now < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}`
+  const day = nearDay(at, now, zone)
+  if (day) return `due ${day} ${withoutMinutes(timeInZone(at, zone))}`
+  const dateAs = (style: DateStyle) => formatDate(at, style, zone ?? undefined)
+  if (at < now) return `was due ${dateAs('monthDay')}`
+  return `due ${dateAs(at - now < 6 * DAY_MS ? 'shortWeekday' : 'monthDay')}`
 }
 
-function rowState(row: SentRow, now: number): string {
+function rowState(row: SentRow, now: number, zone: string | null): string {
   if (row.status === 'completed') return `done ${formatDate(Date.parse(row.completed_at ?? ''), 'monthDay')}`.trim()
   if (row.status === 'revoked') return 'link turned off'
   const unopened = row.status === 'sent' && row.items_completed === 0 && tabOf(row, now) === 'waiting'
-  return unopened ? 'not opened yet' : dueText(row.deadline_at, now)
+  return unopened ? 'not opened yet' : dueText(row.deadline_at, now, zone)
 }
 
-export const rowSubtitle = (row: SentRow, now: number): string =>
-  dots(`${row.items_completed} of ${row.items_total}`, rowState(row, now))
+export const rowSubtitle = (row: SentRow, now: number, zone: string | null): string =>
+  dots(`${row.items_completed} of ${row.items_total}`, rowState(row, now, zone))
 
-export const detailSubtitle = (row: SentRow, now: number): string =>
+export const detailSubtitle = (row: SentRow, now: number, zone: string | null): string =>
   dots(
     row.packet_name,
     `sent by email ${pastTime(row.sent_at, now)}`.trim(),
-    row.status === 'completed' ? `done ${pastTime(row.completed_at, now)}`.trim() : dueText(row.deadline_at, now),
+    row.status === 'completed' ? `done ${pastTime(row.completed_at, now)}`.trim() : dueText(row.deadline_at, now, zone),
   )
 
 export const itemState = ({ status, required, submitted_at }: SentItem, now: number): string =>
