@@ -36,12 +36,12 @@ test('a step takes only the calendar’s settings that it allows, and keeps the 
   const own = { slot_duration_minutes: 30, buffer_minutes: 15, waitlist_enabled: true, weekly_hours: on([2]) }
   const taken = { ...own, timezone: 'America/Denver', buffer_minutes: 0, weekly_hours: on([1]) }
   const spec = { elements: [{ type: 'text' }, { type: 'scheduling', scheduling_config: own }] }
-  expect(withBookingDefaults(spec, bookingDefaultsFrom('Mars/Olympus', calendar().config, 'UTC')).elements).toEqual([
+  expect(withBookingDefaults(spec, bookingDefaultsFrom('Mars/Olympus', calendar().config)).elements).toEqual([
     { type: 'text' },
     { type: 'scheduling', scheduling_config: taken },
   ])
   expect(linkToCalendar(own, calendar())).toEqual({ ...taken, calendar_line_id: 'front' })
-  expect(bookingDefaultsFrom(' ', null, 7)).toEqual({})
+  expect(bookingDefaultsFrom(' ', null)).toEqual({})
   expect(pick([0, 5], '5')).toBeUndefined()
   expect(timezoneOptions('America/Puerto_Rico').at(7)?.label).toBe('America/Puerto Rico')
 })

@@ -39,6 +39,8 @@ export interface BookingCalendar {
 }
 
 export interface HoursProblems {
+  /** Nobody has chosen the time zone of the step's hours. */
+  noZone: boolean
   /** The step has no weekly hours at all. */
   none: boolean
   days: Record<number, string>
@@ -57,9 +59,8 @@ export function validHours(value: unknown): HoursRange[] | undefined {
 export function bookingDefaultsFrom(
   practiceZone: unknown,
   calendar: CalendarSettings | null | undefined,
-  fallbackZone?: unknown,
 ): BookingDefaults {
-  const timezone = [practiceZone, calendar?.timezone, fallbackZone].find(validTz)
+  const timezone = [practiceZone, calendar?.timezone].find(validTz)
   const weekly_hours = validHours(calendar?.weekly_hours)
   const defaults: BookingDefaults = { ...(timezone && { timezone }), ...(weekly_hours && { weekly_hours }) }
   for (const [key, allowed] of ALLOWED) {
@@ -108,9 +109,9 @@ type WithLink = Pick<CalendarSettings, 'calendar_line_id'>
 
 export const linkedCalendarId = (config: WithLink | null | undefined) => textOrNull(config?.calendar_line_id)
 
-export function bookingHoursProblems(config: WithHours & WithLink): HoursProblems {
+export function bookingHoursProblems(config: WithHours & WithLink & { timezone?: unknown }): HoursProblems {
   const days: HoursProblems['days'] = {}
-  if (linkedCalendarId(config)) return { none: false, days }
+  if (linkedCalendarId(config)) return { noZone: false, none: false, days }
   for (const day of BOOKING_WEEK) {
     let previousEnd = ''
     for (const { start_time, end_time } of rangesFor(config, day)) {
@@ -119,7 +120,7 @@ export function bookingHoursProblems(config: WithHours & WithLink): HoursProblem
       previousEnd = end_time
     }
   }
-  return { none: config.weekly_hours.length === 0, days }
+  return { noZone: !validTz(config.timezone), none: config.weekly_hours.length === 0, days }
 }
 
 /** "9", "1:30": a 12-hour clock without am or pm. */

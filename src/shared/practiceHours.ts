@@ -1,4 +1,4 @@
-import { clockLabel } from './booking.ts'
+import { clockLabel, type SchedulingConfig } from './booking.ts'
 import { HALF_HOURS } from './day.ts'
 import { listOf, isRecordObject, recordOf, textOf, textOrNull } from './read.ts'
 import { capitalize } from './words.ts'
@@ -45,6 +45,24 @@ export function practiceHoursOf(value: unknown): PracticeHours | null {
     timezone: textOf(value.timezone),
     weekly: Object.fromEntries(DAY_KEYS.filter((day) => day in weekly).map((day) => [day, rangesOf(weekly[day])])),
     closed_days: listOf(value.closed_days).map(closedDayOf),
+  }
+}
+
+/**
+ * What a booking calendar on "Practice hours" offers. Its record keeps the hours that it had of its own, for the day on which
+ * it returns to them, so saves must never send this.
+ */
+export function withPracticeHours(config: SchedulingConfig, hours: PracticeHours | null): SchedulingConfig {
+  if (!hours) return config
+  const weekly_hours = DAY_KEYS.flatMap((key, index) =>
+    (hours.weekly[key] ?? []).map(({ start, end }) => ({ day: (index + 1) % 7, start_time: start, end_time: end })),
+  )
+  const closed = hours.closed_days.map(({ date }) => date)
+  return {
+    ...config,
+    weekly_hours,
+    timezone: hours.timezone || config.timezone,
+    blocked_dates: [...new Set([...closed, ...(config.blocked_dates ?? [])])],
   }
 }
 
@@ -116,6 +134,8 @@ export function setDayTime(hours: PracticeHours, day: DayKey, edge: keyof HoursR
 }
 
 const MAX_REASON = 80
+
+export const PAST_CLOSED_DAY = 'That day is over. Check the year.'
 
 export function addClosedDay(hours: PracticeHours, date: string, reason = ''): PracticeHours {
   const words = reason.trim().slice(0, MAX_REASON)

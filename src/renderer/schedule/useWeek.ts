@@ -6,8 +6,9 @@ import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { FORMS_CALENDAR, mergeItems, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { addDays, dayOf, MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'
 
-import { namedCalendars, readCalendarSettings, type Calendar } from './calendars.ts'
+import { namedCalendars, readCalendarSettings, type Calendar, type CalendarSettings } from './calendars.ts'
 
 /** No signal announces a new appointment. */
 export const SCHEDULE_LIVE = { pollMs: 5 * MINUTE_MS }
@@ -32,13 +33,24 @@ async function readSources<Value>(
   return { byId: Object.fromEntries(answers), incomplete }
 }
 
+/** The calendars as they can be booked. Booking settings read them as they are stored. */
+async function readBookable(lineIds: string[], key: readonly unknown[]): Promise<Sources<CalendarSettings>> {
+  let hours: Promise<PracticeHours | null> | undefined
+  const readHours = async () => (await window.kivo.lineControls.hours())?.hours ?? null
+  return readSources(key, lineIds, async (id) => {
+    const settings = await readCalendarSettings(id)
+    if (!settings.config || settings.hoursSource !== 'practice') return settings
+    return { ...settings, config: withPracticeHours(settings.config, await (hours ??= readHours())) }
+  })
+}
+
 /** The booking calendars of these lines, and the visits of one week with a day's margin on both sides. */
 export function useWeek(lines: readonly LineRecord[], weekStart: number) {
   const lineIds = lines.map(({ id }) => id)
   const settingsKey = ['schedule', 'calendars', lineIds] as const
   const settings = useLoad({
     key: settingsKey,
-    load: () => readSources(settingsKey, lineIds, readCalendarSettings),
+    load: () => readBookable(lineIds, settingsKey),
     live: SCHEDULE_LIVE,
     keepPrevious: true,
   })

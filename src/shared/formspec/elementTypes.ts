@@ -99,7 +99,8 @@ const ELEMENT_TYPES: { [Type in ElementType]: TypeRow<Type> } = {
     defaults: { label: 'Select a time', feature_flag: 'scheduling', scheduling_config: {
       slot_duration_minutes: 45, buffer_minutes: 15, advance_days_min: 1, advance_days_max: 30,
       weekly_hours: [1, 2, 3, 4, 5].map((day) => ({ day, start_time: '09:00', end_time: '17:00' })),
-      timezone: new Intl.DateTimeFormat().resolvedOptions().timeZone } } },
+      // Whoever adds the step to a form puts the practice's zone here.
+      timezone: 'America/Chicago' } } },
   pdf_document: { kindLabel: 'Read and accept a PDF', role: 'step', label: 'PDF Document', category: 'advanced',
     defaults: { label: 'PDF Document', file_name: 'document.pdf', require_acknowledgment: false } },
   subscribe: { kindLabel: 'Subscribe', role: 'step', label: 'Subscribe', category: 'input',

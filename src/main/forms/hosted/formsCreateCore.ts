@@ -126,7 +126,9 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
     let spec = withSecureWording({ ...source.form_spec, kind: 'secure_intake', elements })
     if ('templateId' in input && elements.some(({ type }) => type === 'scheduling')) {
       const defaults = await deps.getBookingDefaults().catch(warnOf(warn, 'forms_booking_defaults_failed'))
-      if (defaults) spec = withBookingDefaults(spec, defaults)
+      // In another zone, clients would be offered the middle of the night.
+      if (!defaults?.timezone) throw new Error('Choose your practice’s time zone in Settings › Practice details first.')
+      spec = withBookingDefaults(spec, defaults)
     }
     const form_id = await createUnderFreeSlug(source, isCurrent)
     if (spec.elements.length > 0) await configure(form_id, spec, source)

@@ -36,12 +36,7 @@ const createForm = createFormsCreator({
   unsettled,
   getTemplate: async (id, practiceName) =>
     (await import('#main/formTemplates/formTemplatesService.ts')).formsTemplatesService.get(id, practiceName),
-  getBookingDefaults: async () =>
-    bookingDefaultsFrom(
-      await practiceTimeZone(),
-      await practiceCalendar(),
-      new Intl.DateTimeFormat().resolvedOptions().timeZone,
-    ),
+  getBookingDefaults: async () => bookingDefaultsFrom(await practiceTimeZone(), await practiceCalendar()),
   earliestAt: serviceClock.earliestAt,
 })
 

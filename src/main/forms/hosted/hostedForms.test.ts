@@ -40,7 +40,7 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string) {
       form_spec: { elements: [BOOKING] },
       theme_spec: {},
     }),
-    getBookingDefaults: async () => ({ buffer_minutes: 0 }),
+    getBookingDefaults: async () => ({ timezone: 'America/Los_Angeles', buffer_minutes: 0 }),
     earliestAt: (at) => at,
   })
   const forms = createForms({

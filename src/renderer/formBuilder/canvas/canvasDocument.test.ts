@@ -45,7 +45,7 @@ test('a booking step shows sample times of its linked calendar for every open da
   await expect.poll(() => document.body.textContent).toContain('9:00 am')
   expect(document.body.textContent).not.toContain('Full')
   draw([step], { calendars: [{ ...CALENDAR, enabled: false }] })
-  await expect.poll(() => document.body.textContent).toContain('Full')
+  await expect.poll(() => document.body.textContent).toContain('No times are open')
   expect(document.body.textContent).not.toContain('9:00 am')
 })
 

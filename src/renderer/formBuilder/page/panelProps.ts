@@ -9,6 +9,8 @@ import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import type { SettingsSection, SettingsTab } from './rail.ts'
 
 export interface BuilderBooking {
+  /** The practice's, for a step with hours of its own; null until one is chosen. */
+  timezone: string | null
   /** Null until they are read. */
   calendars: BookingCalendar[] | null
   /** Some calendars couldn't be read, so one that is missing may still exist. */

@@ -45,10 +45,11 @@ const CHECKS: readonly ElementCheck[] = [
   {
     find(element) {
       if (element.type !== 'scheduling') return null
-      const { none, days } = bookingHoursProblems(element.scheduling_config)
+      const { noZone, none, days } = bookingHoursProblems(element.scheduling_config)
+      if (noZone) return 'Choose the time zone of the booking hours.'
       return none || Object.keys(days).length > 0 ? 'Fix the booking hours.' : null
     },
-    toast: () => 'Fix the booking hours before publishing.',
+    toast: (text) => (text.startsWith('Choose') ? text : 'Fix the booking hours before publishing.'),
   },
   {
     find: (element, _spec, { calendars }) =>

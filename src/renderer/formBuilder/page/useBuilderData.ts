@@ -1,4 +1,5 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 
@@ -10,7 +11,9 @@ export function useBuilderData() {
   const people = useLoad({ key: ['formBuilder', 'people'], load: () => window.kivo.forms.people() })
   const calendars = useLoad({ key: ['formBuilder', 'calendars'], load: loadBookingCalendars })
   const { available, lists } = useMailingLists()
+  const timezone = usePracticeZone()
   const booking: BuilderBooking = {
+    timezone,
     ...(calendars.data ?? { calendars: null, linkSupported: false, incomplete: calendars.failed }),
     reload: () => void calendars.reload(),
   }

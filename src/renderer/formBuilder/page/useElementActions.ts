@@ -58,12 +58,12 @@ export function useElementActions({ latest, edit, booking, selectedId, select, s
   function made(item: PaletteItem): ReturnType<typeof newElements> {
     const elements = newElements(item)
     const calendar = booking.linkSupported ? defaultCalendar(booking.calendars ?? []) : null
-    if (!calendar) return elements
-    const add = elements.add.map((element) =>
-      element.type === 'scheduling'
-        ? { ...element, scheduling_config: linkToCalendar(element.scheduling_config, calendar) }
-        : element,
-    )
+    const add = elements.add.map((element) => {
+      if (element.type !== 'scheduling') return element
+      // Without a zone the step can't be published: this computer's may not be where the clients are.
+      const own = { ...element.scheduling_config, timezone: booking.timezone ?? '' }
+      return { ...element, scheduling_config: calendar ? linkToCalendar(own, calendar) : own }
+    })
     return { ...elements, add }
   }
 

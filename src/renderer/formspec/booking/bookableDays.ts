@@ -26,6 +26,10 @@ export function bookableDates(config: SchedulingConfig, now = Date.now()): strin
   return days
 }
 
+/** The days on which a line's calendar may have times. Only the service knows which of them it offers. */
+export const calendarDays = (now = Date.now()): string[] =>
+  Array.from({ length: MAX_DAYS }, (_, ahead) => addDay(dayOf(now), ahead))
+
 /** Splits ordered days into ranges that one request may ask for. */
 export function rangeChunks(days: readonly string[]): { from: string; to: string }[] {
   const chunks: { from: string; to: string }[] = []

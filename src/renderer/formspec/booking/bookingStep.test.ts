@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import type { RenderFormOptions } from '#renderer/formspec/page/renderForm.ts'
 import { showForm } from '#renderer/formspec/page/testForm.ts'
+import type { SchedulingConfig } from '#shared/booking.ts'
 import { buildElement } from '#shared/formspec/elementTypes.ts'
 
 import type { BookingCallbacks, SlotHold } from './bookingValue.ts'
@@ -15,16 +16,21 @@ const settle = () => vi.advanceTimersByTimeAsync(0)
 const slotsOn = (day: string) =>
   ['09', '10'].map((hour) => ({ start: `${day}T${hour}:00:00`, end: `${day}T${hour}:45:00`, available: true }))
 
-async function showStep(options: Partial<RenderFormOptions>) {
+// The line's calendar is open on a Saturday, and on a day beyond the first month.
+const CALENDAR_DAYS = ['2026-03-07', '2026-04-01']
+
+async function showStep(options: Partial<RenderFormOptions>, config: Partial<SchedulingConfig> = {}) {
   const step = buildElement('scheduling', {
     id: 'b',
     required: true,
     visibility: { when: { field: 'skip', op: 'empty' } },
   })
-  Object.assign(step.scheduling_config, { waitlist_enabled: true, clinician_subs: ['dana', 'sam'] })
+  Object.assign(step.scheduling_config, { waitlist_enabled: true, clinician_subs: ['dana', 'sam'], ...config })
   const holds: { grant: () => void; refuse: (error: Error) => void }[] = []
   const host = {
-    fetchSlots: vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async (_id, { from }) => slotsOn(from)),
+    fetchSlots: vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async (_id, { from, to }) =>
+      from === to ? slotsOn(from) : CALENDAR_DAYS.filter((day) => day >= from && day <= to).flatMap(slotsOn),
+    ),
     releaseSlot: vi.fn<(holdId: string) => Promise<void>>(async () => {}),
     fetchClinicians: async () => ['Dana', 'Sam'].map((name) => ({ sub: name.toLowerCase(), name })),
     holdSlot: () =>
@@ -42,7 +48,7 @@ async function showStep(options: Partial<RenderFormOptions>) {
     await settle()
   }
   const marked = () => form.page.queryByRole('radio', { name: /m$/, checked: true })?.textContent
-  return { ...form, ...host, holds, press, marked }
+  return { ...form, ...host, element: step, holds, press, marked }
 }
 
 describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
@@ -130,6 +136,15 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     await vi.advanceTimersByTimeAsync(30_000)
     expect(fetchSlots).not.toHaveBeenCalled()
   })
+})
+
+test('a step with a line’s calendar offers the days that the service does, not its copy of the hours', async () => {
+  const { page, element } = await showStep({}, { calendar_line_id: 'front' })
+  expect(element.scheduling_config.weekly_hours.some(({ day }) => day === 6)).toBe(false)
+  const days = page.getByRole('radiogroup', { name: 'Day' })
+  expect(days.textContent).toBe('Sat7Wed1')
+  expect(page.getByRole('radio', { name: /^Saturday/, checked: true })).toBeTruthy()
+  expect(page.queryByText('9:00 am')).not.toBeNull()
 })
 
 test.each([

@@ -1,11 +1,12 @@
 // The behaviour of a booking step in both looks. The answer is the only record of what is chosen, so that the step
 // always shows what would be sent, also after the form was drawn again.
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
+import { linkedCalendarId } from '#shared/bookingStep.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
-import { bookableDates, dayOfSlot, slotsFromHours } from './bookableDays.ts'
+import { bookableDates, calendarDays, dayOfSlot, slotsFromHours } from './bookableDays.ts'
 import {
   holdFailureOf,
   isWaitlistValue,
@@ -34,12 +35,20 @@ export function createBookingStep(
   const chosen = () => slotIn(answer())
   const onWaitlist = () => isWaitlistValue(answer())
 
-  const days = bookableDates(config)
+  // A linked step has only a copy of its calendar's hours, from the day on which it was linked.
+  const isLinked = linkedCalendarId(config) !== null && fetchSlots !== undefined
+  const ownDays = isLinked ? [] : bookableDates(config)
   const visitTypes = visitOptions(config).length > 1 ? visitOptions(config) : []
   const offersProviders = (config.clinician_subs?.length ?? 0) > 1
   const earlierPick = chosen()
+
+  function firstDay(): string | null {
+    const before = earlierPick ? dayOfSlot(earlierPick) : textOrNull(answer().waitlist_date)
+    return isLinked ? before : (oneOf(ownDays, before) ?? ownDays[0] ?? null)
+  }
+
   const state = {
-    day: oneOf(days, earlierPick ? dayOfSlot(earlierPick) : answer().waitlist_date) ?? days[0] ?? null,
+    day: firstDay(),
     visitType: oneOf(visitTypes, answer().modality) ?? visitTypes[0],
     provider: (offersProviders && textOrNull(answer().clinician_sub)) || undefined,
     /** Null while they load. */
@@ -51,15 +60,25 @@ export function createBookingStep(
     if (fetchSlots) return fetchSlots(id, range, state.provider)
     return classic ? slotsFromHours(config, range.from) : []
   }
-  const times = createDayTimes(source, draw)
+  const times = createDayTimes(source, timesChanged)
   const startChoice = createLatest()
 
   function loadDay(quietly = false) {
     if (state.day) void times.loadDay(state.day, quietly)
   }
 
+  function timesChanged() {
+    const { days: found, full } = times.state
+    if (!state.day && found.length > 0) {
+      state.day = found.find((day) => !full.get(day)) ?? found[0] ?? null
+      loadDay()
+    }
+    draw()
+  }
+
   function loadTimes() {
-    if (!classic && config.waitlist_enabled && fetchSlots) void times.loadFullDays(days)
+    if (isLinked) void times.findDays(calendarDays())
+    else if (!classic && config.waitlist_enabled && fetchSlots) void times.loadFullDays(ownDays)
     loadDay()
   }
 
@@ -175,16 +194,19 @@ export function createBookingStep(
     draw()
     loadTimes()
     if (!state.providers) void loadProviders()
-    if (!fetchSlots || !state.day) return
+    if (!fetchSlots || !(state.day || isLinked)) return
     const refresh = setInterval(() => {
       if (!root.isConnected) clearInterval(refresh)
+      else if (!state.day) loadTimes()
       // Without the times, the keyboard would lose its place, and a tap would land on what moves up from below.
       else if (classic || !(chosen() || onWaitlist())) loadDay(true)
     }, REFRESH_MS)
   }
 
   return {
-    days,
+    get days() {
+      return isLinked ? times.state.days : ownDays
+    },
     visitTypes,
     offersProviders,
     state,

@@ -13,6 +13,8 @@ export function createDayTimes(source: SlotSource, changed: () => void) {
     load: 'loaded' as 'loading' | 'failed' | 'loaded',
     /** The open times of the day that was loaded last. */
     slots: [] as BookingSlot[],
+    /** The days on which `findDays` found times, free or taken. */
+    days: [] as string[],
     /** Whether a day is full. Days not asked about yet are absent. */
     full: new Map<string, boolean>(),
   }
@@ -49,5 +51,36 @@ export function createDayTimes(source: SlotSource, changed: () => void) {
     }
   }
 
-  return { state, loadDay, loadFullDays }
+  /** For a step whose hours only the source knows. */
+  async function findDays(among: readonly string[]) {
+    const isNewest = startPass()
+    const found = new Set<string>()
+    let isComplete = true
+    if (state.days.length === 0) {
+      state.load = 'loading'
+      changed()
+    }
+    for (const range of rangeChunks(among)) {
+      const slots = await source(range).catch(() => null)
+      if (!isNewest()) return
+      if (!slots) {
+        isComplete = false
+        break
+      }
+      for (const slot of slots) {
+        const day = dayOfSlot(slot)
+        if (!found.has(day)) state.full.set(day, true)
+        found.add(day)
+        if (slot.available) state.full.set(day, false)
+      }
+      if (found.size === 0) continue
+      state.days = [...found].sort()
+      changed()
+    }
+    if (state.days.length > 0) return
+    state.load = isComplete ? 'loaded' : 'failed'
+    changed()
+  }
+
+  return { state, loadDay, loadFullDays, findDays }
 }

@@ -14,6 +14,7 @@ import { march, testBooking, testVisits } from '#renderer/schedule/testSchedule.
 import { reminderRow } from '#renderer/schedule/visit/reminderWords.ts'
 import { channelWords } from '#renderer/schedule/waitlist/offerWords.ts'
 import { schedulingConfigFrom } from '#shared/booking.ts'
+import { withPracticeHours } from '#shared/practiceHours.ts'
 
 import { focusKeyFor, gridHours, groupItems, lanes, placeItem, weekDays } from './gridGeometry.ts'
 import { openAhead } from './openTimes.ts'
@@ -146,6 +147,23 @@ test('the booking strip lists working days, keeps days off as closed, and never 
   expect([2, 7].map((count) => previousStripStart(march(12), count, config, march(3)))).toEqual([march(9), march(3)])
 })
 
+test('a calendar on the practice’s hours is booked on the practice’s days, and keeps its own time off', () => {
+  const own = schedulingConfigFrom({ weekly_hours: on([1]), blocked_dates: ['2026-03-05'] })
+  const range = [{ start: '09:00', end: '12:00' }]
+  const hours = {
+    timezone: 'America/Denver',
+    weekly: { thu: range, sun: range },
+    closed_days: [{ date: '2026-03-08' }],
+  }
+  const bookable = withPracticeHours(own, hours)
+  expect(bookable.timezone).toBe('America/Denver')
+  expect(dayChoices(march(3), 3, bookable).map(({ day, num, closed }) => [day, num, closed])).toEqual([
+    ['Thu', 5, true],
+    ['Sun', 8, true],
+    ['Thu', 12, false],
+  ])
+})
+
 test.each([
   [on([1, 2, 3, 4, 5]), 'Mon–Fri · 40 hrs'],
   [on([1, 3, 5], '09:00', '11:25'), 'Mon, Wed, Fri · 7.3 hrs'],
@@ -181,6 +199,7 @@ test('a queued text names tomorrow by the calendar, also on the night before clo
       { status: 'queued', reason: null, message: null, send_at: new Date(at).toISOString() },
       'sms',
       march(7, 23, 30),
+      null,
     ).text
   expect([march(8, 8), march(9, 8)].map(queued)).toEqual([
     'Text goes at 8:00\u202fam tomorrow',

@@ -38,8 +38,10 @@ export function OwnHoursFields({ config, onChange }: BookingFieldsProps) {
     <>
       <SelectField
         label="Time zone"
+        placeholder="Choose a time zone"
+        error={problems.noZone && 'Choose the time zone of these hours.'}
         options={timezoneOptions(config.timezone)}
-        value={config.timezone}
+        value={config.timezone || undefined}
         onChange={(timezone) => set({ timezone })}
       />
       <FieldPair>
