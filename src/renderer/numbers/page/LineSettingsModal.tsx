@@ -2,6 +2,7 @@ import { Button, Input, Select } from 'antd'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'
@@ -16,7 +17,6 @@ import type { CardDialogProps } from './cardDialog.ts'
 
 const NAME_MAX = 100
 const CALLER_ID_MAX = 15
-const DEFAULT_ZONE = 'America/Chicago'
 
 const zone = (value: string, label: string) => ({ value, label })
 const ZONES = [
@@ -47,16 +47,24 @@ const ZONES = [
   },
 ]
 
+/** A stored zone that isn't offered still shows. */
+const withZone = (current: string | null) =>
+  !current || ZONES.some(({ options }) => options.some(({ value }) => value === current))
+    ? ZONES
+    : [...ZONES, { label: 'Other', options: [zone(current, current.replaceAll('_', ' '))] }]
+
 /** A line's name and time zone, and how its number stands with the carriers. */
 export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: CardDialogProps) {
   const toast = useToast()
   const [name, setName] = useState(line.display_name)
-  const [timezone, setTimezone] = useState(line.timezone || DEFAULT_ZONE)
+  const practiceZone = usePracticeZone()
+  const [chosenZone, setZone] = useState<string | null>(null)
   const [opened] = useState(line)
+  const shownZone = chosenZone ?? (opened.timezone || practiceZone)
   // What wasn't changed here may have been changed by a colleague meanwhile.
   const changes = {
     ...(name.trim() !== opened.display_name && { display_name: name.trim() }),
-    ...(timezone !== opened.timezone && { timezone }),
+    ...(chosenZone && { timezone: chosenZone }),
   }
   const save = useAction(() => window.kivo.lines.update(line.id, changes), {
     failure: 'Failed to update display name',
@@ -120,9 +128,10 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
           <Select
             aria-label="Time zone"
             showSearch={{ optionFilterProp: 'label' }}
-            options={ZONES}
-            value={timezone}
-            onChange={(value: string) => setTimezone(value)}
+            placeholder="Choose a time zone"
+            options={withZone(shownZone)}
+            value={shownZone}
+            onChange={setZone}
           />
           <Hint>Used for call routing schedules and after-hours auto-replies</Hint>
         </Labelled>

@@ -1,16 +1,21 @@
-import './reminder.css'
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+
+import './reminder.css'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
+import { dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
+import { instantOf } from '#shared/wallClock.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import {
@@ -20,6 +25,7 @@ import {
   REMINDER_FIELDS,
   reminderDate,
   reminderTime,
+  templateFor,
   TEMPLATES,
 } from './reminderText.ts'
 import { NOT_ENCRYPTED, useTextingLine } from './useTextingLine.ts'
@@ -41,8 +47,14 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   const [text, setText] = useState(TEMPLATES[0]?.text ?? '')
   const [typed, setTyped] = useState(NO_VALUES)
   const values = { ...typed, date: reminderDate(typed.date), time: reminderTime(typed.time) }
-  const message = fillReminder(text, values)
-  const unfinished = isUnfinished(text, values)
+  const now = useNow().getTime()
+  const zone = usePracticeZone()
+  const today = dayOf(now, zone ?? undefined)
+  const isCustom = template === CUSTOM
+  const words = isCustom ? text : templateFor(text, typed.date, today)
+  const message = fillReminder(words, values)
+  const unfinished = isUnfinished(words, values)
+  const isOver = !isCustom && instantOf({ date: typed.date || today, time: typed.time || '23:59' }, zone) < now
   const number = toUsE164(phone)
 
   const send = useAction(
@@ -91,7 +103,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
             <SendIcon size={14} /> Send Reminder
           </>
         ),
-        disabled: !lineId || !number || !message.trim() || unfinished,
+        disabled: !lineId || !number || !message.trim() || unfinished || isOver,
         onClick: () => lineId && number && send.run(lineId, number),
       }}
     >
@@ -119,7 +131,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           {field('date', 'Date', { type: 'date' })}
           {field('time', 'Time', { type: 'time', step: 15 * 60 })}
         </div>
-        {template === CUSTOM && (
+        {isCustom && (
           <Labelled
             label={`Custom message (use ${REMINDER_FIELDS.map((name) => `{{${name}}}`).join(', ')} as placeholders)`}
           >
@@ -139,6 +151,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
               .map((part, index) => (index % 2 === 1 ? <mark key={index}>{part}</mark> : part))}
           </p>
           <ErrorLine>{unfinished && 'Fill in all highlighted fields above before sending.'}</ErrorLine>
+          <ErrorLine>{isOver && 'This appointment is over. Check its date and time.'}</ErrorLine>
           <p className="kivo-reminder__count">{message.length} / 1,600 characters</p>
         </Labelled>
         <Hint>{NOT_ENCRYPTED}</Hint>

@@ -1,4 +1,4 @@
-import { formatDate } from '#shared/day.ts'
+import { addDay, formatDate } from '#shared/day.ts'
 
 export const TEMPLATES = [
   {
@@ -15,6 +15,15 @@ export const TEMPLATES = [
   },
   { label: 'Custom message', text: '' },
 ]
+
+/** The words of a template for an appointment on that day: "today", "tomorrow", or the date alone. */
+export function templateFor(text: string, day: string, today: string): string {
+  const near = day === today ? 'today' : day === addDay(today) && 'tomorrow'
+  if (!day) return text
+  return text.replace(/\b(?:today|tomorrow)\b(, \{\{date\}\},)?/, (_whole, date: string | undefined) =>
+    near ? `${near}${date ?? ''}` : 'on {{date}}',
+  )
+}
 
 export const REMINDER_FIELDS = ['name', 'date', 'time', 'therapist'] as const
 export type ReminderValues = Record<(typeof REMINDER_FIELDS)[number], string>
