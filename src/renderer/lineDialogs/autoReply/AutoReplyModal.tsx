@@ -37,6 +37,8 @@ async function readRules(lineId: string): Promise<AutoReplyRules> {
   return { ...emptyRules, ...Object.fromEntries(stored.filter(([, value]) => value !== null)) }
 }
 
+const NEVER_OPEN = 'Choose the days on which you’re open. Without any, the after-hours reply answers every text.'
+
 const slotReversed = (slot: HourSlot) => slot.end_time <= slot.start_time
 const awayReversed = (away: AutoReplyRules['out_of_office']) => Date.parse(away.ends_at) <= Date.parse(away.starts_at)
 
@@ -44,6 +46,7 @@ function refusalOf({ enabled, after_hours: closed, out_of_office: away }: AutoRe
   if (!enabled) return null
   const [slot] = closed.schedule ?? []
   if (closed.enabled && slot && slotReversed(slot)) return 'The business hours end before they start.'
+  if (closed.enabled && slot && closed.schedule?.every(({ days }) => days.length === 0)) return NEVER_OPEN
   return admin && away.enabled && awayReversed(away) ? 'The out-of-office period ends before it starts.' : null
 }
 
@@ -177,7 +180,9 @@ function BusinessHours({ slot, onChange }: { slot: HourSlot; onChange: (slot: Ho
           onChange={(end_time) => onChange({ ...slot, end_time })}
         />
       </Row>
-      <ErrorLine>{slotReversed(slot) && 'These hours end before they start.'}</ErrorLine>
+      <ErrorLine>
+        {slotReversed(slot) ? 'These hours end before they start.' : slot.days.length === 0 && NEVER_OPEN}
+      </ErrorLine>
     </Labelled>
   )
 }

@@ -8,7 +8,7 @@ import { DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, replyRules, type Replies } from './practiceInfo.ts'
+import { endsTooEarly, neverOpen, replyRules, type Replies } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 
 const REPLIES = [
@@ -26,6 +26,9 @@ const REPLIES = [
   },
 ] as const
 
+const NEVER_OPEN_NOTE =
+  'Practice Information has no opening day, so this would answer every text. Choose your days there first.'
+
 export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
   tollFree: boolean
   hours: DayHours
@@ -39,6 +42,8 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
     after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...stored.after_hours },
   })
 
+  const never = neverOpen(stored, hours, hoursEdited)
+
   return (
     <>
       <Hint>
@@ -47,12 +52,18 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
           : 'Set these up now; they start sending once your texting registration is approved (submit it from Numbers).'}
       </Hint>
       {REPLIES.map(({ key, title, note, message }) => {
-        const reply = replies[key]
+        const isOff = key === 'after_hours' && never
+        const reply = { ...replies[key], enabled: replies[key].enabled && !isOff }
         const change = (fields: Partial<typeof reply>) => setReplies({ ...replies, [key]: { ...reply, ...fields } })
         return (
           <Box key={key} on={reply.enabled}>
-            <ControlRow title={title} note={note}>
-              <Switch aria-label={title} checked={reply.enabled} onChange={(enabled) => change({ enabled })} />
+            <ControlRow title={title} note={isOff ? NEVER_OPEN_NOTE : note}>
+              <Switch
+                aria-label={title}
+                disabled={isOff}
+                checked={reply.enabled}
+                onChange={(enabled) => change({ enabled })}
+              />
             </ControlRow>
             {reply.enabled && (
               <ReplyField

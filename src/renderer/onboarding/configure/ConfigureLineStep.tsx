@@ -69,12 +69,17 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
     switch (key) {
       case 'practice_info':
         return (
-          <PracticeInfoCard
-            info={info}
-            business={business}
-            onChange={(fields) => setEdited((before) => ({ ...before, ...fields }))}
-            onSaved={card.onSaved}
-          />
+          <StoredForm from={assistant}>
+            {(from) => (
+              <PracticeInfoCard
+                {...card}
+                from={from}
+                info={info}
+                business={business}
+                onChange={(fields) => setEdited((before) => ({ ...before, ...fields }))}
+              />
+            )}
+          </StoredForm>
         )
       case 'voicemail':
         return (

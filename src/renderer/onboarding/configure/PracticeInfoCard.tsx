@@ -1,10 +1,12 @@
 import { Checkbox, Input, Select } from 'antd'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
 import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/practiceHours.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { capitalize } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -12,27 +14,33 @@ import { Hint } from '#ui/Hint.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
+import { endsTooEarly, withPracticeInfo, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
 import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
+import type { CardProps } from './StoredForm.tsx'
+import { storedRecord } from './useLineRecords.ts'
 
 const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
 
-export interface PracticeInfoCardProps {
+export interface PracticeInfoCardProps extends CardProps<AiAssistantConfig> {
   info: PracticeInfo
   business: Load<BusinessDetails>
   /** Every change reaches the other cards at once. */
   onChange: (fields: EditedInfo) => void
-  onSaved: () => void
 }
 
-/** Only the address is saved here. The rest reaches the line with the features that use it. */
-export function PracticeInfoCard({ info, business, onChange, onSaved }: PracticeInfoCardProps) {
+/** The address belongs to the practice; the rest is kept with what the line's AI receptionist knows. */
+export function PracticeInfoCard({ lineId, from, info, business, onChange, onSaved }: PracticeInfoCardProps) {
   const { hours, street, city, state, postalCode } = info
   const stored = business.data
   const registered = stored?.brand_registered === true
   const tooEarly = endsTooEarly(hours) && 'Pick a closing time after the opening time.'
 
   async function save() {
+    const { lines } = window.kivo
+    const newest = storedRecord<AiAssistantConfig>(await readBeforeWrite(lines.getAiAssistant(lineId)))
+    const config = withPracticeInfo(newest, info)
+    await lines.updateAiAssistant(lineId, config)
+    from.set(config)
     if (!stored) return
     const address = Object.entries({ street, city, state, postal_code: postalCode }).filter(([, text]) => text.trim())
     const changes = changedBusinessInfo(stored, Object.fromEntries(address), { brandRegistered: registered })

@@ -11,6 +11,7 @@ import {
   practiceInfoFrom,
   replyRules,
   routingRule,
+  withPracticeInfo,
   type EditedInfo,
   type RoutingChoice,
 } from './practiceInfo.ts'
@@ -93,6 +94,30 @@ test('switching both replies off leaves replies by keyword and the stored hours 
     enabled: false,
     after_hours: { schedule: [SLOT] },
   })
+})
+
+test('without an opening day the reply for closed hours stays off, since it would answer every text', () => {
+  const on = { enabled: true, message: 'Closed' }
+  const replies = { acknowledgment: { ...on, enabled: false }, after_hours: on }
+  expect(replyRules({}, replies, { ...WEEK, days: [] }, true)).toMatchObject({
+    enabled: false,
+    after_hours: { enabled: false },
+  })
+  expect(replyRules({}, replies, WEEK, true)).toMatchObject({ enabled: true, after_hours: on })
+})
+
+test('what was entered about the practice is read back, without turning on an AI that was never set up', () => {
+  const before = practiceInfoFrom({ business: {}, rule: { schedule: [{ ...SLOT, mode: 'ring' }] }, assistant: {} })
+  for (const days of [['sat'], []]) {
+    const info = { ...before, hours: { days, start: '10:00', end: '14:00' }, services: ['EMDR'] }
+    const stored = withPracticeInfo({}, info)
+    expect(stored.enabled).toBe(false)
+    expect(practiceInfoFrom({ business: {}, rule: {}, assistant: stored })).toMatchObject({
+      hours: { days },
+      services: ['EMDR'],
+    })
+  }
+  expect(withPracticeInfo({ system_prompt: 'Be brief' }, before)).toMatchObject({ enabled: true })
 })
 
 test('the AI keeps what it was told elsewhere, and a new one knows the words of a crisis', () => {

@@ -1,4 +1,4 @@
-import { formatHoursString, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
+import { formatHoursString, NEVER_OPEN, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import { DEFAULT_ASSISTANT, type PracticePreset } from '#renderer/receptionist/practicePresets.ts'
 import type { BusinessDetails } from '#shared/businessDetails.ts'
 import {
@@ -12,7 +12,7 @@ import {
 import { DEFAULT_COOLDOWN_MINUTES, type AutoReplyRules } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
 
 /** What several features of a line are told about the practice. */
 export interface PracticeInfo {
@@ -41,16 +41,34 @@ interface InfoSources {
 export function practiceInfoFrom({ business, rule, assistant }: InfoSources): PracticeInfo {
   const known = recordOf(assistant.knowledge_base)
   const slot = rule.schedule?.[0]
+  const routed = slot ? { days: slot.days, start: slot.start_time, end: slot.end_time } : DEFAULT_HOURS
   return {
-    hours: slot
-      ? { days: slot.days, start: slot.start_time, end: slot.end_time }
-      : parseHoursString(textOf(known.hours), DEFAULT_HOURS),
+    hours: parseHoursString(textOf(known.hours), routed),
     street: business.street || textOf(known.address),
     city: business.city ?? '',
     state: business.state ?? '',
     postalCode: business.postal_code ?? '',
     services: textsIn(known.services),
     insurance: textsIn(known.insurance_accepted),
+  }
+}
+
+const hoursText = (hours: DayHours) => formatHoursString(hours) || NEVER_OPEN
+
+/**
+ * The line's AI record with what was entered about the practice. The line has no other place for it that doesn't decide who is
+ * rung. A receptionist that was never set up stays off.
+ */
+export function withPracticeInfo(stored: AiAssistantConfig, { hours, services, insurance }: PracticeInfo) {
+  return {
+    ...stored,
+    enabled: stored.enabled ?? aiSilence(stored) === null,
+    knowledge_base: {
+      ...recordOf(stored.knowledge_base),
+      hours: hoursText(hours),
+      services: [...services],
+      insurance_accepted: [...insurance],
+    },
   }
 }
 
@@ -109,6 +127,16 @@ export function routingRule(
 
 export type Replies = Pick<AutoReplyRules, 'acknowledgment' | 'after_hours'>
 
+/** The hours outside which the reply for closed hours is sent. */
+function replySlots(stored: Partial<AutoReplyRules>, hours: DayHours, hoursEdited: boolean) {
+  const slots = stored.after_hours?.schedule ?? []
+  return slots.length > 0 && !hoursEdited ? slots : [slotOf(hours), ...slots.slice(1)]
+}
+
+/** Without any opening day, the reply for closed hours would answer every text. */
+export const neverOpen = (stored: Partial<AutoReplyRules>, hours: DayHours, hoursEdited: boolean): boolean =>
+  replySlots(stored, hours, hoursEdited).every(({ days }) => days.length === 0)
+
 /** The rules with these two replies. A reply by keyword or an absence goes on although both are off. */
 export function replyRules(
   stored: Partial<AutoReplyRules>,
@@ -116,17 +144,14 @@ export function replyRules(
   hours: DayHours,
   hoursEdited: boolean,
 ): Partial<AutoReplyRules> {
-  const slots = stored.after_hours?.schedule ?? []
+  const closed = { ...after_hours, enabled: after_hours.enabled && !neverOpen(stored, hours, hoursEdited) }
   const others = stored.out_of_office?.enabled || stored.custom_rules?.some(({ enabled }) => enabled)
   return {
     cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
     ...stored,
-    enabled: acknowledgment.enabled || after_hours.enabled || (stored.enabled === true && !!others),
+    enabled: acknowledgment.enabled || closed.enabled || (stored.enabled === true && !!others),
     acknowledgment,
-    after_hours: {
-      ...after_hours,
-      schedule: slots.length > 0 && !hoursEdited ? slots : [slotOf(hours), ...slots.slice(1)],
-    },
+    after_hours: { ...closed, schedule: replySlots(stored, hours, hoursEdited) },
   }
 }
 
@@ -156,7 +181,7 @@ export function assistantConfig(
     knowledge_base: {
       ...known,
       practice_name: textOf(known.practice_name) || practiceName,
-      hours: edited.hours || !textOf(known.hours) ? formatHoursString(info.hours) : textOf(known.hours),
+      hours: edited.hours || !textOf(known.hours) ? hoursText(info.hours) : textOf(known.hours),
       services: [...info.services],
       insurance_accepted: [...info.insurance],
       ...((movedHere || !known.address) && address && { address }),

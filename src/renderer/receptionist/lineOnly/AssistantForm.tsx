@@ -15,7 +15,8 @@ import { KnowledgeTab } from './KnowledgeTab.tsx'
 
 export type AssistantTab = 'general' | 'knowledge' | 'actions' | 'crisis' | 'advanced'
 
-const USUAL_HOURS: DayHours = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], start: '09:00', end: '17:00' }
+/** Nothing is shown as chosen that isn't stored. */
+const NO_HOURS: DayHours = { days: [], start: '', end: '' }
 
 interface AssistantFormProps extends TabProps {
   lineId: string
@@ -26,7 +27,7 @@ interface AssistantFormProps extends TabProps {
 
 export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: AssistantFormProps) {
   // The text can't hold every state of the picker, such as times without a day.
-  const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours, USUAL_HOURS))
+  const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours, NO_HOURS))
   const shared = { record, change }
   const actions = record.actions?.length ?? 0
 

@@ -32,6 +32,8 @@ export function KnowledgeTab({ record, change, hours, onHours }: KnowledgeTabPro
 
   function pick(fields: Partial<DayHours>) {
     const picked = { ...hours, ...fields }
+    // The first day brings the usual times, in sight and ready to be changed.
+    if (fields.days && !picked.start && !picked.end) Object.assign(picked, { start: '09:00', end: '17:00' })
     onHours(picked)
     set({ hours: formatHoursString(picked) })
   }
