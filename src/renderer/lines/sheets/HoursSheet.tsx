@@ -1,5 +1,6 @@
-import './hoursSheet.css'
 import { Button, Input, Select, Switch } from 'antd'
+
+import './hoursSheet.css'
 import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/pageEvents.ts'
@@ -9,7 +10,7 @@ import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
-import { knownZone } from '#shared/lineRouting.ts'
+import { knownZone, practiceToday } from '#shared/lineRouting.ts'
 import {
   addClosedDay,
   DAY_KEYS,
@@ -17,6 +18,7 @@ import {
   mergeHours,
   OPENING_TIMES,
   openingTimeLabel,
+  PAST_CLOSED_DAY,
   suggestedHours,
   type HoursRange,
   type PracticeHours,
@@ -29,26 +31,26 @@ import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { Sheet } from './Sheet.tsx'
 
-/** Until the practice has chosen a zone, this computer's. */
-const practiceZone = async () =>
-  (await readPracticeZone()) ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
-
 async function readHours() {
   const stored = (await window.kivo.lineControls.hours())?.hours
-  const hours = stored ?? suggestedHours(await practiceZone())
-  return { hours, base: hours, notSaved: !stored }
+  const hours = stored ?? suggestedHours((await readPracticeZone()) ?? '')
+  return { hours, base: hours, notSaved: !stored, needsZone: !stored && !hours.timezone }
 }
 
 const saveEdited = (base: PracticeHours, edited: PracticeHours) =>
   savePracticeHours(edited, (newest) => mergeHours(base, edited, newest))
 
+const isPastDay = (date: string, today: string) => isDay(date) && date < today
+
 const withClosedDay = (hours: PracticeHours, date: string): PracticeHours =>
   isDay(date) && hours.closed_days.every((day) => day.date !== date) ? addClosedDay(hours, date) : hours
 
 export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => void }) {
+  const now = useNow().getTime()
   const shared = usePracticeHours()
   const { value, change, failed, reload } = useLineRecord(readHours)
   const [date, setDate] = useState('')
@@ -61,7 +63,9 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
       onClose()
     },
   })
-  const valid = value && !Object.values(value.hours.weekly).flat().some(endsTooEarly)
+  const today = value ? practiceToday(value.hours, now) : ''
+  const valid =
+    value && !value.needsZone && !Object.values(value.hours.weekly).flat().some(endsTooEarly) && !isPastDay(date, today)
 
   return (
     <Sheet
@@ -86,12 +90,18 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
         </>
       }
     >
-      {value ? (
+      {value?.needsZone ? (
+        <Banner title="No time zone yet">
+          {admin ? 'Choose' : 'An owner or admin chooses'} your practice’s time zone in Settings › Practice details
+          first. Until you have hours, your lines treat every hour as open.
+        </Banner>
+      ) : value ? (
         <Week
           hours={value.hours}
           notSaved={value.notSaved}
           admin={admin}
           date={date}
+          today={today}
           onDate={setDate}
           onChange={(hours) => change({ hours })}
         />
@@ -110,11 +120,13 @@ interface WeekProps {
   admin: boolean
   /** In the field for another closed day. */
   date: string
+  today: string
   onDate: (date: string) => void
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
+function Week({ hours, notSaved, admin, date, today, onDate, onChange }: WeekProps) {
+  const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
   return (
@@ -165,11 +177,12 @@ function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
               type="date"
               className="kivo-hours-sheet__date"
               aria-label="Add a day closed"
+              min={today}
               value={date}
               onChange={({ target }) => onDate(target.value)}
             />
             <Button
-              disabled={!isDay(date)}
+              disabled={!isDay(date) || isPast}
               onClick={() => {
                 onChange(withClosedDay(hours, date))
                 onDate('')
@@ -179,6 +192,7 @@ function Week({ hours, notSaved, admin, date, onDate, onChange }: WeekProps) {
             </Button>
           </Row>
         )}
+        <ErrorLine>{isPast && PAST_CLOSED_DAY}</ErrorLine>
       </Labelled>
     </>
   )

@@ -1,9 +1,10 @@
-import './lineTexts.css'
 import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
+import './lineTexts.css'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
-import { formatDate } from '#shared/day.ts'
+import { dayOf, formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import {
   DEFAULT_AFTER_HOURS_TEXT,
@@ -19,6 +20,7 @@ import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { MessageEditor, type EditedMessage } from './MessageEditor.tsx'
 import { useAutoReply, useMissedCallText } from './useReplies.ts'
@@ -69,15 +71,29 @@ function missedCallReplies(missed: MissedCallText, change: (fields: Partial<Miss
   return missed.enabled ? [textBack, duringQuietHours] : [textBack]
 }
 
-function awayDates({ starts_at, ends_at }: AutoReplyRules['out_of_office']): string {
-  const [start, end] = [starts_at, ends_at].map((iso) => formatDate(Date.parse(iso), 'monthDay'))
-  return end ? `${start}–${end}` : `from ${start}`
+interface Away {
+  /** "Dec 24, 2026–Jan 2" on the practice's clock. */
+  dates: string
+  /** Nobody gets the message any more, although it is turned on. */
+  isOver: boolean
+}
+
+function awayOf({ starts_at, ends_at }: AutoReplyRules['out_of_office'], now: number, zone: string | null): Away {
+  const thisYear = dayOf(now, zone ?? undefined).slice(0, 4)
+  const [start, end] = [starts_at, ends_at].map((iso) => {
+    const at = Date.parse(iso)
+    const isOtherYear = !dayOf(at, zone ?? undefined).startsWith(thisYear)
+    return formatDate(at, isOtherYear ? 'date' : 'monthDay', zone ?? undefined)
+  })
+  return { dates: end ? `${start}–${end}` : `from ${start}`, isOver: Date.parse(ends_at) <= now }
 }
 
 function textReplies(
   rules: Partial<AutoReplyRules>,
   change: (fields: Partial<AutoReplyRules>) => void,
   hoursNotSet: boolean,
+  awayDates: Away | null,
+  onEditDates: () => void,
 ): Reply[] {
   const { after_hours, acknowledgment, out_of_office: away } = rules
   // Nothing is sent while the master switch is off, so nothing shows as on. Any switch here turns it on.
@@ -89,7 +105,8 @@ function textReplies(
   }
   const every = { enabled: !!acknowledgment?.enabled, message: acknowledgment?.message || DEFAULT_REPLIES.every }
   const practiceHours = hoursNotSet ? 'Set your practice’s hours first' : 'Uses your practice’s hours'
-  const isAway = master && !!away?.enabled
+  const isOver = awayDates?.isOver === true
+  const isAway = master && !!away?.enabled && !isOver
   const keywords = rules.custom_rules?.filter(({ trigger }) => trigger === 'keyword').length
   return [
     {
@@ -112,11 +129,16 @@ function textReplies(
     },
     {
       title: 'Away message',
-      text: dots('For set dates, like a vacation', isAway && away.starts_at ? awayDates(away) : 'not set up'),
+      text: dots(
+        'For set dates, like a vacation',
+        (isAway || isOver) && awayDates ? awayDates.dates : 'not set up',
+        isOver && 'these dates are over',
+      ),
       toggle: {
         checked: isAway,
         disabled: !away?.starts_at && !isAway,
-        onChange: (enabled) => away && change({ enabled: true, out_of_office: { ...away, enabled } }),
+        onChange: (enabled) =>
+          isOver ? onEditDates() : away && change({ enabled: true, out_of_office: { ...away, enabled } }),
       },
     },
     {
@@ -134,11 +156,15 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
   const rules = useAutoReply(line.id)
   const missed = useMissedCallText(line.id)
   const [editing, setEditing] = useState<EditedMessage | 'all' | null>(null)
+  const now = useNow().getTime()
+  const zone = usePracticeZone()
   const onClose = () => setEditing(null)
+  const away = rules.value?.out_of_office
+  const awayDates = away?.starts_at ? awayOf(away, now, zone) : null
   const replies = rules.value &&
     missed.value && [
       ...missedCallReplies(missed.value, missed.change),
-      ...textReplies(rules.value, rules.change, hoursNotSet),
+      ...textReplies(rules.value, rules.change, hoursNotSet, awayDates, () => setEditing('all')),
     ]
 
   return (

@@ -2,10 +2,12 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { isDay } from '#shared/day.ts'
-import { addClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
+import { practiceToday } from '#shared/lineRouting.ts'
+import { addClosedDay, PAST_CLOSED_DAY, type PracticeHours } from '#shared/practiceHours.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 interface AddDayModalProps {
   hours: PracticeHours
@@ -16,6 +18,8 @@ interface AddDayModalProps {
 export function AddDayModal({ hours, onAdd, onClose }: AddDayModalProps) {
   const [date, setDate] = useState('')
   const [reason, setReason] = useState('')
+  const today = practiceToday(hours, useNow().getTime())
+  const isPast = isDay(date) && date < today
 
   function add() {
     onAdd(addClosedDay(hours, date, reason))
@@ -26,13 +30,20 @@ export function AddDayModal({ hours, onAdd, onClose }: AddDayModalProps) {
     <Dialog
       title="Add a day closed"
       width={400}
-      action={{ label: 'Add', disabled: !isDay(date), onClick: add }}
+      action={{ label: 'Add', disabled: !isDay(date) || isPast, onClick: add }}
       onClose={onClose}
     >
       <Fields>
-        <Field label="Date">
+        <Field label="Date" error={isPast && PAST_CLOSED_DAY} announce>
           {(control) => (
-            <Input {...control} type="date" autoFocus value={date} onChange={({ target }) => setDate(target.value)} />
+            <Input
+              {...control}
+              type="date"
+              autoFocus
+              min={today}
+              value={date}
+              onChange={({ target }) => setDate(target.value)}
+            />
           )}
         </Field>
         <Field label="Reason (optional)">

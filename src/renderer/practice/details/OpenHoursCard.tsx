@@ -2,7 +2,8 @@ import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { dayOf, formatDay } from '#shared/day.ts'
+import { formatDay } from '#shared/day.ts'
+import { practiceToday } from '#shared/lineRouting.ts'
 import {
   DAY_KEYS,
   OPENING_TIMES,
@@ -42,7 +43,12 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
     <div ref={place} className="kivo-open-hours" tabIndex={-1} aria-busy={from.loading}>
       <SettingsSection {...HEAD}>
         {from.failed && <LoadError what="opening hours" onRetry={from.reload} />}
-        {value && (
+        {value && hours.needsZone && (
+          <CardBody>
+            <p>Choose your practice’s time zone first. Your open hours are times on its clock.</p>
+          </CardBody>
+        )}
+        {value && !hours.needsZone && (
           <CardBody>
             <div>
               {DAY_KEYS.map((day) => (
@@ -123,7 +129,7 @@ function closedDayLabel({ date }: ClosedDay, now: Date): string {
 function ClosedDays({ hours, onChange }: EditorProps) {
   const now = useNow()
   const [adding, setAdding] = useState(false)
-  const today = dayOf(now.getTime())
+  const today = practiceToday(hours, now.getTime())
   // Past days stay in the record.
   const upcoming = hours.closed_days.filter(({ date }) => date >= today)
   return (

@@ -6,11 +6,10 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { timezoneOptions } from '#shared/booking.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 import type { OpenHours } from './useOpenHours.ts'
-
-const DEFAULT_ZONE = 'America/Chicago'
 
 interface TimeZoneRowProps {
   snapshot: ReturnType<typeof useSnapshot>
@@ -25,12 +24,14 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
     inline: true,
     onDone: (_nothing, timezone) => {
       snapshot.set((current) => ({ ...current, practice: { ...current.practice, timezone } }))
-      hours.setZone(timezone)
-      saved()
+      // The lines follow the hours' zone, so it is saved only once those have it too.
+      if (hours.isSaved) hours.setZone(timezone)
+      else saved()
     },
   })
   const ofPractice = snapshot.data?.practice.timezone
-  const shown = (hours.isSaved && hours.value?.timezone) || ofPractice || hours.value?.timezone || DEFAULT_ZONE
+  const shown = (hours.isSaved && hours.value?.timezone) || ofPractice || null
+  const hoursUnread = hours.from.failed
 
   async function choose(timezone: string) {
     setChoice(timezone)
@@ -41,12 +42,23 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
   return (
     <SettingsRow
       label="Time zone"
-      description={save.error && <ErrorLine>{save.error}</ErrorLine>}
+      description={
+        <ErrorLine>
+          {save.error ??
+            (hoursUnread && (
+              <>
+                Your open hours couldn’t be loaded, and they follow the time zone.{' '}
+                <LinkButton onClick={() => void hours.from.reload()}>Try again</LinkButton>
+              </>
+            ))}
+        </ErrorLine>
+      }
       control={
         <Select
           className="kivo-practice-details__select"
           aria-label="Time zone"
-          disabled={!snapshot.data || save.busy}
+          placeholder={snapshot.data && 'Choose a time zone'}
+          disabled={!snapshot.data || hours.from.data === undefined || save.busy}
           options={timezoneOptions(choice ?? shown)}
           value={choice ?? shown}
           onChange={(timezone: string) => void choose(timezone)}

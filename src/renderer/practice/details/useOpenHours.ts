@@ -4,7 +4,6 @@ import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { knownZone } from '#shared/lineRouting.ts'
 import { mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -25,7 +24,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
   const toast = useToast()
   const from = usePracticeHours()
   const stored = from.data?.hours
-  const zone = practiceZone ?? knownZone(Intl.DateTimeFormat().resolvedOptions().timeZone)
+  const zone = practiceZone ?? ''
   const copy = useMemo<EditedHours>(() => {
     const hours = stored ?? suggestedHours(zone)
     return { hours, isSaved: !!stored }
@@ -58,12 +57,17 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     value: from.data ? hours : undefined,
     /** The service has hours of the practice. */
     isSaved: !!stored,
+    /** Hours mean nothing before the practice has chosen a time zone. */
+    needsZone: !stored && !practiceZone,
     isSaving: saver.status === 'saving',
     failure: saver.failure,
     retry: () => void saver.flush(),
     edit,
-    /** Suggested hours take the practice's time zone by themselves. */
-    setZone: useStableCallback((timezone: string) => stored && edit({ ...hours, timezone })),
+    /** For saved hours; suggested ones take the practice's time zone by themselves. */
+    setZone: useStableCallback((timezone: string) => {
+      edit({ ...hours, timezone })
+      void saver.flush()
+    }),
     acceptSuggested: () => {
       edit(hours)
       void saver.flush()
