@@ -1,13 +1,16 @@
-import './routing.css'
 import { useState, type ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
+
+import './routing.css'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
-import { formatDate } from '#shared/day.ts'
+import { zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
+import { apptInZone } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { aiSilence } from '#shared/receptionist.ts'
 import { dots, plural } from '#shared/words.ts'
@@ -48,12 +51,13 @@ const modeLabels = MODE_OPTIONS.map(({ value, label }) => ({ value, label }))
 
 export interface CallRoutingModalProps extends LineModalProps {
   admin: boolean
+  line: LineModalProps['line'] & { timezone: string | null }
   /** Opens the set-up of the line's AI receptionist. */
   onSetUpAi: () => void
 }
 
 export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModalProps) {
-  const { id } = props.line
+  const { id, timezone } = props.line
   const phone = useLoad({ key: ['numbers', 'phoneLinked', id], load: () => hasLinkedPhone(id) })
   const phoneLinked = phone.data ?? null
   return (
@@ -108,6 +112,11 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             tag={routing.schedule.length > 0 && <StatusTag>{plural(routing.schedule.length, 'rule')}</StatusTag>}
             startsOpen={routing.schedule.length > 0}
           >
+            <Hint>
+              {timezone
+                ? `Times are in ${zoneLabel(timezone)}. Change it in Line Settings.`
+                : 'This line has no time zone yet. Choose one in Line Settings.'}
+            </Hint>
             <WeeklySchedule slots={routing.schedule} modes={modeLabels} onChange={(schedule) => change({ schedule })} />
           </Section>
           {admin && (
@@ -129,6 +138,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
 }
 
 function ActiveForward({ routing: { temporary_forward: away } }: { routing: Routing }) {
+  const zone = usePracticeZone()
   const now = useNow().getTime()
   if (!away?.forward_to || forwardState(away, now) !== 'active') return null
   const { forward_to, forward_to_name, ends_at } = away
@@ -136,7 +146,7 @@ function ActiveForward({ routing: { temporary_forward: away } }: { routing: Rout
   const end = Date.parse(ends_at)
   return (
     <Banner title="Temporary forward active">
-      {dots(`Calls forwarded to ${to}`, `ends ${formatDate(end, 'monthDay')}, ${formatDate(end, 'clock')}`)}
+      {dots(`Calls forwarded to ${to}`, `ends ${apptInZone(end, zone)}`)}
     </Banner>
   )
 }
