@@ -1,7 +1,9 @@
+import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
+import { textOrNull } from '#shared/read.ts'
 
 const CALENDAR_COLOURS = ['#2A9D8F', '#7C6FD6', '#D9822B', '#3B82C4', '#C95C8A', '#6A9A3B']
 const GREY = '#6B7280'
@@ -40,8 +42,11 @@ export const calendarNamed = (calendars: readonly NamedCalendar[], id: string): 
 
 export async function readCalendarSettings(lineId: string): Promise<CalendarSettings> {
   const answer = await window.kivo.lines.getScheduling(lineId)
+  const data = answer.data ?? {}
+  // Saves send the whole record, so a calendar without a zone would be moved to the default one.
+  const timezone = textOrNull(data.timezone) ?? (answer.form_id ? await readPracticeZone().catch(() => null) : null)
   return {
-    config: answer.form_id ? schedulingConfigFrom(answer.data ?? {}) : null,
+    config: answer.form_id ? schedulingConfigFrom({ ...data, ...(timezone && { timezone }) }) : null,
     enabled: answer.enabled,
     notifyLineId: answer.notify_line_id,
     hoursSource: answer.hours_source ?? null,

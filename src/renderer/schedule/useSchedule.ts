@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'
@@ -100,6 +101,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waiting = waitlistCounts(entries).total
   return {
     now,
+    zone: usePracticeZone(),
     screen,
     openWaitlist: () => setScreen('waitlist'),
     openSettings: () => setScreen('settings'),

@@ -1,7 +1,7 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import type { StoryVisit } from '#renderer/contacts/story/buildStory.ts'
 import { nextVisitLabel } from '#renderer/contacts/story/storyWords.ts'
-import { formatDate, timeLabel } from '#shared/day.ts'
+import { formatDate, timeInZone } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 
 import { AboutBlock, AboutSub } from './AboutBlock.tsx'
@@ -12,9 +12,11 @@ export interface NextVisitProps {
   visit: StoryVisit | undefined
   calendar: keyof typeof WITHOUT_VISIT
   now: number
+  /** The practice's. */
+  zone: string | null
 }
 
-export function NextVisit({ visit, calendar, now }: NextVisitProps) {
+export function NextVisit({ visit, calendar, now, zone }: NextVisitProps) {
   if (!visit) {
     return (
       <AboutBlock label={COPY.nextVisit}>
@@ -24,8 +26,8 @@ export function NextVisit({ visit, calendar, now }: NextVisitProps) {
   }
   const { start, clinician, bookedAt } = visit
   return (
-    <AboutBlock label={nextVisitLabel(start, now)}>
-      <p className="kivo-about-block__figure">{timeLabel(start)}</p>
+    <AboutBlock label={nextVisitLabel(start, now, zone)}>
+      <p className="kivo-about-block__figure">{timeInZone(start, zone)}</p>
       <AboutSub>
         {dots(clinician && `With ${clinician}`, bookedAt !== null && `booked ${formatDate(bookedAt, 'monthDay')}`)}
       </AboutSub>

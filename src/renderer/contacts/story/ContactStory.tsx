@@ -1,6 +1,6 @@
-import './contactStory.css'
 import { useMemo } from 'react'
 
+import './contactStory.css'
 import { AboutActions, AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
 import { ContactPaymentFields } from '#renderer/contacts/about/ContactPaymentFields.tsx'
 import { Duplicates } from '#renderer/contacts/about/Duplicates.tsx'
@@ -15,6 +15,7 @@ import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/co
 import { possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -49,6 +50,7 @@ export function ContactStory(props: ContactStoryProps) {
   const { contact, contacts, knownTags, lines, members, activity, paymentsView, changes, onEdit } = props
   const { calls, voicemails } = activity
   const now = useNow().getTime()
+  const zone = usePracticeZone()
   const firstName = contact.first_name.trim()
   const memberName = (id: string | null | undefined) => members.find((member) => member.id === id)?.name ?? null
   const lineName = useMemo(() => lineNameIn(lines), [lines])
@@ -63,8 +65,21 @@ export function ContactStory(props: ContactStoryProps) {
   const sharers = useMemo(() => possibleDuplicates(contact, contacts), [contact, contacts])
   const rows = useMemo(
     () =>
-      buildStory({ contact, sharers, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now }),
-    [contact, sharers, calls, voicemails, texts, visits, faxes, referrer, lineName, crisisInBlock, now],
+      buildStory({
+        contact,
+        sharers,
+        calls,
+        voicemails,
+        texts,
+        visits,
+        zone,
+        faxes,
+        referrer,
+        lineName,
+        crisisInBlock,
+        now,
+      }),
+    [contact, sharers, calls, voicemails, texts, visits, zone, faxes, referrer, lineName, crisisInBlock, now],
   )
 
   return (
@@ -98,7 +113,7 @@ export function ContactStory(props: ContactStoryProps) {
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
         <aside className="kivo-contact-story__about" aria-label="About">
-          <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} />
+          <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} zone={zone} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />

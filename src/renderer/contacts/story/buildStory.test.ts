@@ -20,6 +20,7 @@ const story = (input: Partial<StoryInput>) =>
     voicemails: [],
     texts: [],
     visits: [],
+    zone: null,
     lineName: () => 'Front desk line',
     crisisInBlock: undefined,
     now: NOW,

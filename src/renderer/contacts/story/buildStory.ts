@@ -6,7 +6,7 @@ import type { LineName } from '#renderer/contacts/useActivity.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
-import { dayOffset } from '#shared/day.ts'
+import { dayOffset, otherClock } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 import { capitalize, dots, fmtClock } from '#shared/words.ts'
@@ -66,6 +66,8 @@ export interface StoryInput {
   voicemails: readonly VoicemailRecord[]
   texts: readonly StoryText[]
   visits: readonly StoryVisit[]
+  /** The practice's. */
+  zone: string | null
   faxes?: readonly StoryRow[]
   /** The name of the office that referred the contact. */
   referrer?: string | undefined
@@ -126,18 +128,21 @@ function textRow({ id, direction, body, created_at, automatic, phone }: StoryTex
 }
 
 /** The booking or its cancellation, and from its day on also the visit itself. */
-function visitRows({ id, start, live, bookedAt, cancelledAt, clinician }: StoryVisit, now: number): StoryRow[] {
+function visitRows(
+  { id, start, live, bookedAt, cancelledAt, clinician }: StoryVisit,
+  { now, zone }: StoryInput,
+): StoryRow[] {
   const withWhom = clinician && `with ${clinician}`
   const booking: StoryRow = {
     key: `a:${id}`,
     at: (live ? null : cancelledAt) ?? bookedAt ?? start,
     title: live ? 'Visit booked' : 'Visit cancelled',
-    sub: dots(visitWhen(start), withWhom),
+    sub: dots(visitWhen(start, zone), withWhom),
     icon: live ? 'calendar-check' : 'calendar-x',
     link: '/schedule',
   }
   if (!live || dayOffset(start, now) > 0) return [booking]
-  const sub = dots(start > now && 'Coming up', withWhom)
+  const sub = dots(start > now && 'Coming up', otherClock(start, zone), withWhom)
   return [
     booking,
     { key: `visit:${id}`, at: start, title: 'Visit', sub, icon: 'calendar', link: appointmentPath(id, start) },
@@ -154,7 +159,7 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
 
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
-  const { contact, sharers = [], texts, visits, lineName, crisisInBlock, now } = input
+  const { contact, sharers = [], texts, visits, lineName, crisisInBlock } = input
   const isTheirs = (number: string) => contact.phones.some((phone) => samePhone(phone, number))
   const whoUses = (number: string) => {
     const people = [contact, ...sharers.filter((one) => hasPhone(one, number))]
@@ -197,7 +202,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
     ...callRows,
     ...voicemailRows,
     ...texts.map((text) => textRow(text, whoUses(text.phone))),
-    ...visits.flatMap((visit) => visitRows(visit, now)),
+    ...visits.flatMap((visit) => visitRows(visit, input)),
     ...(input.faxes ?? []),
     ...addedRows(input),
   ]

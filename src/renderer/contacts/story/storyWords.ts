@@ -1,10 +1,11 @@
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
-import { dayOffset, formatDate, sameYear, shortDate, timeLabel } from '#shared/day.ts'
+import { dayOffset, formatDate, sameYear, shortDate, timeInZone, timeLabel } from '#shared/day.ts'
 import { capitalize, dots } from '#shared/words.ts'
 
-/** "Tue, Mar 3, 9:05 am" */
-export const visitWhen = (at: number): string => `${formatDate(at, 'weekdayMonthDay')}, ${timeLabel(at)}`
+/** "Tue, Mar 3, 9:05 am"; for a visit on the practice's clock, as its client was told. */
+export const visitWhen = (at: number, zone: string | null = null): string =>
+  `${formatDate(at, 'weekdayMonthDay', zone ?? undefined)}, ${timeInZone(at, zone)}`
 
 export const storyWhen = (at: number, now: number): string =>
   dayOffset(at, now) === 0 ? `today ${timeLabel(at)}` : visitWhen(at)
@@ -14,8 +15,11 @@ const NEAR_DAYS: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'T
 export const storyDayLabel = (at: number, now: number): string =>
   NEAR_DAYS[dayOffset(at, now)] ?? formatDate(at, sameYear(at, now) ? 'weekdayMonthDay' : 'weekdayDate')
 
-export const nextVisitLabel = (start: number, now: number): string =>
-  dots('Next visit', NEAR_DAYS[dayOffset(start, now)]?.toLowerCase() ?? formatDate(start, 'weekdayMonthDay'))
+export const nextVisitLabel = (start: number, now: number, zone: string | null): string =>
+  dots(
+    'Next visit',
+    NEAR_DAYS[dayOffset(start, now, zone)]?.toLowerCase() ?? formatDate(start, 'weekdayMonthDay', zone ?? undefined),
+  )
 
 /** Where the contact came from, and when. */
 export function eyebrowText(contact: PersonRecord, now: number): string {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { appointmentPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { DecryptedMessage, OptOutHint } from '#shared/messages.ts'
@@ -7,6 +8,7 @@ import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { composerIsNext } from '#ui/chat/focusComposer.ts'
 import { AlertCircleIcon, ClockIcon, RetryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { failedText, isNotSent, kivoTextLabel, optOutCaption } from './threadWords.ts'
 import type { ThreadActions } from './useThreadActions.ts'
@@ -34,7 +36,7 @@ export function captionOf(message: DecryptedMessage, { refused, actions }: Threa
       </>
     )
   }
-  if (opt_out) return optOutNote(opt_out, actions)
+  if (opt_out) return <OptOutNote hint={opt_out} actions={actions} />
   if (automatic) {
     const { label, detail, failed } = kivoTextLabel(automatic, status)
     return (
@@ -62,8 +64,8 @@ export function captionOf(message: DecryptedMessage, { refused, actions }: Threa
   )
 }
 
-function optOutNote(hint: OptOutHint, actions: ThreadActions): ReactNode {
-  const caption = optOutCaption(hint, Date.now())
+function OptOutNote({ hint, actions }: { hint: OptOutHint; actions: ThreadActions }) {
+  const caption = optOutCaption(hint, useNow().getTime(), usePracticeZone())
   const { appointment_id, starts_at } = hint
   return (
     <>

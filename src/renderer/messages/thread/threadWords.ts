@@ -1,4 +1,4 @@
-import { apptLabel } from '#shared/day.ts'
+import { apptInZone } from '#shared/day.ts'
 import type { AutomaticKind, MessageStatus, OptOutHint } from '#shared/messages.ts'
 import { dots } from '#shared/words.ts'
 
@@ -42,13 +42,21 @@ export function kivoTextLabel(automatic: AutomaticKind, status: MessageStatus) {
 }
 
 /** The caption under a client's reply that opted out. `actions`: it may concern an appointment, so someone should look. */
-export function optOutCaption(hint: OptOutHint, now: number): { text: string; actions: boolean } {
-  const more = hint.appointment_hint ? appointmentSentence(hint, now) : null
+export function optOutCaption(
+  hint: OptOutHint,
+  now: number,
+  zone: string | null = null,
+): { text: string; actions: boolean } {
+  const more = hint.appointment_hint ? appointmentSentence(hint, now, zone) : null
   return { text: more ? `Opted out of texts. ${more}` : 'Opted out of texts.', actions: more !== null }
 }
 
-function appointmentSentence({ keyword, starts_at, appointment_status }: OptOutHint, now: number): string | null {
-  const appointment = starts_at === null ? 'appointment' : `appointment on ${apptLabel(starts_at)}`
+function appointmentSentence(
+  { keyword, starts_at, appointment_status }: OptOutHint,
+  now: number,
+  zone: string | null,
+): string | null {
+  const appointment = starts_at === null ? 'appointment' : `appointment on ${apptInZone(starts_at, zone)}`
   const isPast = starts_at !== null && starts_at < now
   if (appointment_status === 'cancelled') return `Their ${appointment} is already cancelled.`
   if (keyword === 'cancel')

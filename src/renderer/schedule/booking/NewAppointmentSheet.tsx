@@ -2,7 +2,7 @@ import './newAppointment.css'
 import { Button, Input, Select, Switch } from 'antd'
 
 import { slotTime } from '#renderer/schedule/model/openTimes.ts'
-import { spanLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { formatDate, formatDay } from '#shared/day.ts'
 import { videoLinkInputProblem } from '#shared/videoLink.ts'
 import { dots, firstName } from '#shared/words.ts'
@@ -57,7 +57,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
       title="New appointment"
       // Closing while the booking is under way would hide a refusal.
       onClose={() => busy || props.onClose()}
-      footerNote={visit && dots(formatDate(visit.start, 'weekdayMonthDay'), spanLabel(visit))}
+      footerNote={visit && dots(formatDate(visit.start, 'weekdayMonthDay'), visitSpan(visit, form.zone))}
       footerActions={
         <>
           <Button disabled={busy} onClick={props.onClose}>

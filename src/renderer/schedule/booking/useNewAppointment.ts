@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { startOfDay } from '#shared/day.ts'
@@ -100,6 +101,7 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
 
   return {
     today,
+    zone: usePracticeZone(),
     client,
     setClient,
     calendar,

@@ -3,8 +3,8 @@ import {
   bookedLabel,
   placesLeft,
   sourceLabel,
-  spanLabel,
   visitDayLabel,
+  visitSpan,
   visitTitle,
 } from '#renderer/schedule/model/scheduleWords.ts'
 import {
@@ -30,7 +30,7 @@ export function ClassicDetail(props: VisitProps) {
           sub={dots(!isLive(item.status) && 'Cancelled', schedule.calendarOf(item).name)}
         />
         <Facts>
-          <Fact term={<CalendarIcon size={16} />} small={spanLabel(item)}>
+          <Fact term={<CalendarIcon size={16} />} small={visitSpan(item, schedule.zone)}>
             {visitDayLabel(item.start, schedule.now)}
           </Fact>
           {group ? (

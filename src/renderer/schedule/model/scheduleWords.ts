@@ -1,7 +1,7 @@
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { apptLabel, dayOffset, formatDate, timeLabel } from '#shared/day.ts'
+import { apptLabel, dayOffset, formatDate, otherClock, timeLabel } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { firstName, plural } from '#shared/words.ts'
+import { dots, firstName, plural } from '#shared/words.ts'
 
 const NEAR_DAYS: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' }
 
@@ -17,6 +17,10 @@ export function spanLabel({ start, end }: Pick<ScheduleItem, 'start' | 'end'>): 
   const [from, to] = [timeLabel(start), timeLabel(end)]
   return `${from.endsWith(to.slice(-3)) ? from.slice(0, -3) : from} – ${to}`
 }
+
+/** The same with the practice's clock, which clients go by, where this computer's differs: "1:00 – 1:45 pm · 10:00 am PST" */
+export const visitSpan = (item: Pick<ScheduleItem, 'start' | 'end'>, zone: string | null): string =>
+  dots(spanLabel(item), otherClock(item.start, zone))
 
 export const visitDayLabel = (at: number, now: number): string =>
   NEAR_DAYS[dayOffset(at, now)] ?? formatDate(at, 'weekdayMonthDay')

@@ -4,8 +4,8 @@ import {
   clientFirstName,
   placesLeft,
   sourceLabel,
-  spanLabel,
   visitDayLabel,
+  visitSpan,
   visitTitle,
 } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/scheduleCopy.ts'
@@ -39,7 +39,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
         <Banner title={`${group ? 'Someone here' : clientFirstName(item)} replied “Cancel”`}>{COPY.cancelFlag}</Banner>
       )}
       <Facts>
-        <Fact term="When" small={spanLabel(item)}>
+        <Fact term="When" small={visitSpan(item, schedule.zone)}>
           {visitDayLabel(item.start, schedule.now)}
         </Fact>
         {group ? (

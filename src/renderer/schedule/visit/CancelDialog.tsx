@@ -4,7 +4,7 @@ import { settle } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { clientFirstName, clientLabel, spanLabel, visitDayLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { clientFirstName, clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
@@ -87,8 +87,8 @@ export function CancelDialog({ item, schedule }: VisitProps) {
     >
       <div className="kivo-schedule__stack">
         <p>
-          {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {spanLabel(item)}. The time opens up again.{' '}
-          {clientFirstName(item)} isn’t told automatically, so call or text to let them know.
+          {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {visitSpan(item, schedule.zone)}. The time
+          opens up again. {clientFirstName(item)} isn’t told automatically, so call or text to let them know.
         </p>
         <CancelWhoAsked
           draft={draft}

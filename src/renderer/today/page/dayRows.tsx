@@ -1,9 +1,10 @@
-// The rows of the day that can't be marked done.
 import { useAction } from '#renderer/data/useAction.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen, type AiTodayRow, type VisitRow } from '#renderer/today/day/dayModel.ts'
+// The rows of the day that can't be marked done.
+import { otherClock } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { CalendarIcon, CalendarXIcon, DoorClosedIcon, SirenIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
@@ -61,7 +62,13 @@ export const AiRow = ({ row, context: { names, now, onNavigate } }: { row: AiTod
   />
 )
 
-export function VisitSpineRow({ row, context: { names, now, onNavigate } }: { row: VisitRow; context: RowContext }) {
+export function VisitSpineRow({
+  row,
+  context: { names, now, zone, onNavigate },
+}: {
+  row: VisitRow
+  context: RowContext
+}) {
   const { id, start, clientName, clientPhone } = row.item
   return (
     <SpineRow
@@ -71,7 +78,7 @@ export function VisitSpineRow({ row, context: { names, now, onNavigate } }: { ro
       status={row.status}
       icon={row.status === 'attention' ? CalendarXIcon : row.video ? VideoIcon : CalendarIcon}
       title={clientName || (clientPhone && names.person(clientPhone)) || 'Client'}
-      subtitle={row.detail}
+      subtitle={dots(row.detail, otherClock(start, zone))}
       {...opening(() => onNavigate(appointmentPath(id, start)))}
     />
   )

@@ -28,4 +28,6 @@ export type RowNames = ReturnType<typeof useRowNames>
 export interface RowContext extends Pick<ShellProps, 'onNavigate' | 'onOpenContact'> {
   names: RowNames
   now: number
+  /** The practice's. */
+  zone: string | null
 }

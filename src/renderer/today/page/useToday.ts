@@ -1,4 +1,5 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
 import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } from '#renderer/today/day/dayModel.ts'
@@ -45,7 +46,7 @@ export function useToday(shell: ShellProps) {
 
   const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
-  const context: RowContext = { names, now, onNavigate, onOpenContact }
+  const context: RowContext = { names, now, zone: usePracticeZone(), onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
 
   const counts = {
