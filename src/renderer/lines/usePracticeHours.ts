@@ -9,7 +9,8 @@ export const usePracticeHours = (enabled = true) =>
   useLoad({
     key: ['lines', 'hours'],
     load: () => window.kivo.lineControls.hours(),
-    live: { signals: ['line'], pollMs: 5 * MINUTE_MS },
+    // No signal tells that a colleague has closed the day.
+    live: { signals: ['line'], pollMs: MINUTE_MS },
     enabled,
   })
 
