@@ -11,7 +11,7 @@ export interface ReminderSettings {
 export interface MessagingSettings {
   /** When automatic and bulk texts may go out, in the practice's time. */
   quiet_hours: { enabled: boolean; start: string; end: string }
-  timezone: string
+  timezone: string | null
   reminders: ReminderSettings
   reminder_defaults: ReminderSettings
   link_previews: { enabled: boolean }

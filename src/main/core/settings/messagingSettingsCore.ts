@@ -89,7 +89,7 @@ function messagingFrom(raw: unknown): MessagingSettings | null {
   const { start, end, enabled } = recordOf(quiet)
   return {
     quiet_hours: { start: textOr(start, '08:00'), end: textOr(end, '20:00'), enabled: enabled !== false },
-    timezone: textOr(timezone, 'America/Chicago'),
+    timezone: textOrNull(timezone),
     reminders: remindersFrom(reminders),
     reminder_defaults: remindersFrom(reminder_defaults),
     link_previews: { enabled: recordOf(link_previews).enabled !== false },

@@ -13,7 +13,7 @@ type Quiet = MessagingSettings['quiet_hours']
 
 interface QuietHoursCardProps {
   quiet: Quiet
-  timezone: string
+  timezone: string | null
   canEdit: boolean
   onChange: (quiet: Quiet) => void
 }
@@ -59,7 +59,11 @@ export function QuietHoursCard({ quiet, timezone, canEdit, onChange }: QuietHour
             }
           />
           <CardBody>
-            <Hint>{`${zoneLabel(timezone)}. Change the time zone in Practice details.`}</Hint>
+            <Hint>
+              {timezone
+                ? `${zoneLabel(timezone)}. Change the time zone in Practice details.`
+                : 'Your practice has no time zone yet. Choose one in Practice details.'}
+            </Hint>
           </CardBody>
         </>
       )}
