@@ -85,8 +85,14 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     checkpointDatabase()
   })
   if ((await shell.claimInstance()) === 'handed-over') return 'handed-over'
-  if (packaged && isProductionEnvironment)
+  if (packaged && isProductionEnvironment) {
     void attempt(() => shell.registerSchemes(DEEP_LINK_SCHEMES), logAs('schemes_not_registered'))
+    // The entry names a folder and a Node, and either may have moved since. One that is off stays off.
+    void attempt(
+      async () => (await shell.openAtLogin()) && (await shell.openAtLogin(true)),
+      logAs('open_at_login_not_renewed'),
+    )
+  }
 
   // The browser starts during the start-up checks; nothing shows before they are done.
   const browser = shell.start()

@@ -23,8 +23,12 @@ export function desktopEntry({ name, id, icon, command }: App, more: Record<stri
   return `[Desktop Entry]\n${lines.join('')}`
 }
 
-/** Read twice: as the value of a field, then as an argument in quotation marks, where % begins a placeholder. */
+/**
+ * Read twice: as the value of a field, then as an argument in quotation marks, where % begins a placeholder. Plain desktops
+ * look for a program whose name has the quotation marks in it, so they are left out where nothing needs them.
+ */
 function quoted(argument: string): string {
+  if (/^[\w@+=:,./-]+$/.test(argument)) return argument
   const inQuotes = argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')
   return `"${inQuotes.replaceAll('\\', '\\\\')}"`
 }

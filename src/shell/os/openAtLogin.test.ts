@@ -9,7 +9,7 @@ import { openAtLogin } from './openAtLogin.ts'
 import { forgetScheme, registerSchemes } from './registerSchemes.ts'
 import { thisSystem } from './system.ts'
 
-const app = { name: 'Kivo', id: 'kivo', icon: '', command: ['/opt/Kivo "one"/100%/$run'] }
+const app = { name: 'Kivo', id: 'kivo', icon: '', command: ['/usr/bin/node', '/opt/Kivo "one"/100%/$run'] }
 
 async function emptyHome() {
   const home = await mkdtemp(join(tmpdir(), 'kivo-home-'))
@@ -36,5 +36,5 @@ test('a Linux desktop starts the application for its links, until it forgets a s
   expect(await forgetScheme(system, app, 'old')).toBe(false)
   const chosen = execFileSync('xdg-mime', ['query', 'default', 'x-scheme-handler/kivo'], { encoding: 'utf8' })
   const entry = await readFile(join(home, '.local/share/applications', chosen.trim()), 'utf8')
-  expect(entry).toContain('Exec="/opt/Kivo \\\\"one\\\\"/100%%/\\\\$run" %u\n')
+  expect(entry).toContain('Exec=/usr/bin/node "/opt/Kivo \\\\"one\\\\"/100%%/\\\\$run" %u\n')
 })
