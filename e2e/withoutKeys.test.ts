@@ -65,7 +65,7 @@ test('after a forgotten password, calls work at once and two restarted computers
   await button(two, 'Start without them').click()
   await button(two, 'Continue without them').click()
   await go(two, '/messages')
-  await two.getByText('Locked until your keys are back').waitFor()
+  await two.getByText('Locked until your keys are back', { exact: true }).waitFor()
   expect(await run(two, `callManager.startOutbound('${FRONT}', '${MAYA}')`)).toMatchObject({ status: 'dialing' })
   await run(two, 'callManager.end()')
 
