@@ -1,4 +1,5 @@
 import type { ScreeningState } from '#shared/callScreening.ts'
+import { zoneIfOther } from '#shared/day.ts'
 import {
   activeClosure,
   isAllDay,
@@ -130,12 +131,19 @@ function flowRow(side: Side, line: ServerLine, context: FlowContext): FlowRow {
   }
 }
 
-function hoursRow({ forwarding_rule: rule }: ServerLine, { hours, hoursNotSet, hoursUnread }: FlowContext): FlowRow {
+function hoursRow(
+  { forwarding_rule: rule }: ServerLine,
+  { hours, hoursNotSet, hoursUnread, now }: FlowContext,
+): FlowRow {
   const row = { key: 'hours', label: 'Hours', action: { label: 'Change', opens: 'hours' } } as const
   if (hoursUnread) return { ...row, title: 'Couldn’t load practice hours', sub: '' }
   if (hoursNotSet) return { ...row, title: 'Not set · counts as open all day', sub: '' }
   const unused = isAllDay(rule) ? 'This line doesn’t follow them' : 'This line’s own schedule applies instead'
-  const sub = dots('Practice hours', rule?.hours !== 'practice' && unused)
+  const zone = zoneIfOther(now, knownZone(hours?.timezone))
+  const sub = dots(
+    ['Practice hours', zone && `in ${zone}`].filter(Boolean).join(' '),
+    rule?.hours !== 'practice' && unused,
+  )
   return { ...row, title: hoursSummary(hours, { ampm: true }) ?? 'Not set', sub }
 }
 

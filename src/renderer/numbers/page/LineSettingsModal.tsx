@@ -131,9 +131,14 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
             placeholder="Choose a time zone"
             options={withZone(shownZone)}
             value={shownZone}
-            onChange={setZone}
+            // Also for the one that is shown: a line without a zone begins with the practice's.
+            onSelect={setZone}
           />
-          <Hint>Used for call routing schedules and after-hours auto-replies</Hint>
+          <Hint>
+            {opened.timezone || chosenZone
+              ? 'Used for call routing schedules and after-hours auto-replies'
+              : 'This line has no time zone yet. Choose the one that its schedules and auto-replies go by.'}
+          </Hint>
         </Labelled>
         <Box>
           <ControlRow title="Repair number services" note="Re-configure voice, SMS, and caller ID on the carrier">

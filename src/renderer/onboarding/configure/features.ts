@@ -73,7 +73,7 @@ export const LINE_FEATURE_KEYS = FEATURES.map(({ key }) => key).filter((key) => 
 export function setUpFeatures({ settings, rule, replies, missedCall, assistant }: StoredRecords): FeatureKey[] {
   const hasVoicemail = settings?.voicemail_enabled !== undefined
   const found: Record<FeatureKey, boolean> = {
-    practice_info: hasVoicemail || listOf(rule?.schedule).length > 0,
+    practice_info: hasVoicemail || listOf(rule?.schedule).length > 0 || !!recordOf(assistant?.knowledge_base).hours,
     voicemail: hasVoicemail,
     call_routing: !!rule?.default_mode,
     auto_reply: replies?.enabled === true,
