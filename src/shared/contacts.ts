@@ -4,6 +4,13 @@ import { digitsOf, phoneKey, toE164 } from './phone.ts'
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
 export type ContactStatus = (typeof CONTACT_STATUSES)[number]
 
+/** A number that a contact no longer has. */
+export interface FormerPhone {
+  phone: string
+  /** ISO-8601 */
+  until: string
+}
+
 /** What this version knows of a contact. `main/contacts/contactFields.ts` has the rules of each field. */
 export interface ContactFields {
   v: 1
@@ -11,6 +18,8 @@ export interface ContactFields {
   last_name: string
   /** E.164; the first is the main one. */
   phones: string[]
+  /** `phoneOwners.ts` tells whose a call or a visit at such a number was. */
+  former_phones?: FormerPhone[] | undefined
   /** In lower case. */
   emails: string[]
   status: ContactStatus

@@ -5,8 +5,19 @@ import {
   TAGS_MAX,
   tidyTags,
   type ContactFields,
+  type FormerPhone,
 } from '#shared/contacts.ts'
-import { isRecordObject, oneOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
+import {
+  isRecordObject,
+  listOf,
+  oneOf,
+  recordOf,
+  textOf,
+  textOr,
+  textOrNull,
+  textsIn,
+  timeOrNull,
+} from '#shared/read.ts'
 
 import { joinedConsents } from './consentRecords.ts'
 import { joinedLanguage, stricterPref } from './payments/joinedSettings.ts'
@@ -36,6 +47,14 @@ const normalized =
     ...new Set(textsIn(values).flatMap((raw) => normalize(raw) ?? (held.includes(raw) ? raw : []))),
   ]
 
+function formerPhonesIn(value: unknown): FormerPhone[] | undefined {
+  if (value === undefined) return undefined
+  return listOf(value).flatMap((entry) => {
+    const { phone, until } = recordOf(entry)
+    return textOrNull(phone) && timeOrNull(until) !== null ? { phone: textOf(phone), until: textOf(until) } : []
+  })
+}
+
 const kept = <Value>(value: Value): Value => value
 const firstFilled = (value: string, other: string): string => value || other
 const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
@@ -63,6 +82,7 @@ export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> }
   first_name: { read: textOf, tidy: nameOf, merge: firstFilled },
   last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
   phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
+  former_phones: { read: formerPhonesIn, merge: (phones = [], others = []) => [...phones, ...others] },
   emails: { read: textsIn, tidy: normalized(normalizeEmail), merge: joined },
   status: { read: (value) => oneOf(CONTACT_STATUSES, value) ?? 'new', merge: kept },
   status_changed_at: { read: (value, { created_at }) => textOr(value, textOf(created_at)), merge: kept },

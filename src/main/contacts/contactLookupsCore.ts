@@ -57,7 +57,12 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return Object.fromEntries(found)
   }
 
-  async function nameFor(practiceId: string, phone: string): Promise<string | null> {
+  /** With a time: who had the number then. */
+  async function nameFor(practiceId: string, phone: string, at?: string | null): Promise<string | null> {
+    if (at && practiceScope()) {
+      const person = await people.findByPhone(phone, at)
+      return (person && fullName(person)) || null
+    }
     return phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
   }
 

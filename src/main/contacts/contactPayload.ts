@@ -6,6 +6,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/contacts.ts'
+import { samePhone } from '#shared/phone.ts'
 import { oneOf, recordOf } from '#shared/read.ts'
 
 import { NEVER_CARRIED } from './consentRecords.ts'
@@ -61,10 +62,13 @@ function tidied<Name extends FieldName>(name: Name, value: unknown, contact: Con
 /** Applies an edit. All other fields are kept. */
 export function applyPatch(contact: ContactPayload, patch: ContactInput, now: string): ContactPayload {
   const given = recordOf(patch)
-  const patched = withFields(
+  const edited = withFields(
     contact,
     FIELD_NAMES.flatMap((name) => tidied(name, given[name], contact)),
   )
+  const givenUp = contact.phones.filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
+  const former_phones = [...(contact.former_phones ?? []), ...givenUp.map((phone) => ({ phone, until: now }))]
+  const patched = givenUp.length > 0 ? { ...edited, former_phones } : edited
   const status = oneOf(CONTACT_STATUSES, patch.status)
   return status && status !== contact.status ? withStatus(patched, status, 'person', now) : patched
 }

@@ -69,6 +69,17 @@ test('an edit keeps the numbers and tags that a colleague has changed meanwhile'
   })
 })
 
+test('a number that passes on is still its first client’s for what happened before', async () => {
+  const { people, api } = await office()
+  const ana = await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
+  await api.update(ana.person_id, { phones: [BEN] })
+  await people.create(newPayload({ first_name: 'Eve', phones: [ANA] }))
+  const at = (hours: number) => new Date(NOW + hours * 3_600_000).toISOString()
+  expect(await people.findByPhone(ANA, at(-1))).toMatchObject({ first_name: 'Ana' })
+  expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
+  expect(await api.pastOwners()).toMatchObject([{ phone: ANA, name: 'Ana' }])
+})
+
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {
   const { api, lock } = await office()
   await expect(api.create({ first_name: 'Ana', phones: ['555 0143'] })).rejects.toThrow(

@@ -3,6 +3,7 @@ import type { HandedOver } from '#shared/contactPayments.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 import { mergeList } from '#shared/mergeList.ts'
+import type { PastOwner } from '#shared/phoneOwners.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
 import { applyPatch, newPayload } from './contactPayload.ts'
@@ -104,6 +105,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     state,
     list: async (): Promise<PersonRecord[]> => (isOpen() ? people.list() : []),
     changes,
+    pastOwners: async (): Promise<PastOwner[]> => (isOpen() ? people.pastOwners() : []),
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
     /** Some faxes name a client without a way to reach them. */
     createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),

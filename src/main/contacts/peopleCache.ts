@@ -8,6 +8,7 @@ import {
   type PersonRecord,
 } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
+import { pastOwnerAt, pastOwnersOf, type PastOwner } from '#shared/phoneOwners.ts'
 
 /** What a contact is found by: the last ten digits of its numbers, and its addresses. */
 export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 'emails'>): string[] => [
@@ -23,6 +24,7 @@ export function createPeopleCache() {
   const people = new Map<string, PersonRecord>()
   const places = new Map<string, number>()
   const found = new Map<string, Set<string>>()
+  const pastOwners = new Map<string, PastOwner[]>()
   /** The contacts that others were merged into, by the ids of those others. */
   const mergedInto = new Map<string, string>()
   let arrived = 0
@@ -81,16 +83,24 @@ export function createPeopleCache() {
     return best
   }
 
+  const byPhone = (phone: string | null | undefined) =>
+    first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
+
   return {
     get: (id: string) => people.get(id) ?? null,
     /** Also by the id of a contact that was merged into this one. */
     find: (id: string) => people.get(id) ?? people.get(mergedInto.get(id) ?? '') ?? null,
     all: () => [...people.values()],
     changes,
-    byPhone: (phone: string | null | undefined) =>
-      first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
+    byPhone,
     /** Families share phones. */
     allByPhone: everyone,
+    /** Whose the number was at that moment. */
+    byPhoneAt(phone: string | null | undefined, at: number): PersonRecord | null {
+      const owner = pastOwnerAt([...pastOwners.values()].flat(), phone, at)
+      return owner ? (people.get(owner.personId) ?? null) : byPhone(phone)
+    },
+    pastOwners: () => [...pastOwners.values()].flat(),
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
     put(person: PersonRecord): void {
       const id = person.person_id
@@ -98,6 +108,8 @@ export function createPeopleCache() {
       people.set(id, person)
       noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
+      if (person.former_phones?.length) pastOwners.set(id, pastOwnersOf(person))
+      else pastOwners.delete(id)
       for (const mergedId of person.merged_ids ?? []) mergedInto.set(mergedId, id)
       for (const key of matchKeysOf(person)) {
         const ids = found.get(key)
@@ -108,6 +120,7 @@ export function createPeopleCache() {
     drop(id: string): void {
       unlist(people.get(id))
       people.delete(id)
+      pastOwners.delete(id)
       places.delete(id)
       noteChange(id)
     },

@@ -1,5 +1,6 @@
 import { matchKey, normalizeEmail, normalizePhone, type PersonRecord } from '#shared/contacts.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import type { PastOwner } from '#shared/phoneOwners.ts'
 import type { TextingConsentRecord } from '#shared/textingConsent.ts'
 
 import { withTextingConsent } from './consentRecords.ts'
@@ -72,7 +73,8 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
 
   const get = async (personId: string) => (await cached()).get(personId)
   const find = async (personId: string) => (await cached()).find(personId)
-  const findByPhone = async (phone: string | null | undefined) => (await cached()).byPhone(phone)
+  const findByPhone = async (phone: string | null | undefined, at?: string | null) =>
+    at ? (await cached()).byPhoneAt(phone, Date.parse(at)) : (await cached()).byPhone(phone)
   const findAllByPhone = async (phone: string) => (await cached()).allByPhone(phone)
   const findByEmail = async (email: string | null | undefined) => (await cached()).byEmail(email)
 
@@ -85,7 +87,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
       if (waitingEvents.length < MAX_PENDING) waitingEvents.push({ who, event, source })
       return 'queued'
     }
-    const known = (await findByPhone(who.phone)) ?? (await findByEmail(who.email))
+    const known = (await findByPhone(who.phone, event.at)) ?? (await findByEmail(who.email))
     if (!known) return createFrom(who, event, source)
     const saved = await update(known.person_id, (person) => {
       const status = nextStatus(person, event)
@@ -136,8 +138,10 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     get,
     /** For ids that others have kept: a merged contact is found as the one it became. */
     find,
+    /** With a time: whose the number was then. */
     findByPhone,
     findAllByPhone,
+    pastOwners: async (): Promise<PastOwner[]> => (await cached()).pastOwners(),
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */
     isComplete: () => records.isComplete(),

@@ -92,7 +92,8 @@ export const stopSignal = lateBound<() => void>('stopSignal')
 /** The status of the call that this computer is in, if any. */
 export const activeCallStatus = lateBound<() => string | null>('activeCallStatus')
 /** The practice's own name for a phone number. */
-export const contactNameFor = lateBound<(practiceId: string, phone: string) => Promise<string | null>>('contactNameFor')
+export const contactNameFor =
+  lateBound<(practiceId: string, phone: string, at?: string | null) => Promise<string | null>>('contactNameFor')
 
 /** Epoch milliseconds or ISO-8601 strings. */
 type Time = number | string

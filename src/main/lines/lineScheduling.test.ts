@@ -36,7 +36,7 @@ test('appointments carry their callers, opened by the line to call back from', a
       line_id: 'x',
       from_hash: 'h',
       alert_line_id: 'desk',
-      alert_contact_sealed_b64: sealed('desk', { from_number: '(503) 555-0101', name: 'A' }),
+      alert_contact_sealed_b64: sealed('desk', { from_number: '(503) 555-0101', name: ' ' }),
       contact_sealed_b64: sealed('cal', { from_number: '1' }),
     },
     {

@@ -13,8 +13,8 @@ import { openSealedCaller, type SealedCaller } from './feed/sealedCaller.ts'
 export interface LineSchedulingDeps extends AskDeps {
   requireSession: () => Promise<{ practiceId: string }>
   openSealedForLine: OpenSealed['openSealedForLine']
-  /** The practice's own name for a number. */
-  nameFor: (practiceId: string, phone: string) => Promise<string | null>
+  /** The practice's own name for whoever had the number at that time. */
+  nameFor: (practiceId: string, phone: string, at: string | null) => Promise<string | null>
 }
 
 type Caller = SealedCaller & { number: string }
@@ -72,13 +72,9 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const path = pathOf(lineId, `/appointments${query && `?${query}`}`)
     const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)
 
-    const names = new Map<string, Promise<string | null>>()
-    const nameFor = (number: string): Promise<string | null> => {
-      const phone = bareNumber(number)
-      const name = names.get(phone) ?? deps.nameFor(practiceId, phone).catch(() => null)
-      names.set(phone, name)
-      return name
-    }
+    // The client named at the booking comes first: families share numbers, and carriers reuse them.
+    const nameOf = ({ name, number }: Caller, bookedAt: unknown) =>
+      name ?? deps.nameFor(practiceId, bareNumber(number), textOrNull(bookedAt)).catch(() => null)
     return Promise.all(
       appointments.map(async (appointment) => {
         const caller = callerOf(appointment, lineId)
@@ -87,7 +83,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
           ...rest,
           line_id: lineId,
           caller_number: caller?.number ?? null,
-          caller_name: caller && ((await nameFor(caller.number)) ?? caller.name),
+          caller_name: caller && (await nameOf(caller, appointment.created_at)),
           action_line_id: caller?.lineId ?? null,
         }
       }),

@@ -154,6 +154,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
           initialPhone={sheet?.mode === 'new' ? sheet.phone : undefined}
           contacts={contacts}
           members={members}
+          lines={lines}
           onClose={() => setSheet(null)}
           onSave={save}
           onOpenExisting={reveal}

@@ -30,6 +30,10 @@ export const CONTACTS_SPINE_COPY = {
     'Contacts are encrypted with your practice’s key. Another computer on your team hands it to this one the next time it’s open.',
   nextVisit: 'Next visit',
   nothingBooked: 'Nothing booked',
+  remindersTo: (phone: string) => `Booked under ${phone}, so its reminders go there.`,
+  keepNumber: (phone: string) => `${phone} is still theirs too`,
+  remindersStay: (visits: string, phone: string) =>
+    `Reminders for ${visits} still go to ${phone}. To change that, cancel the visit and book it again.`,
   visitsUnknown: 'Couldn’t check the calendar',
   note: 'Note for the team',
   noteEmpty: 'Add a note everyone on the team can see.',

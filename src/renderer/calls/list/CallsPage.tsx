@@ -13,11 +13,13 @@ import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { currentLines } from '#shared/lines.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -70,6 +72,11 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     [items, log.data],
   )
   const names = useContactNames(phones)
+  const owners = usePastOwners()
+  const nameOf = useCallback(
+    ({ phone, call }: CallItem) => pastOwnerAt(owners, phone, call.created_at)?.name ?? names[phone],
+    [owners, names],
+  )
   const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })
 
   if (callId !== openedId) {
@@ -120,7 +127,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
         item={selected}
         items={items}
         lines={lines}
-        name={names[selected.phone]}
+        name={nameOf(selected)}
         admin={admin}
         now={now}
         autoPlay={autoPlay?.callId === selected.call.id ? autoPlay.token : undefined}
@@ -152,7 +159,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
         items={items}
         tab={tab}
         search={search}
-        names={names}
+        nameOf={nameOf}
         lineText={lineText}
         blockedPerDay={blocked.perDay}
         selectedId={selected?.call.id}

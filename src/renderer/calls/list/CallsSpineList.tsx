@@ -31,7 +31,7 @@ interface CallsSpineListProps {
   items: readonly CallItem[]
   tab: Exclude<CallsTab, 'blocked'>
   search: string
-  names: Readonly<Record<string, string>>
+  nameOf: (item: CallItem) => string | undefined
   lineText: (lineId: string) => string
   /** Counts by day start. */
   blockedPerDay: ReadonlyMap<number, number>
@@ -43,20 +43,20 @@ interface CallsSpineListProps {
 }
 
 export function CallsSpineList(props: CallsSpineListProps) {
-  const { load, items, tab, names, lineText, blockedPerDay, now } = props
+  const { load, items, tab, nameOf, lineText, blockedPerDay, now } = props
   const search = useDeferredValue(props.search.trim())
 
   const { tabIsEmpty, days } = useMemo(() => {
     const ofTab = items.filter((item) => inTab(item, tab, true))
     const matches = (item: CallItem) =>
       matchesCallSearch(item, search, {
-        name: names[item.phone],
+        name: nameOf(item),
         subtitle: callSubtitle(item, lineText(item.call.line_id)),
       })
     const callDays = groupCallsByDay(search ? ofTab.filter(matches) : ofTab, now)
     const blocked = tab === 'all' && !search ? blockedPerDay : new Map<number, number>()
     return { tabIsEmpty: ofTab.length === 0, days: mergeAllDays(callDays, blocked, now) }
-  }, [items, tab, search, names, lineText, blockedPerDay, now])
+  }, [items, tab, search, nameOf, lineText, blockedPerDay, now])
 
   if (load.loading) return <PageLoading>{CALLS_SPINE_COPY.loading}</PageLoading>
   if (load.shut && tabIsEmpty) return <LoadError {...shutCopy('calls', load.shut)} what="calls" onRetry={load.reload} />
@@ -99,7 +99,7 @@ function firstScreen(days: Days): Days {
 }
 
 /** The first screenful is drawn at once and the rest in the background, so that opening the list blocks no frame. */
-function CallDays({ names, lineText, selectedId, now, onRow, ...props }: CallsSpineListProps & { days: Days }) {
+function CallDays({ nameOf, lineText, selectedId, now, onRow, ...props }: CallsSpineListProps & { days: Days }) {
   const days = useDeferredValue(props.days, firstScreen(props.days))
   return (
     <TimeSpine aria-label="Calls, newest first">
@@ -111,7 +111,7 @@ function CallDays({ names, lineText, selectedId, now, onRow, ...props }: CallsSp
             <CallRow
               key={id}
               item={item}
-              name={names[item.phone]}
+              name={nameOf(item)}
               lineText={lineText(line_id)}
               selected={id === selectedId}
               onRow={onRow}

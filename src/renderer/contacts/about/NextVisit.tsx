@@ -1,7 +1,9 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import type { StoryVisit } from '#renderer/contacts/story/buildStory.ts'
 import { nextVisitLabel } from '#renderer/contacts/story/storyWords.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
 import { formatDate, timeInZone } from '#shared/day.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 
 import { AboutBlock, AboutSub } from './AboutBlock.tsx'
@@ -9,6 +11,7 @@ import { AboutBlock, AboutSub } from './AboutBlock.tsx'
 const WITHOUT_VISIT = { known: COPY.nothingBooked, unknown: COPY.visitsUnknown, loading: 'Checking…' }
 
 export interface NextVisitProps {
+  contact: PersonRecord
   visit: StoryVisit | undefined
   calendar: keyof typeof WITHOUT_VISIT
   now: number
@@ -16,7 +19,7 @@ export interface NextVisitProps {
   zone: string | null
 }
 
-export function NextVisit({ visit, calendar, now, zone }: NextVisitProps) {
+export function NextVisit({ contact, visit, calendar, now, zone }: NextVisitProps) {
   if (!visit) {
     return (
       <AboutBlock label={COPY.nextVisit}>
@@ -24,13 +27,14 @@ export function NextVisit({ visit, calendar, now, zone }: NextVisitProps) {
       </AboutBlock>
     )
   }
-  const { start, clinician, bookedAt } = visit
+  const { start, clinician, bookedAt, phone } = visit
   return (
     <AboutBlock label={nextVisitLabel(start, now, zone)}>
       <p className="kivo-about-block__figure">{timeInZone(start, zone)}</p>
       <AboutSub>
         {dots(clinician && `With ${clinician}`, bookedAt !== null && `booked ${formatDate(bookedAt, 'monthDay')}`)}
       </AboutSub>
+      {phone && !samePhone(phone, contact.phones[0]) && <AboutSub>{COPY.remindersTo(formatPhone(phone))}</AboutSub>}
     </AboutBlock>
   )
 }

@@ -6,9 +6,11 @@ import { gather } from '#renderer/data/gather.ts'
 import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import {
   AlertTriangleIcon,
   ClockIcon,
@@ -52,6 +54,7 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
   const today = useNow('day').getTime()
   const entries = useMemo(() => logEntries(calls.data?.rows ?? []), [calls.data])
   const names = useContactNames(entries.map(({ phone }) => phone))
+  const owners = usePastOwners()
   const shown = entries.filter((entry) => (!type || entry.type === type) && (!lineId || entry.lineId === lineId))
 
   const filters = (
@@ -108,7 +111,11 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
                     )}
                     <EntryRow
                       entry={entry}
-                      party={names[entry.phone] ?? (formatPhone(entry.phone) || 'Unknown')}
+                      party={
+                        pastOwnerAt(owners, entry.phone, entry.time)?.name ??
+                        names[entry.phone] ??
+                        (formatPhone(entry.phone) || 'Unknown')
+                      }
                       lineName={lines.find(({ id }) => id === entry.lineId)?.display_name}
                     />
                   </Fragment>

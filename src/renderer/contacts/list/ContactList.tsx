@@ -6,8 +6,10 @@ import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import type { Entry } from '#renderer/data/directory.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'
+import { wasTheirsOf } from '#shared/phoneOwners.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -31,7 +33,8 @@ export function ContactList({ entries, query, directory, activity, lines, select
   const { calls, voicemails, convs } = activity
   const today = useNow('day').getTime()
   const lineName = lineNameIn(lines)
-  const latest = useMemo(() => latestByPhone({ calls, voicemails, convs }), [calls, voicemails, convs])
+  const owners = usePastOwners()
+  const latest = useMemo(() => latestByPhone({ calls, voicemails, convs }, owners), [calls, voicemails, convs, owners])
   const openCrises = useMemo(() => calls.filter(isOpenCrisisCall), [calls])
   const firstOfLetter = useMemo(
     () => new Set(entries.filter(({ letter }, index) => letter !== entries[index - 1]?.letter)),
@@ -51,7 +54,7 @@ export function ContactList({ entries, query, directory, activity, lines, select
         revealKey={query ? null : selectedId}
       >
         {(entry) => {
-          const crisisAt = contactCrisis(openCrises, entry.contact.phones)?.created_at
+          const crisisAt = contactCrisis(openCrises, wasTheirsOf(entry.contact, owners))?.created_at
           const { text, at } = listSubtitle(entry.contact, latest, lineName, crisisAt)
           return (
             <ContactRow

@@ -4,6 +4,7 @@ import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
 import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
 import { phoneKey } from '#shared/phone.ts'
+import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
 import { dots } from '#shared/words.ts'
 
 const CALL_WORDS: Record<CallKind, string> = {
@@ -23,11 +24,14 @@ interface Latest {
   lineId: string
 }
 
-/** The latest call, voicemail or text by phone key. At the same moment a call wins over its voicemail. */
-export function latestByPhone({ calls, voicemails, convs }: Pick<Activity, 'calls' | 'voicemails' | 'convs'>) {
+/** The latest call, voicemail or text by phone key, or by the id of whoever had the number then. At the same moment a call wins over its voicemail. */
+export function latestByPhone(
+  { calls, voicemails, convs }: Pick<Activity, 'calls' | 'voicemails' | 'convs'>,
+  owners: readonly PastOwner[] = [],
+) {
   const latest = new Map<string, Latest>()
   function note(phone: string, at: number | null, what: string, lineId: string) {
-    const key = matchKey(phone)
+    const key = (at !== null && pastOwnerAt(owners, phone, at)?.personId) || matchKey(phone)
     if (key && at !== null && at > (latest.get(key)?.at ?? -Infinity)) latest.set(key, { at, what, lineId })
   }
   for (const call of calls) note(remoteNumber(call), call.created_at, CALL_WORDS[kindOf(call, false)], call.line_id)
@@ -44,7 +48,9 @@ export function listSubtitle(
 ): { text: string; at: number | null } {
   if (crisisOpenAt !== undefined) return { text: dots('Crisis flag', timeLabel(crisisOpenAt)), at: crisisOpenAt }
   const status = contact.status === 'new' && STATUS_LABEL.new
-  const [last] = contact.phones.flatMap((phone) => latest.get(phoneKey(phone)) ?? []).sort((a, b) => b.at - a.at)
+  const [last] = [contact.person_id, ...contact.phones.map(phoneKey)]
+    .flatMap((key) => latest.get(key) ?? [])
+    .sort((a, b) => b.at - a.at)
   if (last) return { text: dots(status, last.what, lineName(last.lineId)), at: last.at }
   const kind = sourceKindOf(contact)
   const how = (kind !== 'manual' && SOURCE_HOW.get(kind)) || 'to Contacts'

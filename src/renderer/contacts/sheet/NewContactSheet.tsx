@@ -13,6 +13,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/contacts.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -21,7 +22,8 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
-import { checkForm, formOf, inputOf, type ContactForm } from './contactForm.ts'
+import { checkForm, formOf, inputOf, replacedPhone, type ContactForm } from './contactForm.ts'
+import { OldNumber } from './OldNumber.tsx'
 
 const STATUS_TONE: Record<ContactStatus, StatusTone> = {
   new: 'attention',
@@ -42,6 +44,7 @@ export interface NewContactSheetProps {
   initialPhone: string | undefined
   contacts: readonly PersonRecord[]
   members: readonly ClinicianOption[]
+  lines: readonly KnownLine[]
   onClose: () => void
   onSave: (input: ContactInput) => Promise<void>
   onOpenExisting: (contact: PersonRecord) => void
@@ -60,6 +63,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
   const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others)
 
+  const replaced = replacedPhone(form, opened)
   const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes
   const clinicians = [{ id: '', name: 'Anyone' }, ...members]
   if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
@@ -120,6 +124,15 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
+          {contact && replaced && (
+            <OldNumber
+              contact={contact}
+              phone={replaced}
+              kept={form.keepsOldPhone}
+              onChange={(keepsOldPhone) => edit({ keepsOldPhone })}
+              lines={props.lines}
+            />
+          )}
           {/* The new contact itself arrives in the list just before its save resolves. */}
           {taken && !save.busy && (
             <div className="kivo-new-contact-sheet__taken" role="status">

@@ -14,6 +14,8 @@ export interface ContactForm {
   last_name: string
   /** As stored until someone types in the field. */
   phone: string
+  /** The number that `phone` replaces is still theirs. */
+  keepsOldPhone: boolean
   email: string
   status: ContactStatus
   assigned_to: string | null
@@ -24,6 +26,7 @@ export const formOf = (contact: PersonRecord | undefined, initialPhone = ''): Co
   first_name: contact?.first_name ?? '',
   last_name: contact?.last_name ?? '',
   phone: contact?.phones[0] ?? initialPhone,
+  keepsOldPhone: false,
   email: contact?.emails[0] ?? '',
   status: contact?.status ?? 'new',
   assigned_to: contact?.assigned_to ?? null,
@@ -35,6 +38,12 @@ function phoneOf(text: string, opened: string): string | null {
   const dialled = readDialled(text)
   if (dialled.kind === 'us') return dialled.number
   return text === opened && text.startsWith('+') ? normalizePhone(text) : null
+}
+
+/** The number that someone is replacing with another whole one. */
+export function replacedPhone(form: ContactForm, opened: ContactForm): string | null {
+  const phone = phoneOf(form.phone, opened.phone)
+  return phone && opened.phone && !samePhone(phone, opened.phone) ? opened.phone : null
 }
 
 export function checkForm(form: ContactForm, opened: ContactForm, others: readonly PersonRecord[]) {
@@ -57,12 +66,13 @@ export function checkForm(form: ContactForm, opened: ContactForm, others: readon
  * since the form opened stay.
  */
 export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
-  const { phone: phoneText, email: emailText, ...plain } = form
+  const { phone: phoneText, email: emailText, keepsOldPhone, ...plain } = form
   const phone = phoneOf(phoneText, opened.phone)
   const email = normalizeEmail(emailText)
   const otherPhones = contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phone)) ?? []
   const otherEmails = contact?.emails.filter((one) => one !== opened.email && one !== email) ?? []
-  const phones = phone ? [phone, ...otherPhones] : otherPhones
+  const kept = keepsOldPhone && contact ? replacedPhone(form, opened) : null
+  const phones = [phone, kept, ...otherPhones].filter((one) => one !== null)
   const emails = email ? [email, ...otherEmails] : otherEmails
   if (!contact) return { ...plain, phones, emails }
 

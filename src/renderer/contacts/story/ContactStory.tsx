@@ -15,9 +15,11 @@ import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/co
 import { possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
+import { wasTheirsOf } from '#shared/phoneOwners.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { buildStory, nextVisitOf } from './buildStory.ts'
@@ -54,11 +56,13 @@ export function ContactStory(props: ContactStoryProps) {
   const firstName = contact.first_name.trim()
   const memberName = (id: string | null | undefined) => members.find((member) => member.id === id)?.name ?? null
   const lineName = useMemo(() => lineNameIn(lines), [lines])
-  const { texts, visits, calendar, ...read } = useStoryInput(contact, activity, lines, members)
+  const owners = usePastOwners()
+  const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
+  const { texts, visits, calendar, ...read } = useStoryInput(contact, wasTheirs, activity, lines, members)
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
-  const crisis = useMemo(() => contactCrisis(calls, contact.phones), [calls, contact.phones])
+  const crisis = useMemo(() => contactCrisis(calls, wasTheirs), [calls, wasTheirs])
   const placement = crisis && crisisPlacement(crisis, now)
   const inHeader = placement === 'story' ? null : crisis
   const crisisInBlock = inHeader?.id
@@ -67,6 +71,7 @@ export function ContactStory(props: ContactStoryProps) {
     () =>
       buildStory({
         contact,
+        wasTheirs,
         sharers,
         calls,
         voicemails,
@@ -79,7 +84,21 @@ export function ContactStory(props: ContactStoryProps) {
         crisisInBlock,
         now,
       }),
-    [contact, sharers, calls, voicemails, texts, visits, zone, faxes, referrer, lineName, crisisInBlock, now],
+    [
+      contact,
+      wasTheirs,
+      sharers,
+      calls,
+      voicemails,
+      texts,
+      visits,
+      zone,
+      faxes,
+      referrer,
+      lineName,
+      crisisInBlock,
+      now,
+    ],
   )
 
   return (
@@ -113,7 +132,7 @@ export function ContactStory(props: ContactStoryProps) {
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
         <aside className="kivo-contact-story__about" aria-label="About">
-          <NextVisit visit={nextVisitOf(visits, now)} calendar={calendar} now={now} zone={zone} />
+          <NextVisit contact={contact} visit={nextVisitOf(visits, now)} calendar={calendar} now={now} zone={zone} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />

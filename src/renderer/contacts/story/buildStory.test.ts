@@ -4,6 +4,7 @@ import { testCall } from '#renderer/calls/model/testCalls.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { fromAppointment } from '#renderer/data/visits/scheduleItems.ts'
 import { HOUR_MS } from '#shared/day.ts'
+import { pastOwnersOf, wasTheirsOf } from '#shared/phoneOwners.ts'
 
 import { buildStory, nextVisitOf, type StoryInput, type StoryText } from './buildStory.ts'
 import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
@@ -13,9 +14,12 @@ import { visitsOf } from './useStoryInput.ts'
 const NOW = new Date(2026, 2, 7, 12).getTime()
 const hours = (count: number) => NOW + count * HOUR_MS
 
+const theirs = wasTheirsOf(testContact(), [])
+
 const story = (input: Partial<StoryInput>) =>
   buildStory({
     contact: testContact(),
+    wasTheirs: theirs,
     calls: [],
     voicemails: [],
     texts: [],
@@ -84,7 +88,7 @@ test('an unhandled crisis beats a newer handled one, and becomes a row a day aft
     crisis_handled_by_name: 'Dana Reyes',
     crisis_handled_reason: 'called_back',
   })
-  expect(contactCrisis([handled, open], [TEST_PHONE])).toBe(open)
+  expect(contactCrisis([handled, open], theirs)).toBe(open)
   expect(story({ calls: [handled, open], crisisInBlock: 'open' })).toMatchObject([
     { sub: 'Gave 988 · Handled by Dana Reyes, called back · Front desk line' },
   ])
@@ -115,7 +119,7 @@ test('visits are found by either number, and neither a released nor a cancelled 
       appointment('today', 4, { caller_number: null, client_phone: '(503) 555-0142', clinician_sub: 'dana' }),
       appointment('tomorrow', 13, {}),
     ].flatMap((row) => fromAppointment({ ...row, ends_at: row.starts_at }, 'front') ?? []),
-    [TEST_PHONE],
+    theirs,
     [{ id: 'dana', name: 'Dana Reyes' }],
   )
   expect(nextVisitOf(visits, NOW)?.id).toBe('today')
@@ -124,4 +128,34 @@ test('visits are found by either number, and neither a released nor a cancelled 
   ])
   // When a client cancelled decides about a fee, so the day of the booking must not pass for it.
   expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
+})
+
+test('a number that passes to another client takes no history along', () => {
+  const until = new Date(hours(-10)).toISOString()
+  const maya = testContact({ phones: ['+15035550199'], former_phones: [{ phone: TEST_PHONE, until }] })
+  const eve = testContact({ person_id: 'eve', first_name: 'Eve' })
+  const [before, after] = [
+    testCall({ id: 'before', outcome: 'crisis_escalated', created_at: hours(-20) }),
+    testCall({ id: 'after', created_at: hours(-1) }),
+  ]
+  const appointment = { id: 'visit', line_id: 'front', status: 'booked', caller_number: TEST_PHONE, caller_name: null }
+  const starts_at = new Date(hours(4)).toISOString()
+  const created_at = new Date(hours(-30)).toISOString()
+  const visit = fromAppointment(
+    { ...appointment, action_line_id: null, starts_at, ends_at: starts_at, created_at },
+    'f',
+  )
+  const seen = [maya, eve].map((contact) => {
+    const wasTheirs = wasTheirsOf(contact, pastOwnersOf(maya))
+    const rows = story({ contact, wasTheirs, calls: [before, after] }).map(({ key }) => key)
+    return {
+      rows,
+      crisis: contactCrisis([before], wasTheirs)?.id,
+      visits: visitsOf(visit ? [visit] : [], wasTheirs, []).length,
+    }
+  })
+  expect(seen).toEqual([
+    { rows: ['c:before'], crisis: 'before', visits: 1 },
+    { rows: ['c:after'], crisis: undefined, visits: 0 },
+  ])
 })

@@ -8,7 +8,7 @@ import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, otherClock } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
+import type { WasTheirs } from '#shared/phoneOwners.ts'
 import { capitalize, dots, fmtClock } from '#shared/words.ts'
 
 import { handledHeading } from './contactCrisis.ts'
@@ -31,6 +31,8 @@ export interface StoryVisit {
   bookedAt: number | null
   cancelledAt: number | null
   clinician: string | null
+  /** Where its reminders go. */
+  phone: string | null
 }
 
 export interface StoryRow {
@@ -61,6 +63,7 @@ export interface StoryInput {
   contact: PersonRecord
   /** Other contacts with one of the contact's numbers, such as a mother and her daughter: either may have called. */
   sharers?: readonly PersonRecord[]
+  wasTheirs: WasTheirs
   /** Everyone's; the story picks the contact's. */
   calls: readonly CallHistoryRow[]
   voicemails: readonly VoicemailRecord[]
@@ -159,14 +162,14 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
 
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
-  const { contact, sharers = [], texts, visits, lineName, crisisInBlock } = input
-  const isTheirs = (number: string) => contact.phones.some((phone) => samePhone(phone, number))
+  const { contact, wasTheirs, sharers = [], visits, lineName, crisisInBlock } = input
   const whoUses = (number: string) => {
     const people = [contact, ...sharers.filter((one) => hasPhone(one, number))]
     return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
   }
-  const calls = input.calls.filter((call) => isTheirs(remoteNumber(call)))
-  const voicemails = input.voicemails.filter(({ from_number }) => isTheirs(from_number))
+  const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
+  const voicemails = input.voicemails.filter(({ from_number, created_at }) => wasTheirs(from_number, created_at))
+  const texts = input.texts.filter(({ phone, created_at }) => wasTheirs(phone, created_at))
 
   const contacts = [
     ...calls.filter(reachesCaller),

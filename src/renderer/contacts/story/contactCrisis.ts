@@ -2,7 +2,7 @@ import { CRISIS_REASON_WORDS } from '#renderer/calls/crisis/useCrisisHandled.ts'
 import { isCrisisOutcome } from '#renderer/calls/model/callItems.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
-import { samePhone } from '#shared/phone.ts'
+import type { WasTheirs } from '#shared/phoneOwners.ts'
 
 /** How long a handled crisis call stays in the header before it becomes a row of the story. */
 const CRISIS_STORY_AFTER_MS = DAY_MS
@@ -12,9 +12,9 @@ const isCrisis = ({ direction, outcome }: CallHistoryRow) => direction !== 'outb
 export const isOpenCrisisCall = (call: CallHistoryRow): boolean => isCrisis(call) && !call.crisis_handled_at
 
 /** The contact's newest crisis call that nobody has handled, else the newest of all. */
-export function contactCrisis(calls: readonly CallHistoryRow[], phones: readonly string[]): CallHistoryRow | null {
+export function contactCrisis(calls: readonly CallHistoryRow[], wasTheirs: WasTheirs): CallHistoryRow | null {
   const own = calls
-    .filter((call) => isCrisis(call) && phones.some((phone) => samePhone(phone, call.from_number)))
+    .filter((call) => isCrisis(call) && wasTheirs(call.from_number, call.created_at))
     .sort((one, other) => other.created_at - one.created_at)
   return own.find(isOpenCrisisCall) ?? own[0] ?? null
 }

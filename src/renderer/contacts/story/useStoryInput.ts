@@ -10,7 +10,7 @@ import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
+import type { WasTheirs } from '#shared/phoneOwners.ts'
 
 import type { StoryText, StoryVisit } from './buildStory.ts'
 
@@ -35,13 +35,14 @@ function readAllVisits(lineIds: readonly string[]) {
 
 export function visitsOf(
   items: readonly ScheduleItem[],
-  phones: readonly string[],
+  wasTheirs: WasTheirs,
   members: readonly ClinicianOption[],
 ): StoryVisit[] {
   return items
-    .filter(({ clientPhone }) => phones.some((phone) => samePhone(phone, clientPhone)))
-    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub }) => ({
+    .filter(({ clientPhone, createdAt, start }) => wasTheirs(clientPhone, Date.parse(createdAt ?? '') || start))
+    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientPhone }) => ({
       id,
+      phone: clientPhone,
       start,
       live: isLive(status),
       bookedAt: Date.parse(createdAt ?? '') || null,
@@ -50,13 +51,33 @@ export function visitsOf(
     }))
 }
 
+/** The visits that were booked under a number while it was the contact's. */
+export function useVisitsOf(wasTheirs: WasTheirs, lines: readonly KnownLine[], members: readonly ClinicianOption[]) {
+  // All contacts share one read of the calendars.
+  const lineIds = currentLines(lines).map(({ id }) => id)
+  const appointments = useLoad({
+    key: ['schedule', 'allVisits', lineIds],
+    load: () => readAllVisits(lineIds),
+    live: { pollMs: false },
+    freshMs: MINUTE_MS,
+  })
+  const all = appointments.data?.rows ?? NONE
+  const visits = useMemo(() => visitsOf(all, wasTheirs, members), [all, wasTheirs, members])
+  return { visits, appointments }
+}
+
 /** One contact's texts and visits. For a component that is keyed by the contact. */
 export function useStoryInput(
-  { phones }: PersonRecord,
+  contact: PersonRecord,
+  wasTheirs: WasTheirs,
   activity: Activity,
   lines: readonly KnownLine[],
   members: readonly ClinicianOption[],
 ) {
+  const phones = useMemo(
+    () => [...contact.phones, ...(contact.former_phones ?? []).map(({ phone }) => phone)],
+    [contact.phones, contact.former_phones],
+  )
   const convs = useMemo(
     () => activity.convs.filter(({ contact_phone }) => hasPhone({ phones }, contact_phone)),
     [activity.convs, phones],
@@ -68,17 +89,7 @@ export function useStoryInput(
     keepPrevious: true,
   })
 
-  // All contacts share one read of the calendars.
-  const lineIds = currentLines(lines).map(({ id }) => id)
-  const appointments = useLoad({
-    key: ['schedule', 'allVisits', lineIds],
-    load: () => readAllVisits(lineIds),
-    enabled: phones.length > 0,
-    live: { pollMs: false },
-    freshMs: MINUTE_MS,
-  })
-  const all = appointments.data?.rows ?? NONE
-  const visits = useMemo(() => visitsOf(all, phones, members), [all, phones, members])
+  const { visits, appointments } = useVisitsOf(wasTheirs, lines, members)
 
   return {
     texts: texts.data?.rows ?? NONE,

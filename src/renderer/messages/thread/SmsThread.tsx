@@ -67,6 +67,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
             {(messages) => (
               <ThreadLog
                 conversationId={conv.id}
+                phone={phone}
                 messages={messages}
                 name={name}
                 saved={saved}

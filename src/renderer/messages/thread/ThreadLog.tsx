@@ -1,7 +1,11 @@
 import { useDeferredValue, useMemo } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { shortDate } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
+import { lastOwnerOf } from '#shared/phoneOwners.ts'
+import { possessive } from '#shared/words.ts'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
 import type { RunEntry } from '#ui/chat/chatRuns.ts'
@@ -29,11 +33,12 @@ function newestRows(rows: RunEntry<DecryptedMessage>[]) {
 
 export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'actions'> {
   conversationId: string
+  phone: string
   saved: boolean
   messages: DecryptedMessage[]
 }
 
-export function ThreadLog({ conversationId, messages, name, saved, refused, actions }: ThreadLogProps) {
+export function ThreadLog({ conversationId, phone, messages, name, saved, refused, actions }: ThreadLogProps) {
   const sending = useStore(outbox, (all) => all[conversationId])
   const shown = useMemo(() => withSending(messages, sending), [messages, sending])
   const rows = useMemo(() => groupThread(threadOrder(shown)), [shown])
@@ -41,15 +46,24 @@ export function ThreadLog({ conversationId, messages, name, saved, refused, acti
   const today = useNow('day').getTime()
   const known = saved || messages.some(({ direction }) => direction === 'outbound')
   const thread = useMemo(() => ({ name, known, refused, today, actions }), [name, known, refused, today, actions])
+  const owner = lastOwnerOf(usePastOwners(), phone)
+  const firstSince = owner && rows.find(({ item }) => item.created_at >= owner.until)
+  const handedOver = owner && rows.length > 0 && firstSince !== rows[0] && (
+    <ChatChip key="owner">
+      Until {shortDate(owner.until, today)}, this was {possessive(owner.name)} number
+    </ChatChip>
+  )
   const newest = shown.findLast(({ status }) => status !== 'scheduled')
 
   return (
     <ChatLog label={`Texts with ${name}`} newestKey={newest?.id} newestIsOwn={!!sending && newest === sending.bubble}>
       {rows.length === 0 && <ChatChip>No texts with {name} yet.</ChatChip>}
       {isWhole && messages.length >= THREAD_LIMIT && <ChatChip>Showing the latest {THREAD_LIMIT} texts</ChatChip>}
-      {(isWhole ? rows : newestRows(rows)).map((row) => (
-        <TextRow key={row.item.id} {...row} thread={thread} />
-      ))}
+      {(isWhole ? rows : newestRows(rows)).flatMap((row) => [
+        row === firstSince && handedOver,
+        <TextRow key={row.item.id} {...row} thread={thread} />,
+      ])}
+      {!firstSince && handedOver}
     </ChatLog>
   )
 }

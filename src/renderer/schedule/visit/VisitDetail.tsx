@@ -4,13 +4,16 @@ import { useEffect, useRef, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { contactPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { clientFirstName, clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/videoLink.ts'
-import { dots } from '#shared/words.ts'
+import { dots, possessive } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   ChevronRightIcon,
@@ -144,6 +147,8 @@ function GroupMembers({ item, schedule }: VisitProps) {
 function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLabel: string }) {
   const { id, start, end, clientPhone: phone, videoLink } = item
   const calling = useCallBack(item.actionLineId, phone ?? '')
+  // Whoever answers there now may be another client.
+  const movedOn = pastOwnerAt(usePastOwners(), phone, Date.parse(item.createdAt ?? '') || start)
 
   function addToCalendar() {
     schedule.setActionError(item, null)
@@ -160,7 +165,20 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
 
   return (
     <>
-      {phone && (
+      {movedOn && (
+        <>
+          <p className="kivo-schedule__hint">
+            {formatPhone(phone)} isn’t {possessive(movedOn.name)} number any more.
+          </p>
+          <div className="kivo-visit-detail__reach">
+            <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo(contactPath(movedOn.personId))}>
+              <PersonIcon size={15} />
+              {contactLabel}
+            </button>
+          </div>
+        </>
+      )}
+      {phone && !movedOn && (
         <div className="kivo-visit-detail__reach">
           <button type="button" className="kivo-btn-tinted" disabled={calling.busy} onClick={calling.run}>
             <PhoneIcon size={15} />

@@ -1,0 +1,48 @@
+import { Checkbox } from 'antd'
+import { useMemo } from 'react'
+
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
+import { useVisitsOf } from '#renderer/contacts/story/useStoryInput.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+import type { KnownLine } from '#shared/lines.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
+import { wasTheirsOf } from '#shared/phoneOwners.ts'
+import { andList } from '#shared/words.ts'
+import { useNow } from '#ui/useNow.ts'
+
+interface OldNumberProps {
+  contact: PersonRecord
+  phone: string
+  kept: boolean
+  onChange: (kept: boolean) => void
+  lines: readonly KnownLine[]
+}
+
+/** Asks what becomes of a number that is being replaced, and says which reminders still go there. */
+export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberProps) {
+  const owners = usePastOwners()
+  const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
+  const { visits } = useVisitsOf(wasTheirs, lines, NO_MEMBERS)
+  const now = useNow().getTime()
+  const ahead = visits
+    .filter((visit) => visit.live && visit.start > now && samePhone(visit.phone, phone))
+    .toSorted((one, other) => one.start - other.start)
+    .map(({ start }) => visitWhen(start))
+  const number = formatPhone(phone)
+  return (
+    <div>
+      <Checkbox checked={kept} onChange={({ target }) => onChange(target.checked)}>
+        {COPY.keepNumber(number)}
+      </Checkbox>
+      {ahead.length > 0 && (
+        <p className="kivo-new-contact-sheet__hint" role="status">
+          {COPY.remindersStay(andList(ahead), number)}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const NO_MEMBERS: never[] = []

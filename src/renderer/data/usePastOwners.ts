@@ -1,0 +1,15 @@
+import type { PastOwner } from '#shared/phoneOwners.ts'
+
+import { useLoad } from './useLoad.ts'
+
+const NONE: readonly PastOwner[] = []
+
+/** Who had numbers that have passed to somebody else, or to nobody. */
+export function usePastOwners(): readonly PastOwner[] {
+  const { data } = useLoad({
+    key: ['contacts', 'pastOwners'],
+    load: () => window.kivo.people.pastOwners(),
+    live: { signals: ['people'], focus: false, pollMs: false },
+  })
+  return data ?? NONE
+}
