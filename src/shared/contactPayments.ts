@@ -8,6 +8,15 @@ export const PAYER_RELATIONS = ['Parent', 'Spouse or partner', 'Child', 'Guardia
 export const CHANNEL_PREF_VALUES = ['none', 'no_texts', 'no_email', 'secure_only'] as const
 export type ChannelPref = (typeof CHANNEL_PREF_VALUES)[number]
 
+export const CHANNEL_PREF_HINT: Record<ChannelPref, string | null> = {
+  none: null,
+  no_texts: 'This client asked for no texts.',
+  no_email: 'This client asked for no email.',
+  secure_only: 'This client asked for secure messages only.',
+}
+export const stopsTexts = (pref: ChannelPref): boolean => pref === 'no_texts' || pref === 'secure_only'
+export const stopsEmail = (pref: ChannelPref): boolean => pref === 'no_email' || pref === 'secure_only'
+
 export const BCP47_RE = /^[A-Za-z]{2,3}(-[A-Za-z0-9]{2,8}){0,3}$/
 export const E164_RE = /^\+[1-9]\d{6,14}$/
 const MEMBER_ID_RE = /^[A-Za-z0-9_.:@|-]{1,128}$/

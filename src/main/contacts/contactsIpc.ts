@@ -60,6 +60,7 @@ export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: ty
   PEOPLE_LIST: peopleApi.list,
   PEOPLE_CHANGES: ({ cursor }) => peopleApi.changes(textOrNull(cursor)),
   PEOPLE_PAST_OWNERS: peopleApi.pastOwners,
+  PEOPLE_CHANNEL_PREFS: ({ to }) => peopleApi.channelPrefs(textsIn(to)),
   PEOPLE_CREATE: ({ input }) => peopleApi.create(recordOf(input)),
   PEOPLE_UPDATE: ({ personId, patch }) => peopleApi.update(String(personId), recordOf(patch)),
   PEOPLE_REMOVE: ({ personId, rev }) => peopleApi.remove(String(personId), numberOrNull(rev) ?? undefined),

@@ -51,6 +51,10 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
     { phone: BEN, no_texts: true },
     { email: 'ben@x.org', no_texts: true },
   ])
+  expect(await api.channelPrefs([BEN, 'ben@x.org', '+15125550111'])).toEqual({
+    [BEN]: 'no_texts',
+    'ben@x.org': 'no_texts',
+  })
   const cleo = await people.create({
     ...newPayload({ phones: ['+15125550111'] }),
     missed_visit_fees_off: { set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' },

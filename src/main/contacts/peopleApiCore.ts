@@ -1,5 +1,5 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
-import type { HandedOver } from '#shared/contactPayments.ts'
+import { channelPrefValueOf, type ChannelPref, type HandedOver } from '#shared/contactPayments.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 import { mergeList } from '#shared/mergeList.ts'
@@ -66,6 +66,17 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     }
   }
 
+  async function channelPrefs(to: string[]): Promise<Record<string, ChannelPref>> {
+    if (!isOpen()) return {}
+    const found: [string, ChannelPref][] = []
+    for (const target of to) {
+      const person = await (target.includes('@') ? people.findByEmail(target) : people.findByPhone(target))
+      const pref = person ? channelPrefValueOf(person) : 'none'
+      if (pref !== 'none') found.push([target, pref])
+    }
+    return Object.fromEntries(found)
+  }
+
   async function handOver(before: PersonRecord | null, after: PersonRecord): Promise<HandedOver> {
     const { failed } = await afterEdit(before, after).catch(() => ({ failed: true }))
     return failed ? { handover_failed: true } : {}
@@ -105,6 +116,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     state,
     list: async (): Promise<PersonRecord[]> => (isOpen() ? people.list() : []),
     changes,
+    channelPrefs,
     pastOwners: async (): Promise<PastOwner[]> => (isOpen() ? people.pastOwners() : []),
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
     /** Some faxes name a client without a way to reach them. */

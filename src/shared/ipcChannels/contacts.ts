@@ -47,6 +47,8 @@ export const people = {
   changes: call('PEOPLE_CHANGES', (cursor: string | null) => ({ cursor })).gives<PeopleChanges>(),
   /** Who had a number before whoever has it now. */
   pastOwners: call('PEOPLE_PAST_OWNERS').gives<PastOwner[]>(),
+  /** What clients asked for, by number and address. Whoever takes any way has no entry. */
+  channelPrefs: call('PEOPLE_CHANNEL_PREFS', (to: string[]) => ({ to })).gives<Record<string, ChannelPref>>(),
   create: call('PEOPLE_CREATE', (input: ContactInput) => ({ input })).gives<CreatedPerson>(),
   update: call('PEOPLE_UPDATE', (personId: string, patch: ContactInput) => ({ personId, patch })).gives<
     ({ contact: PersonRecord; taken: unknown[] } & HandedOver) | null

@@ -1,4 +1,4 @@
-import type { ChannelPref } from '#shared/contactPayments.ts'
+import { CHANNEL_PREF_HINT, type ChannelPref } from '#shared/contactPayments.ts'
 
 export const CONTACT_PAYMENTS_COPY = {
   notAllowed: "You can't change this. Ask an owner or admin.",
@@ -7,10 +7,10 @@ export const CONTACT_PAYMENTS_COPY = {
   handoverPending: 'A new number on this contact hasn’t reached Kivo yet.',
   channel: 'How this client wants to hear from us',
   channels: {
-    none: { label: 'Any way', hint: null },
-    no_texts: { label: 'No texts', hint: 'This client asked for no texts.' },
-    no_email: { label: 'No email', hint: 'This client asked for no email.' },
-    secure_only: { label: 'Secure only', hint: 'This client asked for secure messages only.' },
+    none: { label: 'Any way', hint: CHANNEL_PREF_HINT.none },
+    no_texts: { label: 'No texts', hint: CHANNEL_PREF_HINT.no_texts },
+    no_email: { label: 'No email', hint: CHANNEL_PREF_HINT.no_email },
+    secure_only: { label: 'Secure only', hint: CHANNEL_PREF_HINT.secure_only },
   } satisfies Record<ChannelPref, unknown>,
   fees: 'Missed visit fees',
   askForFees: 'Ask for them',

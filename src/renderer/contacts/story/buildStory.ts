@@ -162,14 +162,13 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
 
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
-  const { contact, wasTheirs, sharers = [], visits, lineName, crisisInBlock } = input
+  const { contact, wasTheirs, sharers = [], texts, visits, lineName, crisisInBlock } = input
   const whoUses = (number: string) => {
     const people = [contact, ...sharers.filter((one) => hasPhone(one, number))]
     return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
   }
   const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
   const voicemails = input.voicemails.filter(({ from_number, created_at }) => wasTheirs(from_number, created_at))
-  const texts = input.texts.filter(({ phone, created_at }) => wasTheirs(phone, created_at))
 
   const contacts = [
     ...calls.filter(reachesCaller),

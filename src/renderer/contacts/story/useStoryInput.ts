@@ -89,10 +89,15 @@ export function useStoryInput(
     keepPrevious: true,
   })
 
+  const allTexts = texts.data?.rows ?? NONE
+  const theirTexts = useMemo(
+    () => allTexts.filter(({ phone, created_at }) => wasTheirs(phone, created_at)),
+    [allTexts, wasTheirs],
+  )
   const { visits, appointments } = useVisitsOf(wasTheirs, lines, members)
 
   return {
-    texts: texts.data?.rows ?? NONE,
+    texts: theirTexts,
     visits,
     calendar: appointments.loading ? 'loading' : isIncomplete(appointments) ? 'unknown' : 'known',
     loading: activity.loading || texts.loading || appointments.loading,

@@ -3,11 +3,15 @@ import { Button, Input } from 'antd'
 import { useId, useState, type FormEvent, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { CHANNEL_PREF_HINT, stopsEmail } from '#shared/contactPayments.ts'
+import { normalizeEmail } from '#shared/contacts.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
 import { firstName } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
@@ -41,6 +45,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     email: preset.contact?.email?.trim() ?? '',
     phone: phoneFieldText(preset.contact?.phone ?? ''),
   })
+  const pref = useChannelPref(normalizeEmail(client.email))
   const choice = useWhatToSend(preset.what)
   const { what, problem } = choice
   const errors = useFieldErrors({
@@ -87,6 +92,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         </Section>
         <Section label="Client">
           <ClientDetailsFields client={client} onChange={setClient} errors={errors} />
+          {pref && stopsEmail(pref) && <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>}
         </Section>
         <Section label="Due">
           <Field

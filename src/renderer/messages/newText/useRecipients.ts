@@ -3,6 +3,8 @@ import { useEffect, useMemo, useState } from 'react'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
+import { stopsTexts, type ChannelPref } from '#shared/contactPayments.ts'
+import type { RecipientCheck } from '#shared/lines.ts'
 
 import {
   addRecipients,
@@ -45,6 +47,16 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
 
 export type Recipients = ReturnType<typeof useRecipients>
 
+/** The line knows who answered STOP, and the contacts know who asked the practice for no texts. */
+async function checkRecipients(lineId: string, phones: string[]): Promise<RecipientCheck> {
+  const [check, prefs] = await Promise.all([
+    window.kivo.lines.checkRecipients(lineId, phones),
+    window.kivo.people.channelPrefs(phones).catch((): Record<string, ChannelPref> => ({})),
+  ])
+  const unwanted = Object.entries(prefs).flatMap(([phone, pref]) => (stopsTexts(pref) ? phone : []))
+  return { ...check, opted_out: [...check.opted_out, ...unwanted] }
+}
+
 /** A check that fails warns of nobody; the service still leaves out whoever opted out or is blocked. */
 function useRecipientCheck(lineId: string | undefined, phones: string[]) {
   const [settled, setSettled] = useState<string[]>([])
@@ -56,7 +68,7 @@ function useRecipientCheck(lineId: string | undefined, phones: string[]) {
   const enabled = lineId !== undefined && settled.length > 0
   const { data, stale } = useLoad({
     key: ['messages', 'recipientCheck', lineId, settled],
-    load: () => window.kivo.lines.checkRecipients(lineId ?? '', settled),
+    load: () => checkRecipients(lineId ?? '', settled),
     enabled,
     keepPrevious: true,
   })

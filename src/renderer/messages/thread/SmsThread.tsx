@@ -2,9 +2,11 @@ import './smsThread.css'
 import { useEffect, useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
+import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
@@ -36,6 +38,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const [serverRefusal, setServerRefusal] = useState<string | null>(null)
   const line = lines.find(({ id }) => id === conv.line_id)
   const phone = conv.contact_phone_norm || conv.contact_phone
+  const pref = useChannelPref(phone)
   const block = threadBlock({ refusal: textRefusalFor(phone) ?? serverRefusal, gate: textingGate(line, name) })
 
   const field = useRef<HTMLTextAreaElement>(null)
@@ -86,13 +89,20 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
             )}
           </div>
         ) : (
-          <TextComposer
-            conv={conv}
-            name={name}
-            lineName={lineName(line)}
-            field={field}
-            onServerRefusal={setServerRefusal}
-          />
+          <>
+            {pref && stopsTexts(pref) && (
+              <div className="kivo-sms-thread__block">
+                <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>
+              </div>
+            )}
+            <TextComposer
+              conv={conv}
+              name={name}
+              lineName={lineName(line)}
+              field={field}
+              onServerRefusal={setServerRefusal}
+            />
+          </>
         )}
       </ChatWall>
     </ChatPane>

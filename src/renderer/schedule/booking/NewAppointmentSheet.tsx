@@ -98,6 +98,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
           <label className="kivo-new-appointment__card">
             <span className="kivo-schedule__lines">
               <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
+              {form.textHint && <small>{form.textHint}</small>}
               <small>
                 From {line.display_name || 'this line'}
                 {form.video ? '. It includes the video link.' : '. Replies come back to the line.'}

@@ -1,10 +1,12 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { startOfDay } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
@@ -35,7 +37,10 @@ interface Choice {
 export function useNewAppointment({ calendars, lines, initialCalendar, now, onBooked }: NewAppointmentProps) {
   const [client, setClient] = useState<BookingClient | null>(null)
   const [choice, setChoice] = useState<Choice>({ calendarId: initialCalendar })
-  const [confirm, setConfirm] = useState(true)
+  const [confirmChoice, setConfirm] = useState<boolean | null>(null)
+  const pref = useChannelPref(client?.phone)
+  // Nobody is texted by default before it is known that they want texts.
+  const confirm = confirmChoice ?? (pref !== undefined && !stopsTexts(pref))
 
   const today = startOfDay(now)
   const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
@@ -103,7 +108,12 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
     today,
     zone: usePracticeZone(),
     client,
-    setClient,
+    setClient: (next: BookingClient | null) => {
+      setClient(next)
+      setConfirm(null)
+    },
+    /** Shown where the client asked for no texts. */
+    textHint: pref && stopsTexts(pref) ? CHANNEL_PREF_HINT[pref] : null,
     calendar,
     line,
     chooseCalendar: (id: string) => setChoice({ calendarId: id }),
