@@ -20,6 +20,7 @@ function practiceWith(contacts: number) {
     practiceScope: () => true,
     people: {
       list: async () => cache.all(),
+      pastOwners: async () => cache.pastOwners(),
       findAllByPhone: async (phone) => cache.allByPhone(phone),
       findByPhone: async (phone) => cache.byPhone(phone),
       isComplete: async () => true,

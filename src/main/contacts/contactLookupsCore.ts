@@ -1,11 +1,12 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 
 import type { ContactCards } from './cardsCore.ts'
 import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'findAllByPhone' | 'isComplete'>
+  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'pastOwners' | 'findAllByPhone' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
 
@@ -59,10 +60,8 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
 
   /** With a time: who had the number then. */
   async function nameFor(practiceId: string, phone: string, at?: string | null): Promise<string | null> {
-    if (at && practiceScope()) {
-      const person = await people.findByPhone(phone, at)
-      return (person && fullName(person)) || null
-    }
+    const earlier = at && practiceScope() && pastOwnerAt(await people.pastOwners(), phone, Date.parse(at))
+    if (earlier) return earlier.name
     return phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
   }
 
