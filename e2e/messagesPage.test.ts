@@ -111,7 +111,7 @@ test('200 texts that arrive during typing move neither the draft, the caret, the
 })
 
 test('a scheduled text to three names the one who opted out, and cancelling leaves none', async () => {
-  const { service, page } = await atTheDesk({ livedIn: true, tidy: true })
+  const { service, page } = await atTheDesk({ livedIn: true })
   unreachable(service.world, 'willow').optedOut.push('+15035550102')
   const earlier = sentTexts(service.world).length
   await go(page, '/messages/%2B15035550101')

@@ -115,7 +115,7 @@ const filesWithPin = (folder: string) =>
   )
 
 test('what clients say and the practice writes is readable in no file and no notice, and a sign-out leaves nothing', async () => {
-  const service = await serve({ livedIn: true, tidy: true })
+  const service = await serve({ livedIn: true })
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await page.setViewportSize({ width: 1440, height: 900 })
