@@ -1,4 +1,10 @@
 // Clients' texts, as this computer keeps them and as the screens read them. Times are in ms since 1970.
+import { senderKey } from './phone.ts'
+
+/** A conversation is that of one line with one sender. */
+export const conversationId = (lineId: string, sender: string): string => `${lineId}::${senderKey(sender)}`
+
+export const isConversationId = (text: string): boolean => text.includes('::')
 
 export type TextDirection = 'inbound' | 'outbound'
 

@@ -9,6 +9,8 @@ import {
   isTollFreeE164,
   readDialled,
   samePhone,
+  senderKey,
+  senderLabel,
   toE164,
   toE164Number,
 } from './phone.ts'
@@ -72,4 +74,16 @@ test.each([
   { why: 'two countries, the same ten last digits', one: '+442079460958', other: '+12079460958', same: false },
   { why: 'a caller without a number is no one', one: '', other: null, same: false },
   { why: 'a short code is not a person', one: '12345', other: '12345', same: false },
+  { why: 'an e-mail address with a client’s digits', one: '+12075550100', other: 'a2075550100@b.org', same: false },
+  { why: 'a sender’s name with a client’s digits', one: '+12075550100', other: 'A2075550100', same: false },
 ])('samePhone: $why', ({ one, other, same }) => expect(samePhone(one, other)).toBe(same))
+
+test.each([
+  { sender: '+1 (207) 555-0100', key: '+12075550100', label: '(207) 555-0100' },
+  { sender: '72975', key: '72975', label: '72975' },
+  { sender: 'ana1@example.com', key: 'ana1@example.com', label: 'ana1@example.com' },
+  { sender: 'Maya Chen', key: 'Maya Chen', label: 'Sender “Maya Chen”' },
+  { sender: '', key: '', label: 'Unknown sender' },
+])('a text from "$sender"', ({ sender, key, label }) =>
+  expect([senderKey(sender), senderLabel(sender)]).toEqual([key, label]),
+)

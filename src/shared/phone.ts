@@ -8,6 +8,22 @@ const usForm = (digits: string) => `(${digits.slice(0, 3)}) ${digits.slice(3, 6)
 /** The number without its separators. Written without its country code it is another one. */
 export const bareNumber = (phone: string): string => phone.replace(/[^+\d]/g, '')
 
+/**
+ * Texts also come from e-mail addresses and from names that their sender chose, such as "MedAlerts". The digits in them
+ * are no number.
+ */
+export const isNamedSender = (sender: string): boolean => /[\p{L}@]/u.test(sender) || !/\d/.test(sender)
+
+/** By which a line's conversations are told apart. */
+export const senderKey = (sender: string): string => (isNamedSender(sender) ? sender : bareNumber(sender))
+
+/** For a sender who is no saved contact. A name that anybody can choose must not pass for a client's. */
+export function senderLabel(sender: string): string {
+  if (!sender.trim()) return 'Unknown sender'
+  if (!isNamedSender(sender)) return formatPhone(sender)
+  return /^[^\s@]+@[^\s@]+$/.test(sender) ? sender : `Sender “${sender}”`
+}
+
 /** What people read; never stored or sent. */
 export function formatPhone(phone: string | null | undefined): string {
   if (!phone) return ''
@@ -108,7 +124,9 @@ export function isTollFreeE164(number: string | null | undefined): boolean {
 
 /** The last ten digits, by which lists find a number; `samePhone` decides whether it is the same one. */
 export function phoneKey(number: string | null | undefined): string {
-  return digitsOf(number ?? '').slice(-10)
+  const text = number ?? ''
+  // Texts come from "ana5035550142@example.com" and "A5035550142" too, who are not the client with that number.
+  return /@|^\d*\p{L}[\p{L}\d]*$/u.test(text) ? '' : digitsOf(text).slice(-10)
 }
 
 export function samePhone(one: string | null | undefined, other: string | null | undefined): boolean {

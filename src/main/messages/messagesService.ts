@@ -17,7 +17,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { createAnsweredStore } from '#main/lines/answeredStore.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
 import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
-import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
@@ -67,7 +67,6 @@ const textFeed = createTextFeed({
   announceText: createTextNotices({
     notify,
     nameOf: getContactName,
-    displayPhone: formatPhoneDisplay,
     lineLabel: getLineLabel,
     ...createAnsweredStore(getDb),
     warn,

@@ -3,13 +3,12 @@ import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { createInTurn } from '#shared/inTurn.ts'
-import type { SentMessage } from '#shared/messages.ts'
-import { bareNumber } from '#shared/phone.ts'
+import { conversationId, type SentMessage } from '#shared/messages.ts'
+import { senderKey } from '#shared/phone.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'
 
 import type { MessagesStore } from './messagesStore.ts'
 import { messageIdOf, textId, type Outgoing, type TextDelivery } from './textDelivery.ts'
-import { conversationId } from './textRules.ts'
 
 const TEXT = {
   tooMany: 'SMS rate limit reached. Please wait a moment and try again.',
@@ -108,7 +107,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
       conversation_id: conversation,
       line_id: intent.lineId,
       contact_phone: intent.to,
-      contact_phone_norm: bareNumber(intent.to),
+      contact_phone_norm: senderKey(intent.to),
       body_enc: bodyEnc,
       attachments_enc: media || null,
       created_at: createdAt,

@@ -41,7 +41,6 @@ function computer() {
       answeredAt: () => null,
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
-      displayPhone: (phone) => phone,
       lineLabel: () => 'Front desk',
       warn: () => {},
     }),
@@ -175,6 +174,15 @@ test('texts join one conversation, whose number and newest time stay; a text rea
   expect(stored.filter((body) => body.includes('talk'))).toEqual([])
 })
 
+test('senders without a number don’t share a conversation', async () => {
+  const { read, rows } = computer()
+  const senders = ['ana1@example.com', 'ben1@example.com', 'MedAlerts', 'Maya Chen']
+  await read(senders.map((from_number) => ({ id: from_number, text: { ...fromMaya, from_number } })))
+  expect(rows.conversationsOfLine('l1').map(({ id, contact_phone }) => [id, contact_phone])).toEqual(
+    senders.map((sender) => [`l1::${sender}`, sender]),
+  )
+})
+
 test('texts of every version of the key open, whatever version they name, and others are tried again', async () => {
   const { read, rows } = computer()
   const texts = [
@@ -229,8 +237,8 @@ test('clients’ new texts raise notices with their words, and one for a whole n
   await read(says('old', 'm4'), false)
   await expect.poll(() => notices).toHaveLength(2)
   expect(notices.splice(0)).toEqual([
-    { title: MAYA, body: 'New message on Front desk' },
-    { title: MAYA, body: `“${'x'.repeat(140)}…” · Front desk` },
+    { title: '(503) 555-0142', body: 'New message on Front desk' },
+    { title: '(503) 555-0142', body: `“${'x'.repeat(140)}…” · Front desk` },
   ])
   await read(says('Hello', 'm5', 'm6', 'm7'))
   await read(says('Hello', 'm8'))

@@ -4,14 +4,15 @@ import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext, FeedFailures } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { bareNumber } from '#shared/phone.ts'
+import { conversationId } from '#shared/messages.ts'
+import { senderKey } from '#shared/phone.ts'
 import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
 import type { SmsStore, SmsStoreInput, StoredText } from './smsStore.ts'
 import type { TextNotice } from './textNotices.ts'
-import { automaticKind, conversationId, initialStatus, nextStatus } from './textRules.ts'
+import { automaticKind, initialStatus, nextStatus } from './textRules.ts'
 
 export interface TextFeedDeps {
   store: SmsStore
@@ -140,7 +141,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       conversationId: conversationId(line_id, contactPhone),
       lineId: line_id,
       contactPhone,
-      contactPhoneNorm: bareNumber(contactPhone),
+      contactPhoneNorm: senderKey(contactPhone),
       arrivedAt: created_at,
       older,
       direction,

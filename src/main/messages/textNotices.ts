@@ -1,5 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import { senderLabel } from '#shared/phone.ts'
 
 const COLLECT_MS = 300
 /** More than this many at once, as after a night, share one notice. */
@@ -21,7 +22,6 @@ export interface TextNotice {
 export interface TextNoticesDeps {
   notify: (request: NotifyRequest) => unknown
   nameOf: (practiceId: string, phone: string) => Promise<string | null>
-  displayPhone: (phone: string) => string
   lineLabel: (lineId: string) => string
   /** When someone at the practice last answered the client on that line. */
   answeredAt: (lineId: string, phone: string) => number | null
@@ -29,7 +29,7 @@ export interface TextNoticesDeps {
 }
 
 /** Shows notices for clients' new texts. */
-export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, answeredAt, warn }: TextNoticesDeps) {
+export function createTextNotices({ notify, nameOf, lineLabel, answeredAt, warn }: TextNoticesDeps) {
   const waiting: TextNotice[] = []
 
   async function show(): Promise<void> {
@@ -50,9 +50,9 @@ export function createTextNotices({ notify, nameOf, displayPhone, lineLabel, ans
     notify({
       kind: 'texts',
       lineId,
-      title: name ?? displayPhone(phone),
+      title: name ?? senderLabel(phone),
       body: shown ? `“${shown}” · ${lineLabel(lineId)}` : `New message on ${lineLabel(lineId)}`,
-      routeTo: `/conversations/${conversationId}`,
+      routeTo: `/conversations/${encodeURIComponent(conversationId)}`,
       key: id,
     })
   }

@@ -1,8 +1,5 @@
 import { AUTOMATIC_KINDS, type AutomaticKind, type MessageStatus, type TextDirection } from '#shared/messages.ts'
-import { bareNumber } from '#shared/phone.ts'
 import { oneOf } from '#shared/read.ts'
-
-export const conversationId = (lineId: string, phone: string): string => `${lineId}::${bareNumber(phone)}`
 
 export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUTOMATIC_KINDS, value)
 

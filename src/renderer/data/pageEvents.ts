@@ -6,6 +6,8 @@ import type { LegalDocument } from '#shared/legal.ts'
 export interface PageEvents {
   /** Opens a path, as links and notices do. */
   'kivo-navigate': string
+  /** Messages is about to open this path of its own. The field of the conversation before must take no more keys. */
+  'kivo:messages-asked': string
   /** Opens the dialer, with a number as someone typed or stored it, or with none; on a line, or on the last one used. */
   'kivo:open-dialer': { number: string; lineId: string | null }
   /** A call abroad was refused before it started. */

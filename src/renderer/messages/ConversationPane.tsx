@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import type { BulkText } from '#shared/bulkTexts.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ListedConversation } from '#shared/messages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { senderLabel } from '#shared/phone.ts'
 import { MessageIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 
@@ -121,7 +121,7 @@ function paneFor(props: ConversationPaneProps): ReactNode {
   const chat = selection?.kind === 'secure' && secure.sessions.find((one) => one.session_id === selection.id)
   if (chat) return <SecureChatThread key={chat.session_id} session={chat} onSessionClosed={secure.reload} />
 
-  return !isEmpty && hint('Pick a conversation', 'Or start one with New text.')
+  return !isEmpty && selection?.kind !== 'opening' && hint('Pick a conversation', 'Or start one with New text.')
 }
 
 function TextPane({ conversation, ...props }: ConversationPaneProps & { conversation: ListedConversation }) {
@@ -143,7 +143,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
       <SmsThread
         conv={conversation}
         lines={lines}
-        name={contactName ?? formatPhone(contact_phone)}
+        name={contactName ?? senderLabel(contact_phone)}
         saved={contactName !== undefined}
         onOpenContact={onOpenContact}
         onSecureChat={() => setInviteOpen(true)}
@@ -168,6 +168,6 @@ function replyRowsOf({ line_id, reply_conversation_ids }: BulkText, { conversati
     const found = byHash.get(id) ?? conversations.get(id)
     if (!found) return []
     const preview = found.preview?.direction === 'inbound' ? found.preview.body : null
-    return { conversationId: found.id, name: names[found.contact_phone] ?? formatPhone(found.contact_phone), preview }
+    return { conversationId: found.id, name: names[found.contact_phone] ?? senderLabel(found.contact_phone), preview }
   })
 }

@@ -4,5 +4,5 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const messagesFeature: Feature = {
   pages: { MessagesPage: () => import('./MessagesPage.tsx') },
-  searchData: async () => (await import('./searchedConversations.ts')).searchedConversations(),
+  searchData: async (shell) => (await import('./searchedConversations.ts')).searchedConversations(shell),
 }

@@ -15,7 +15,9 @@ export const NO_CONVERSATIONS: Conversations = new Map()
 const cursors = new WeakMap<Conversations, ConversationCursor>()
 
 queryClient.setQueryDefaults(KEY, { gcTime: Infinity })
-const cached = () => queryClient.getQueryData<Conversations>(KEY) ?? NO_CONVERSATIONS
+/** Undefined until they have been read. */
+export const knownConversations = () => queryClient.getQueryData<Conversations>(KEY)
+const cached = () => knownConversations() ?? NO_CONVERSATIONS
 
 async function readChanges(): Promise<Conversations> {
   const before = cached()

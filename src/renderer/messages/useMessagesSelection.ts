@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useEffectEvent, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -6,12 +7,15 @@ import type { LineRecord } from '#shared/lines.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
 import type { MessagesTab } from './list/listItems.ts'
-import { conversationWith, reloadConversations, type Conversations } from './useConversations.ts'
+import { messagesAddress, type MessagesAddress } from './messagesAddress.ts'
+import { conversationWith, knownConversations, reloadConversations, type Conversations } from './useConversations.ts'
 
 /** What the conversation pane shows. */
 export type MessagesSelection =
   | { kind: 'text' | 'secure' | 'website' | 'group'; id: string }
   | { kind: 'new'; phone: string | null }
+  /** Something was asked for that has to be looked up first. */
+  | { kind: 'opening' }
   /** Each launch has its own `instance`, and so a fresh composer. */
   | { kind: 'group-new'; prefill: GroupTextPrefill | null; instance: string }
 
@@ -27,9 +31,22 @@ export function textTo(conversations: Conversations, phone: string, lines: reado
   return found ? { kind: 'text', id: found.id } : { kind: 'new', phone }
 }
 
+/** Null when the wanted conversation isn't among them. */
+function selectionFor(
+  conversations: Conversations,
+  { initialConversationId: id, initialPhone: phone }: MessagesAddress,
+  lines: readonly LineRecord[],
+): MessagesSelection | null {
+  if (id) return conversations.has(id) ? { kind: 'text', id } : null
+  return phone ? textTo(conversations, phone, lines) : null
+}
+
 /** The page's tab and selection, and what other screens ask to be opened. */
-export function useMessagesSelection(address: PageAddress['MessagesPage'] & Pick<ShellProps, 'lines'>) {
-  const { initialPhone, initialSecureChatId } = address
+export function useMessagesSelection({
+  path,
+  onPathConsumed,
+  lines,
+}: PageAddress['MessagesPage'] & Pick<ShellProps, 'lines'>) {
   const [{ tab, selection }, setView] = useState({
     tab: 'all' as MessagesTab,
     selection: null as MessagesSelection | null,
@@ -55,29 +72,36 @@ export function useMessagesSelection(address: PageAddress['MessagesPage'] & Pick
   // A launch from another screen was announced before this page was there to hear it.
   useEffect(() => tellPages(GROUP_TEXT_EVENT, null), [])
 
-  const [openedSecureChatId, setOpenedSecureChatId] = useState<string>()
-  if (openedSecureChatId !== initialSecureChatId) {
-    setOpenedSecureChatId(initialSecureChatId)
-    if (initialSecureChatId) select({ kind: 'secure', id: initialSecureChatId }, 'secure')
-  }
-  const secureChatConsumed = useEffectEvent(address.onSecureChatConsumed)
-  useEffect(() => {
-    if (initialSecureChatId) secureChatConsumed()
-  }, [initialSecureChatId])
-
-  const openPhone = useEffectEvent((phone: string) => {
-    let wanted = true
+  /** Until it is known what to show, the pane is empty: what is typed must not reach whoever was open before. */
+  function open(wanted: MessagesAddress, listIsLive: boolean): void {
+    const { initialConversationId, initialSecureChatId } = wanted
+    if (initialSecureChatId) return select({ kind: 'secure', id: initialSecureChatId }, 'secure')
+    const known = listIsLive || initialConversationId ? knownConversations() : undefined
+    const found = known && selectionFor(known, wanted, lines)
+    if (found) return select(found)
+    const opening: MessagesSelection = { kind: 'opening' }
+    select(opening)
     // A notice may name a conversation that the list shown so far doesn't have.
     void reloadConversations().then((conversations) => {
-      if (!wanted) return
-      selectUnlessMoved(textTo(conversations, phone, address.lines))
-      address.onPhoneConsumed()
+      const next = selectionFor(conversations, wanted, lines)
+      setView((view) => (view.selection === opening ? { ...view, selection: next } : view))
     })
-    return () => {
-      wanted = false
-    }
+  }
+
+  // The address changes a little later than something was asked for, and someone may be typing already.
+  const opened = useRef<string>(undefined)
+  usePageEvent('kivo:messages-asked', (path) => {
+    opened.current = path
+    flushSync(() => open(messagesAddress(path), true))
   })
-  useEffect(() => (initialPhone ? openPhone(initialPhone) : undefined), [initialPhone])
+  const openPath = useEffectEvent(() => {
+    const wanted = messagesAddress(path)
+    if (Object.keys(wanted).length === 0) return
+    if (opened.current !== path) open(wanted, false)
+    opened.current = undefined
+    onPathConsumed()
+  })
+  useEffect(() => openPath(), [path])
 
   return { tab, setTab, selection, select, selectUnlessMoved }
 }

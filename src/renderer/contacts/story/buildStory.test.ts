@@ -44,7 +44,15 @@ const audio = (call_id: string, created_at: number) => ({
 test('where two contacts share a phone, the story says that either may have called or texted', () => {
   const lena = testContact({ person_id: 'lena', first_name: 'Lena' })
   const texts = [
-    { id: 't', direction: 'inbound', body: 'Hi', phone: TEST_PHONE, created_at: 2, automatic: null } as const,
+    {
+      id: 't',
+      conversation_id: 'front::1',
+      direction: 'inbound',
+      body: 'Hi',
+      phone: TEST_PHONE,
+      created_at: 2,
+      automatic: null,
+    } as const,
   ]
   const rows = story({ sharers: [lena], calls: [testCall({ created_at: 1, outcome: 'answered' })], texts })
   expect(rows.slice(0, 2).map(({ title }) => title)).toEqual(['Maya or Lena texted', 'Maya or Lena called'])
@@ -53,6 +61,7 @@ test('where two contacts share a phone, the story says that either may have call
 test('a voicemail replaces its call, a recording does not, and only a person’s reply clears the attention dot', () => {
   const text = (created_at: number, automatic: StoryText['automatic']): StoryText => ({
     id: String(created_at),
+    conversation_id: 'front::1',
     direction: 'outbound',
     body: 'Hi',
     phone: TEST_PHONE,

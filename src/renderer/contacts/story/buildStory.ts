@@ -3,7 +3,7 @@ import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
-import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
+import { appointmentPath, conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, otherClock } from '#shared/day.ts'
@@ -18,7 +18,10 @@ const MAX_ROWS = 80
 const CLIP_LENGTH = 90
 const AUTOMATIC_TITLE = { missed_call_text: 'Missed-call text sent', appointment_reminder: 'Reminder sent' }
 
-export interface StoryText extends Pick<DecryptedMessage, 'id' | 'direction' | 'body' | 'created_at' | 'automatic'> {
+export interface StoryText extends Pick<
+  DecryptedMessage,
+  'id' | 'conversation_id' | 'direction' | 'body' | 'created_at' | 'automatic'
+> {
   /** The contact's number in this conversation. */
   phone: string
 }
@@ -118,7 +121,7 @@ function clip(body: string): string {
   return characters.slice(0, CLIP_LENGTH).join('') + (characters.length > CLIP_LENGTH ? '…' : '')
 }
 
-function textRow({ id, direction, body, created_at, automatic, phone }: StoryText, name: string): StoryRow {
+function textRow({ id, direction, body, created_at, automatic, conversation_id }: StoryText, name: string): StoryRow {
   const sender = direction === 'outbound' ? 'You' : name || 'They'
   return {
     key: `t:${id}`,
@@ -126,7 +129,7 @@ function textRow({ id, direction, body, created_at, automatic, phone }: StoryTex
     title: automatic ? AUTOMATIC_TITLE[automatic] : `${sender} texted`,
     sub: body.trim() ? `“${clip(body)}”` : 'Attachment',
     icon: 'message',
-    link: textsPath(phone),
+    link: conversationPath(conversation_id),
   }
 }
 

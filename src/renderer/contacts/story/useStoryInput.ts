@@ -25,7 +25,15 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord): Prom
   const messages = await window.kivo.messages.listDecrypted(id, { limit: TEXTS_PER_CONVERSATION })
   return messages
     .filter(({ status }) => !NOT_SENT.includes(status))
-    .map(({ id, direction, body, created_at, automatic }) => ({ id, direction, body, created_at, automatic, phone }))
+    .map(({ id, conversation_id, direction, body, created_at, automatic }) => ({
+      id,
+      conversation_id,
+      direction,
+      body,
+      created_at,
+      automatic,
+      phone,
+    }))
 }
 
 function readAllVisits(lineIds: readonly string[]) {

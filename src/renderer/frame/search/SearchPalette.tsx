@@ -63,12 +63,13 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
     path ? shell.onNavigate(path) : shell.onOpenContact(phone)
 
   function choose(result: SearchResult) {
+    // Closed first: a conversation that opens at once takes the keyboard, and this dialog would take it back.
+    onClose()
     if (result.kind === 'contact') openContact(result)
     else if ('path' in result) shell.onNavigate(result.path)
     else if (result.kind === 'send-fax') data.fax?.openSendFax()
     else if (result.kind === 'call') openDialer(result.phone)
     else shell.onNavigate(`/messages/${encodeURIComponent(result.phone)}`)
-    onClose()
   }
 
   function onKeyDown(event: KeyboardEvent) {

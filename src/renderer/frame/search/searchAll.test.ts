@@ -13,7 +13,7 @@ const DATA: Searched = {
     { phone: '+15039885550', name: 'Noah Bergström' },
     { phone: '+15035550911', name: '911' },
   ],
-  conversations: [{ phone: '+15415550139', lineId: 'l1', name: null }],
+  conversations: [{ id: 'l1::+15415550139', phone: '+15415550139', line: '', name: null }],
   forms: [{ id: 'a/b', name: 'Intake', live: true }],
   settings: [{ key: 'sounds', label: 'Sounds', group: 'This computer', terms: 'ringtone volume', path: '/settings' }],
   fax: null,

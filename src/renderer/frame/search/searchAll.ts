@@ -1,6 +1,7 @@
+import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { NavRoute } from '#renderer/frame/shell/navRoutes.ts'
 import { groupBy } from '#shared/groupBy.ts'
-import { emergencyCodeOf, formatPhone, readDialled } from '#shared/phone.ts'
+import { emergencyCodeOf, formatPhone, readDialled, senderLabel } from '#shared/phone.ts'
 import { dots, fold } from '#shared/words.ts'
 
 import { faxCandidates } from './faxCandidates.ts'
@@ -71,11 +72,16 @@ function placeCandidates({ routes, fax, canMoveNumber, settings, forms }: Search
   ]
 }
 
+type Described = { id: string; detail: string } & (
+  | { kind: 'contact'; path?: string }
+  | { kind: 'conversation'; path: string }
+)
+
 /** One letter matches thousands of people, so only the few that can be shown become results. */
 function bestPeople<Person extends { name: string | null; phone: string; more?: string }>(
   people: readonly Person[],
   { who }: Query,
-  describe: (person: Person) => { kind: 'contact' | 'conversation'; id: string; detail: string; path?: string },
+  describe: (person: Person) => Described,
 ) {
   const whoDigits = digits(who)
   const byScore = groupBy(
@@ -88,7 +94,7 @@ function bestPeople<Person extends { name: string | null; phone: string; more?: 
       if (score === 0 || best.size === PER_GROUP) break
       const { name, phone } = person
       const result = describe(person)
-      if (!best.has(result.id)) best.set(result.id, { ...result, label: name || formatPhone(phone), phone, score })
+      if (!best.has(result.id)) best.set(result.id, { ...result, label: name || senderLabel(phone), phone, score })
     }
   }
   return [...best.values()]
@@ -157,10 +163,11 @@ export function searchAll(typed: string, data: Searched): SearchResult[] {
     detail: formatPhone(phone),
     ...(path && { path }),
   }))
-  const conversations = bestPeople(data.conversations, query, ({ phone, lineId }) => ({
+  const conversations = bestPeople(data.conversations, query, ({ id, line }) => ({
     kind: 'conversation',
-    id: `conv:${lineId}:${phone}`,
-    detail: 'Messages',
+    id: `conv:${id}`,
+    detail: dots('Messages', line),
+    path: conversationPath(id),
   }))
   // An emergency number is only ever called, whatever the verb says.
   const code = emergencyCodeOf(who)

@@ -8,9 +8,12 @@ export type SearchResult = {
   label: string
   detail?: string | undefined
 } & (
-  | { kind: 'call' | 'text' | 'conversation'; phone: string }
+  | { kind: 'call' | 'text'; phone: string }
   | { kind: 'contact'; phone: string; path?: string | undefined }
-  | { kind: 'page' | 'add-line' | 'send-newsletter' | 'form' | 'setting' | 'link' | 'fax-contact'; path: string }
+  | {
+      kind: 'conversation' | 'page' | 'add-line' | 'send-newsletter' | 'form' | 'setting' | 'link' | 'fax-contact'
+      path: string
+    }
   | { kind: 'send-fax' }
 )
 

@@ -3,6 +3,7 @@ import { Fragment, Suspense, useEffect, useEffectEvent, useRef, useState } from 
 import { useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { tellPages } from '#renderer/data/pageEvents.ts'
 import { ApprovalBanner } from '#renderer/frame/link/ApprovalBanner.tsx'
 import { useSessionExpiryWarning } from '#renderer/frame/lock/useSessionExpiryWarning.ts'
 import { KeyBackupPrompt } from '#renderer/frame/recovery/KeyBackupPrompt.tsx'
@@ -64,8 +65,10 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
 
   const go = useEffectEvent((path: string) => {
     const target = resolveNavPath(path)
-    if (target.kind === 'route') open(target.path)
-    else if (practiceScope) open(`/contacts/${encodeURIComponent(target.phone)}`)
+    if (target.kind === 'route') {
+      if (target.path.startsWith('/messages/')) tellPages('kivo:messages-asked', target.path)
+      open(target.path)
+    } else if (practiceScope) open(`/contacts/${encodeURIComponent(target.phone)}`)
     else setContact({ phone: target.phone, epoch: lock.epoch })
   })
   useEffect(() => navRequests.serve((path) => go(path)), [])

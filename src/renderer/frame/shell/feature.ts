@@ -58,9 +58,10 @@ export interface PageAddress {
   }
   PaymentsPage: SubPath & { capability: PaymentsCapability }
   CallsPage: object
-  MessagesPage: PhoneToOpen & {
-    initialSecureChatId: string | undefined
-    onSecureChatConsumed: () => void
+  MessagesPage: {
+    path: string
+    /** The page has opened what the path names; the address then forgets it. */
+    onPathConsumed: () => void
   }
   LinesPage: {
     onOpen: (lineId: string) => void
@@ -216,7 +217,8 @@ export interface SearchData {
     path?: string
   }[]
   /** Newest first. */
-  conversations: { phone: string; lineId: string; name: string | null }[]
+  /** `line` is empty while the practice has only one. */
+  conversations: { id: string; phone: string; line: string; name: string | null }[]
   forms: { id: string; name: string; live: boolean }[]
   settings: { key: string; label: string; group: string; terms: string; path: string }[]
   /** Null while newsletters are off for the practice. */

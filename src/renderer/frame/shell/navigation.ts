@@ -14,6 +14,8 @@ export function openDialer(number = '', lineId: string | null = null): void {
 
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
+/** Exactly that conversation; a number alone leads to any of the client's. */
+export const conversationPath = (conversationId: string): string => `/messages/${encodeURIComponent(conversationId)}`
 
 /** The schedule, opened at one appointment. */
 export function appointmentPath(appointmentId: string, startsAt: number | null): string {

@@ -1,3 +1,5 @@
+import { isConversationId } from '#shared/messages.ts'
+
 /** Where a request to open something leads: to a path of the router, or to a person. */
 export type NavTarget = { kind: 'route'; path: string } | { kind: 'contact'; phone: string }
 
@@ -105,10 +107,6 @@ export function resolveNavPath(raw: string): NavTarget {
 
 function messagesPath(second: string, rest: string[]): string {
   if (second === 'secure' && rest[0]) return `/messages/secure/${encoded(rest[0])}`
-  // A conversation is named by its line and the client's number.
-  const phone =
-    decoded([second, ...rest].join('/'))
-      .split('::')
-      .at(-1) ?? ''
-  return PHONE.test(phone) ? `/messages/${encodeURIComponent(phone)}` : '/messages'
+  const asked = decoded([second, ...rest].join('/'))
+  return isConversationId(asked) || PHONE.test(asked) ? `/messages/${encodeURIComponent(asked)}` : '/messages'
 }

@@ -32,23 +32,12 @@ function useAddress(at: string) {
 }
 
 export function MessagesRoute({ shell }: RouteProps) {
-  const { rest, replace } = useAddress('/messages')
-  const consumed = () => replace('/messages')
+  const { pathname } = useLocation()
+  const { replace } = useAddress('/messages')
   // Without its lines, the page would say that there are no texts.
   if (shell.linesStatus === 'unknown') return <LoadError what="lines" onRetry={shell.onLinesChanged} />
-  const secure = /^secure\/(.*)$/.exec(rest)?.[1]
-  return (
-    <ShellPage
-      name="MessagesPage"
-      shell={shell}
-      address={{
-        initialPhone: secure === undefined && rest ? decoded(rest) : undefined,
-        onPhoneConsumed: consumed,
-        initialSecureChatId: secure ? decoded(secure) : undefined,
-        onSecureChatConsumed: consumed,
-      }}
-    />
-  )
+  const address = { path: pathname, onPathConsumed: () => replace('/messages') }
+  return <ShellPage name="MessagesPage" shell={shell} address={address} />
 }
 
 export function ScheduleRoute({ shell }: RouteProps) {

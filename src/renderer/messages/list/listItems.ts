@@ -3,7 +3,7 @@ import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
 import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { senderLabel } from '#shared/phone.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 import type { WebChatSession } from '#shared/webChat.ts'
 import { searchFor } from '#shared/words.ts'
@@ -128,7 +128,7 @@ export function itemsOfTab(items: MessageListItem[], tab: MessagesTab): MessageL
 export const unreadCount = (items: MessageListItem[]): number => items.filter(({ unread }) => unread > 0).length
 
 export const shownName = ({ title, phone }: MessageListItem, names: Record<string, string>): string =>
-  title ?? names[phone] ?? formatPhone(phone)
+  title ?? names[phone] ?? senderLabel(phone)
 
 export function searchItems(items: MessageListItem[], query: string, names: Record<string, string>): MessageListItem[] {
   if (!query.trim()) return items

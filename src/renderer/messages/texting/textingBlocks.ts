@@ -1,6 +1,7 @@
 // What keeps a line, or the whole practice, from texting right now.
 import type { KnownLine } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import type { ConversationRecord } from '#shared/messages.ts'
+import { isNamedSender, isTollFreeE164 } from '#shared/phone.ts'
 import { isCampaignUnderReview, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
 
 const STILL_ARRIVE = 'Texts people send you still arrive in Messages.'
@@ -25,6 +26,13 @@ export function textingGate(line: GatedLine | undefined, name: string): Explaine
   if (isCampaignUnderReview(line.campaign_status))
     return { title, text: `The phone carriers are reviewing your practice. Calls work now. ${otherWay}` }
   return { title, text: 'Texting starts once your practice is registered with the phone carriers. Calls work now.' }
+}
+
+/** Earlier versions kept all senders without a number together, under the name of the first. */
+export function mixedSenders({ contact_phone, contact_phone_norm }: ConversationRecord): Explained | null {
+  if (!isNamedSender(contact_phone) || contact_phone_norm === contact_phone) return null
+  const text = 'Their new texts come in conversations of their own. Answer them there.'
+  return { title: 'These texts may come from several senders', text }
 }
 
 export type ThreadBlock = { kind: 'refusal'; text: string } | ({ kind: 'gate' } & Explained)

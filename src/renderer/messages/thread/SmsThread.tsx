@@ -5,7 +5,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
-import { textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
+import { mixedSenders, textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
 import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { KnownLine } from '#shared/lines.ts'
@@ -39,7 +39,10 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const line = lines.find(({ id }) => id === conv.line_id)
   const phone = conv.contact_phone_norm || conv.contact_phone
   const pref = useChannelPref(phone)
-  const block = threadBlock({ refusal: textRefusalFor(phone) ?? serverRefusal, gate: textingGate(line, name) })
+  const block = threadBlock({
+    refusal: textRefusalFor(phone) ?? serverRefusal,
+    gate: mixedSenders(conv) ?? textingGate(line, name),
+  })
 
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(

@@ -6,6 +6,7 @@ import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
+import { isNamedSender } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { TEXTS_NOT_ENCRYPTED } from '#ui/chat/chatNotes.ts'
@@ -94,7 +95,7 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
       <ComposerField
         ref={field}
         aria-label={`Text ${name}`}
-        placeholder={`Text ${/^[(+]?\d/.test(name) ? 'them' : firstName(name)}…`}
+        placeholder={`Text ${/^[(+]?\d/.test(name) || isNamedSender(conv.contact_phone) ? 'them' : firstName(name)}…`}
         title={ENTER_HINT}
         value={text}
         onChange={write}

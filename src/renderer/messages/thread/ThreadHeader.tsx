@@ -1,5 +1,5 @@
 import { useAction } from '#renderer/data/useAction.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone, isNamedSender } from '#shared/phone.ts'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { LockIcon, PersonIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -27,10 +27,11 @@ export function ThreadHeader(props: ThreadHeaderProps) {
   const contact = { label: saved ? 'Open contact' : 'Add to contacts', onSelect: () => props.onOpenContact(phone) }
   const copy = useAction(() => window.kivo.system.copyToClipboard(number), {
     failure: 'Couldn’t copy',
-    onDone: () => toast.success('Number copied'),
+    onDone: () => toast.success(isNamedSender(phone) ? 'Sender copied' : 'Number copied'),
   })
 
-  const buttons = [
+  // There is nobody to call or to save behind a name or an e-mail address.
+  const buttons = !isNamedSender(phone) && [
     {
       label: 'Call',
       spoken: `Call ${name}${from}`,
@@ -43,24 +44,25 @@ export function ThreadHeader(props: ThreadHeaderProps) {
   ]
   return (
     <ChatHeader title={name} subtitle={threadSubtitle(saved, number, lineName)}>
-      {buttons.map(({ label, spoken = label, tip = label, Icon, onSelect }, place) => (
-        <button
-          key={place}
-          type="button"
-          className="kivo-btn-tinted kivo-sms-thread__action"
-          aria-label={spoken}
-          title={tip}
-          onClick={onSelect}
-        >
-          <Icon size={16} />
-          <span>{label}</span>
-        </button>
-      ))}
+      {buttons &&
+        buttons.map(({ label, spoken = label, tip = label, Icon, onSelect }, place) => (
+          <button
+            key={place}
+            type="button"
+            className="kivo-btn-tinted kivo-sms-thread__action"
+            aria-label={spoken}
+            title={tip}
+            onClick={onSelect}
+          >
+            <Icon size={16} />
+            <span>{label}</span>
+          </button>
+        ))}
       <RowMenu
         label="More actions"
         items={[
-          contact,
-          { label: 'Copy number', onSelect: () => copy.run() },
+          buttons && contact,
+          { label: buttons ? 'Copy number' : 'Copy sender', onSelect: () => copy.run() },
           hasFailedText && { label: 'Send failed texts again', onSelect: () => actions.retryAll() },
         ]}
       />

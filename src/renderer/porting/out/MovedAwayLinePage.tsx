@@ -3,10 +3,10 @@ import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { conversationPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { formatDate } from '#shared/day.ts'
-import { formatLineNumber } from '#shared/phone.ts'
+import { formatLineNumber, senderLabel } from '#shared/phone.ts'
 import type { MovedAwayNumber } from '#shared/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MessageIcon, PhoneIncomingIcon, PhoneMissedIcon, PhoneOutgoingIcon, VoicemailIcon } from '#ui/icons/icons.ts'
@@ -107,10 +107,10 @@ function Texts({ lineId }: { lineId: string }) {
             <ListRow
               key={id}
               icon={<MessageIcon size={16} />}
-              title={formatLineNumber(contact_phone)}
+              title={senderLabel(contact_phone)}
               subtitle="Text conversation"
               meta={dayOf(last_message_at)}
-              onClick={() => navigateTo(`/messages/${encodeURIComponent(contact_phone)}`)}
+              onClick={() => navigateTo(conversationPath(id))}
             />
           ))
         )

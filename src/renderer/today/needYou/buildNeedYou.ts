@@ -110,8 +110,9 @@ function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
     const at = unread_text?.at ?? last_message_at ?? 0
     const row = rows.add('message', { phone: contact_phone, lineId: line_id, at }, `conversation:${id}`)
-    const { unread = 0, text = null } = row.message ?? {}
-    row.message = { unread: unread + unread_count, text: tellsMore(text, unread_text) ? text : unread_text }
+    const before = row.message
+    const newest = before && tellsMore(before.text, unread_text) ? before : { conversationId: id, text: unread_text }
+    row.message = { ...newest, unread: (before?.unread ?? 0) + unread_count }
   }
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint

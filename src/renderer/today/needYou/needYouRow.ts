@@ -28,7 +28,8 @@ export interface NeedYouRow {
   }
   voicemail?: { id: string; callId: string; durationS: number | null }
   /** Over all lines, how many texts are unread, and what the newest says. */
-  message?: { unread: number; text: ListedConversation['unread_text'] }
+  /** The conversation that the text is from; the client may be waiting on several lines. */
+  message?: { conversationId: string; unread: number; text: ListedConversation['unread_text'] }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
   /** The newest request, with the ids of all that wait. */
   callback?: {

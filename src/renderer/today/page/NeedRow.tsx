@@ -2,12 +2,13 @@ import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { appointmentPath, openDialer } from '#renderer/frame/shell/navigation.ts'
+import { appointmentPath, conversationPath, openDialer } from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
+import { isNamedSender, senderLabel } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import {
   CalendarXIcon,
@@ -39,6 +40,7 @@ const LOOK = {
 export function titleOf({ kind, phone, journey, callback }: NeedYouRow, { names }: RowContext): string {
   if (kind === 'secure') return secureChatTitle(phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone)) || journey?.email || 'A new client'
+  if (kind === 'message' || kind === 'optout') return names.saved(phone) ?? senderLabel(phone)
   return phone ? names.person(phone) : (callback?.email ?? 'A caller')
 }
 
@@ -82,7 +84,7 @@ function useActions(
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }
       return { action: link('Play', callPath(voicemail.callId)), hoverActions: phone && [text, callBack('quiet')] }
     case 'message':
-      return { action: link('Reply', textsPath(phone)) }
+      return { action: link('Reply', conversationPath(row.message?.conversationId ?? '')) }
     case 'secure':
       return { action: link('Open', `/messages/secure/${encodeURIComponent(secure?.sessionId ?? '')}`) }
     case 'journey':
@@ -94,7 +96,9 @@ function useActions(
         hoverActions: phone && [button('Call', () => openDialer(phone), 'quiet'), text],
       }
     case 'optout': {
-      const path = optOut?.appointmentId ? appointmentPath(optOut.appointmentId, optOut.startsAt) : textsPath(phone)
+      const path = optOut?.appointmentId
+        ? appointmentPath(optOut.appointmentId, optOut.startsAt)
+        : conversationPath(optOut?.conversationId ?? '')
       const open = afterSeen(() => onNavigate(path))
       return {
         action: button('Open', open),
@@ -128,7 +132,7 @@ export const NeedRow = memo(function NeedRow({
 }: NeedRowProps) {
   const { kind, phone } = row
   const done = doneActionFor(row)
-  const opensContact = phone && kind !== 'secure' && kind !== 'journey'
+  const opensContact = !isNamedSender(phone) && kind !== 'secure' && kind !== 'journey'
   return (
     <SpineRow
       id={eventKey(row)}
