@@ -30,7 +30,7 @@ function useRecordingNote({ kind, call }: CallItem, lineName: string): string {
     enabled: kind !== 'voicemail' && kind !== 'crisis',
     freshMs: MINUTE_MS,
   })
-  if (kind === 'voicemail') return 'Opening this call marks it as heard on this computer.'
+  if (kind === 'voicemail') return 'It stays new until you play it.'
   if (kind === 'crisis') return 'Listen before you call back.'
   return announced && lineName ? `Callers on ${lineName} hear that calls are recorded.` : ''
 }

@@ -67,7 +67,7 @@ test('a link opens a voicemail that is older than the listed calls', async () =>
     calls: { listAll: async () => [testCall({ id: 'new', created_at: 2000 })], get: async () => call },
     voicemails: { listAll: async () => [], getByCallId: async () => voicemail },
   })
-  expect(await screen.findByText('Opening this call marks it as heard on this computer.')).toBeTruthy()
+  expect(await screen.findByText('It stays new until you play it.')).toBeTruthy()
 })
 
 test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {

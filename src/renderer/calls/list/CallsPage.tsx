@@ -1,5 +1,5 @@
 import './callsPage.css'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import { BLOCKED_COPY } from '#renderer/calls/blocked/blockedCopy.ts'
 import { BlockedDetail } from '#renderer/calls/blocked/BlockedDetail.tsx'
@@ -45,7 +45,7 @@ export function CallsPage(props: CallsPageProps) {
 }
 
 function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProps) {
-  const { tab, callId, blockedKey, show } = useCallsAddress()
+  const { tab, callId, play, blockedKey, show } = useCallsAddress()
   const now = useNow().getTime()
   const place = usePlaceCall()
   const practiceName = usePracticeName()
@@ -78,6 +78,12 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     [owners, names],
   )
   const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })
+
+  if (play && callId && autoPlay?.callId !== callId) setAutoPlay({ callId, token: 0 })
+  const forgetPlay = useEffectEvent(() => show({ play: null }))
+  useEffect(() => {
+    if (play) forgetPlay()
+  }, [play])
 
   if (callId !== openedId) {
     setOpenedId(callId)

@@ -7,7 +7,7 @@ import { oneOf } from '#shared/read.ts'
 export function useCallsAddress() {
   const [query, setQuery] = useSearchParams()
 
-  function show(changes: Partial<Record<'tab' | 'call' | 'blocked', string | null>>) {
+  function show(changes: Partial<Record<'tab' | 'call' | 'blocked' | 'play', string | null>>) {
     const next = new URLSearchParams(query)
     for (const [key, value] of Object.entries(changes)) {
       if (value) next.set(key, value)
@@ -19,6 +19,8 @@ export function useCallsAddress() {
   return {
     tab: oneOf(CALLS_TABS, query.get('tab')) ?? 'all',
     callId: query.get('call'),
+    /** The call was opened to be heard. */
+    play: query.get('play') !== null,
     blockedKey: query.get('blocked'),
     show,
   }

@@ -1,9 +1,10 @@
 import './crisisBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { useCrisisHandled, useUndoUntil } from '#renderer/calls/crisis/useCrisisHandled.ts'
+import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
@@ -11,7 +12,6 @@ import { PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
-import { callPath } from './buildStory.ts'
 import { crisisWords, handledHeading } from './contactCrisis.ts'
 import { storyWhen } from './storyWords.ts'
 
@@ -28,6 +28,7 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
   const callThem = useCallBack(lineId, call.from_number)
   const { undo } = useCrisisHandled()
   const undoUntil = useUndoUntil(handledAt ?? 0, now)
+  const recorded = useIsRecorded(handledAt || call.recording_deleted ? null : call)
 
   if (handledAt) {
     return (
@@ -56,7 +57,10 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
         {dots('Crisis flag', storyWhen(at, now), lineName, length)}
       </p>
       <h3 className="kivo-crisis-block__title">{title}</h3>
-      <p>{text}</p>
+      <p>
+        {text}
+        {recorded && ' Listen, then call back.'}
+      </p>
       <div className="kivo-crisis-block__actions">
         <button
           type="button"
@@ -67,7 +71,7 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
           <PhoneIcon size={16} />
           {firstName ? `Call ${firstName} back` : 'Call back'}
         </button>
-        <LinkButton onClick={() => navigateTo(callPath(callId))}>Play call</LinkButton>
+        {recorded && <LinkButton onClick={() => navigateTo(playPath(callId))}>Play call</LinkButton>}
         <MarkHandledButton lineId={lineId} callId={callId} onChanged={onChanged} />
       </div>
     </section>

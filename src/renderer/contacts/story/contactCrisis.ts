@@ -28,7 +28,7 @@ export function crisisWords({ screening, outcome }: CallHistoryRow, firstName: s
   const gave988 = outcome === 'crisis_988' ? ' and gave 988' : ''
   return {
     title: `${firstName || 'This caller'} may be in crisis`,
-    text: `${screening ? 'Call screening' : 'Kivo'} flagged this call as a possible crisis${gave988}. Listen, then call back.`,
+    text: `${screening ? 'Call screening' : 'Kivo'} flagged this call as a possible crisis${gave988}.`,
   }
 }
 

@@ -17,6 +17,9 @@ export const contactPath = (personId: string): string => `/contacts/${encodeURIC
 /** Exactly that conversation; a number alone leads to any of the client's. */
 export const conversationPath = (conversationId: string): string => `/messages/${encodeURIComponent(conversationId)}`
 
+/** Opens a call and starts its recording. */
+export const playPath = (callId: string): string => `/calls?${new URLSearchParams({ call: callId, play: '1' })}`
+
 /** The schedule, opened at one appointment. */
 export function appointmentPath(appointmentId: string, startsAt: number | null): string {
   const at = startsAt === null ? {} : { at: new Date(startsAt).toISOString() }

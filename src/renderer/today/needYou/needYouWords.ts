@@ -33,7 +33,7 @@ function textWords({ kind, message }: NeedYouRow): string {
 
 function crisisText({ standing, screened }: NonNullable<NeedYouRow['crisis']>): string {
   const flagged = `${screened ? 'Call screening' : 'The AI receptionist'} flagged this call as a possible crisis.`
-  return `${standing ? `${standing}. ` : ''}${flagged} Listen, then call back.`
+  return `${standing ? `${standing}. ` : ''}${flagged}`
 }
 
 export function rowDetail(row: NeedYouRow): string {

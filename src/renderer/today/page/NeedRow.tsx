@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { appointmentPath, conversationPath, openDialer } from '#renderer/frame/shell/navigation.ts'
+import { appointmentPath, conversationPath, openDialer, playPath } from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
@@ -24,7 +24,7 @@ import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
-import { callPath, textsPath } from './todayRules.ts'
+import { textsPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const LOOK = {
@@ -82,7 +82,7 @@ function useActions(
     case 'crisis':
     case 'missed':
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }
-      return { action: link('Play', callPath(voicemail.callId)), hoverActions: phone && [text, callBack('quiet')] }
+      return { action: link('Play', playPath(voicemail.callId)), hoverActions: phone && [text, callBack('quiet')] }
     case 'message':
       return { action: link('Reply', conversationPath(row.message?.conversationId ?? '')) }
     case 'secure':

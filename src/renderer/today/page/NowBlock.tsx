@@ -1,6 +1,8 @@
 import './nowBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
+import { playPath } from '#renderer/frame/shell/navigation.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
@@ -12,7 +14,7 @@ import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
-import { callPath, firstWord, linePath, textsPath } from './todayRules.ts'
+import { firstWord, linePath, textsPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 interface CardProps<Row> {
@@ -29,6 +31,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const { time, ampm } = spineWhen(row.at, now)
   const savedName = names.saved(phone)
   const words = crisisWords(row)
+  const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">
       <p className="kivo-now-block__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
@@ -50,7 +53,10 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
-      <p className="kivo-now-block__text">{kivoWords(rowDetail(row))}</p>
+      <p className="kivo-now-block__text">
+        {kivoWords(rowDetail(row))}
+        {recorded && ' Listen, then call back.'}
+      </p>
       <div className="kivo-now-block__actions">
         {phone && (
           <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
@@ -60,7 +66,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         )}
         {crisis && (
           <>
-            <LinkButton onClick={() => onNavigate(callPath(crisis.callId))}>Play call</LinkButton>
+            {recorded && <LinkButton onClick={() => onNavigate(playPath(crisis.callId))}>Play call</LinkButton>}
             {row.message && <LinkButton onClick={() => onNavigate(textsPath(phone))}>Read texts</LinkButton>}
             <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} />
           </>
