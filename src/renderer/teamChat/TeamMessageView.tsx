@@ -5,7 +5,7 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
 import { timeLabel } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { IMAGE_TYPES, type TeamChatCard, type TeamChatMessage } from '#shared/teamChat.ts'
+import { IMAGE_TYPES, type TeamChatCard, type TeamChatFile, type TeamChatMessage } from '#shared/teamChat.ts'
 import { firstName } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatBubble } from '#ui/chat/ChatBubble.tsx'
@@ -45,6 +45,8 @@ function MessageText({ body, names }: { body: string; names: readonly string[] }
     ),
   )
 }
+
+const isPicture = ({ type }: TeamChatFile) => IMAGE_TYPES.includes(type)
 
 const confirmation = (remove: 'mine' | 'admin', name: string) =>
   remove === 'mine'
@@ -100,13 +102,14 @@ export const TeamMessageView = memo(function TeamMessageView(props: TeamMessageV
             {cards.map((card) => (
               <ContactCard key={card.person_id} card={card} />
             ))}
-            {files.map((file) =>
-              IMAGE_TYPES.includes(file.type) ? (
-                <ImageFile key={file.blob_id} messageId={id} file={file} />
-              ) : (
+            {files.filter(isPicture).map((file) => (
+              <ImageFile key={file.blob_id} messageId={id} file={file} />
+            ))}
+            {files
+              .filter((file) => !isPicture(file))
+              .map((file) => (
                 <FileButton key={file.blob_id} messageId={id} file={file} />
-              ),
-            )}
+              ))}
             {body && <LinkCard text={body} place={{ where: 'team', outbound: mine, known: true }} />}
           </ChatBubble>
           {(body || remove) && (

@@ -15,11 +15,13 @@ export interface AvatarProps {
   src?: string | null | undefined
   size?: number
   tone?: 'ink' | 'soft'
+  /** Replaces the background of the tone "ink". */
+  color?: string | undefined
 }
 
-export function Avatar({ name, src, size = 32, tone = 'ink' }: AvatarProps) {
+export function Avatar({ name, src, size = 32, tone = 'ink', color }: AvatarProps) {
   const initials = avatarInitials(name)
-  const style = { width: size, height: size, fontSize: Math.round(size * 0.38) }
+  const style = { width: size, height: size, fontSize: Math.round(size * 0.38), ...(color && { background: color }) }
   return (
     <span className={cx('kivo-avatar', TONE_CLASS[tone])} style={style} role="img" aria-label={name}>
       {src ? <img src={src} alt="" /> : initials || <PersonIcon size={Math.round(size * 0.46)} variant="filled" />}

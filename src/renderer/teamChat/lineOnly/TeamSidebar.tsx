@@ -9,6 +9,22 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import type { TeamSelection } from './selection.ts'
 import type { Team, TeamMember } from './useTeamMembers.ts'
 
+const SENDER_COLORS = [
+  'var(--kivo-coral)',
+  'var(--kivo-amber)',
+  'var(--kivo-violet)',
+  'var(--kivo-ink2)',
+  'color-mix(in srgb, var(--kivo-coral), var(--kivo-violet))',
+  'color-mix(in srgb, var(--kivo-amber), var(--kivo-tint))',
+]
+
+/** A person keeps their colour on every computer. */
+function senderColor(id: string): string | undefined {
+  let hash = 0
+  for (let at = 0; at < id.length; at += 1) hash = (hash * 31 + id.charCodeAt(at)) | 0
+  return SENDER_COLORS[Math.abs(hash) % SENDER_COLORS.length]
+}
+
 export interface TeamSidebarProps {
   channels: Load<LineChannel[]>
   contacts: Load<DmContact[]>
@@ -34,7 +50,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
   const person = ({ id, name, role }: Pick<TeamMember, 'id' | 'name'> & { role?: string | null }) => (
     <ConversationItem
       key={id}
-      icon={<Avatar name={name} size={22} tone="soft" />}
+      icon={<Avatar name={name} size={22} color={senderColor(id)} />}
       name={name}
       chosen={selection?.kind === 'dm' && selection.userId === id}
       onClick={() => props.onPerson({ id, name })}
@@ -92,7 +108,11 @@ export function TeamSidebar(props: TeamSidebarProps) {
             {contacts.data?.map(({ user_id: id }) => person({ id, name: nameOf(id) }))}
           </ConversationSection>
           <ConversationSection title={`Team (${team.members.length + 1})`}>
-            <ConversationItem icon={<Avatar name={me.name} size={22} />} name="You" chosen={false}>
+            <ConversationItem
+              icon={<Avatar name={me.name} size={22} color="var(--kivo-tint)" />}
+              name="You"
+              chosen={false}
+            >
               <Role role={me.role.toLowerCase()} />
             </ConversationItem>
             {team.members.map(person)}

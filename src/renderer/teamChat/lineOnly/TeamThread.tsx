@@ -13,7 +13,7 @@ import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatComposer } from '#ui/chat/ChatComposer.tsx'
 import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
-import { chatRuns } from '#ui/chat/chatRuns.ts'
+import { chatRuns, RUN_GAP_MS } from '#ui/chat/chatRuns.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
@@ -30,6 +30,9 @@ import { draftKeyOf, recipientOf, type TeamSelection } from './selection.ts'
 import type { Team } from './useTeamMembers.ts'
 
 const LATEST_MESSAGES = 200
+
+/** "2:05 pm" becomes "02:05 pm". */
+const twoDigits = (time: string) => time.padStart('02:05 pm'.length, '0')
 
 const MESSAGES_KEY = ['teamChat', 'line'] as const
 
@@ -82,6 +85,7 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
     messages.data ?? [],
     ({ sender_id }) => sender_id,
     ({ created_at }) => created_at,
+    RUN_GAP_MS - 1,
   )
 
   return (
@@ -104,7 +108,7 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
                   <ChatRow
                     side={side}
                     continues={!first}
-                    below={dots(first && (mine ? 'You' : sender), timeLabel(item.created_at))}
+                    below={dots(first && (mine ? 'You' : sender), twoDigits(timeLabel(item.created_at)))}
                   >
                     <div className={cx('kivo-team-thread__line', mine && 'kivo-team-thread__line--mine')}>
                       <ChatBubble

@@ -11,19 +11,19 @@ export interface RunEntry<T> {
   last: boolean
 }
 
-const sameLocalDay = (one: number, other: number): boolean => startOfDay(one) === startOfDay(other)
+const sameDay = (one: number, other: number): boolean => startOfDay(one) === startOfDay(other)
 
 /** Joins one speaker's consecutive messages, oldest first, into runs. */
 export function chatRuns<T>(
   items: readonly T[],
   speaker: (item: T) => unknown,
   at: (item: T) => number,
-  sameDay = sameLocalDay,
+  longestGapMs = RUN_GAP_MS,
 ): RunEntry<T>[] {
   function joins(earlier: T | undefined, later: T | undefined): boolean {
     if (earlier === undefined || later === undefined || speaker(earlier) !== speaker(later)) return false
     const gap = at(later) - at(earlier)
-    return gap >= 0 && gap <= RUN_GAP_MS && sameDay(at(earlier), at(later))
+    return gap >= 0 && gap <= longestGapMs && sameDay(at(earlier), at(later))
   }
   return items.map((item, index) => {
     const before = items[index - 1]
