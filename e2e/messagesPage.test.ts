@@ -63,7 +63,7 @@ test('a reply shows at once, and arrives once however often it is sent again aft
   expect(await log.getByText('See you').count()).toBe(1)
 })
 
-test('a picture whose upload fails stays attached, and once sent it shows in the thread', async () => {
+test('a text waits until its picture is uploaded, and then shows it in the thread', async () => {
   const { service, page, log } = await withThread()
   const buffer = await sharp({ create: { width: 64, height: 48, channels: 3, background: 'teal' } })
     .png()
@@ -71,9 +71,7 @@ test('a picture whose upload fails stays attached, and once sent it shows in the
   await page.locator('input[type=file]').setInputFiles({ name: 'map.png', mimeType: 'image/png', buffer })
   service.router.fail('POST /lines/:id/media/upload', refusing(503, 'UNAVAILABLE'))
   await button(page, 'Send').click()
-  await page.getByText('None of the files could be attached').waitFor()
-  await button(page, 'Remove map.png').waitFor()
-  await button(page, 'Send').click()
+  await log.getByText('Not sent yet.').waitFor()
   await log.getByRole('button', { name: 'Open photo map.png' }).click()
   await page.getByRole('dialog').getByRole('img', { name: 'map.png' }).waitFor()
   expect(sentTexts(service.world)).toMatchObject([{ media: 1 }])

@@ -95,6 +95,8 @@ export interface SentMessage {
   status: MessageStatus
   created_at: number
   send_at: number | null
+  /** The names of files that it went out without. */
+  unattached: string[]
   /** Why it didn't go out. */
   error_message: string | null
   /** The service's code; "UNKNOWN" when nobody can tell whether the text went out. */

@@ -1,4 +1,5 @@
 import type { ImageKind } from './imageKinds.ts'
+import { receivedFileName } from './receivedFileName.ts'
 
 export const SECURE_CHAT_IMAGE_MAX_BYTES = 10 * 1024 * 1024
 const NAME_MAX = 100
@@ -95,8 +96,7 @@ export interface SecureChatAnswer {
 export function safeImageName(name: unknown, mime: ImageKind): string {
   const extension = mime === 'image/png' ? '.png' : '.jpg'
   const lastPart = (typeof name === 'string' ? name : '').split(/[\\/]/).at(-1) ?? ''
-  const stem = lastPart
-    .replace(/[\p{Cc}"<>:|?*]/gu, '')
+  const stem = receivedFileName(lastPart.replace(/["<>:|?*]/g, ''))
     .replace(/\.[^.]*$/, '')
     .replace(/^\.+/, '')
     .trim()

@@ -24,8 +24,18 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_LIST_DECRYPTED: ({ conversationId, ...page }) =>
     messagesService.listDecryptedMessages(textOf(conversationId), page),
   MESSAGES_ATTACHMENTS: ({ messageId }) => messagesService.attachmentsOf(textOf(messageId)),
-  MESSAGES_SEND: ({ lineId, toPhone, body, mediaUrls, sendAt }) =>
-    messagesService.send(textOf(lineId), textOf(toPhone), textOf(body), textsIn(mediaUrls), textOr(sendAt, null)),
+  MESSAGES_SEND: ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }) =>
+    messagesService.send(
+      textOf(lineId),
+      textOf(toPhone),
+      textOf(body),
+      textsIn(mediaUrls),
+      textOr(sendAt, null),
+      textsIn(fileIds),
+    ),
+  MESSAGES_KEEP_FILE: ({ data_b64, mime, filename }) =>
+    messagesService.keepFile({ data_b64: textOf(data_b64), mime: textOf(mime), filename: textOf(filename) }),
+  MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_CANCEL_SCHEDULED: (messageId) => messagesService.cancelScheduled(textOf(messageId)),
   MESSAGES_CANCEL_SCHEDULED_MANY: ({ lineId, telnyxIds }) =>
     messagesService.cancelScheduledMany(textOf(lineId), textsIn(telnyxIds)),

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 
-import { linePath } from '#main/core/api/paths.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
@@ -22,7 +21,8 @@ import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { DAY_MS } from '#shared/day.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
@@ -33,6 +33,8 @@ import { createSendTexts } from './sendTextsCore.ts'
 import { createSmsStore } from './smsStore.ts'
 import { createTextDelivery } from './textDelivery.ts'
 import { createTextFeed } from './textFeedCore.ts'
+import { createTextFiles } from './textFilesCore.ts'
+import { createTextFilesStore } from './textFilesStore.ts'
 import { createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 
@@ -43,11 +45,21 @@ const smsStore = createSmsStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
 const store = createMessagesStore(getDb)
 const changes = createConversationChanges(getDb)
-const deps = {
-  store,
+const filesStore = createTextFilesStore(getDb)
+const textFiles = createTextFiles({
+  store: filesStore,
   fields,
   request: signedInRequest,
-  delivery: createTextDelivery({ store, fields, request: signedInRequest }),
+  requireSession,
+  epochGuard: sessionEpoch.guard,
+  newId: randomUUID,
+})
+const deps = {
+  store,
+  files: filesStore,
+  fields,
+  request: signedInRequest,
+  delivery: createTextDelivery({ store, fields, files: textFiles, request: signedInRequest }),
   requireSession,
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
@@ -79,12 +91,10 @@ onSessionEnd('left', 'damaged texts', textFeed.clear)
 
 async function uploadMedia(lineId: string, data_b64: string, mime: string, filename: string) {
   await requireSession()
-  const call = { method: 'POST', body: { data_b64, mime, filename } }
-  const { status, outcome, data } = await signedInRequest(linePath(lineId, '/media/upload'), call)
+  const { status, outcome, data } = await textFiles.post(lineId, { data_b64, mime, filename })
+  if (outcome !== 'done') throw new Error(`media_upload_failed:${status}`)
   const { media_url, size } = recordOf(data)
-  const url = textOrNull(media_url)
-  if (outcome !== 'done' || !url) throw new Error(`media_upload_failed:${status}`)
-  return { media_url: url, size: numberOrNull(size) ?? 0 }
+  return { media_url: textOf(media_url), size: numberOrNull(size) ?? 0 }
 }
 
 function markOptOutHandled(conversationId: string, handled: boolean): number {
@@ -112,6 +122,8 @@ export const messagesService = {
   ...createScheduledTexts(deps),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   uploadMedia,
+  keepFile: textFiles.keepFile,
+  countUnsent: () => store.pending().length + store.failed(now() - DAY_MS, -1).length,
   optOutHints: smsStore.listOpenOptOuts,
   markOptOutHandled,
 }

@@ -11,6 +11,8 @@ import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
 import { createTextDelivery } from './textDelivery.ts'
+import { createTextFiles } from './textFilesCore.ts'
+import { createTextFilesStore } from './textFilesStore.ts'
 
 const MAYA = '+15035550142'
 const TOMORROW = '2026-12-02T09:00:00.000Z'
@@ -27,7 +29,9 @@ function computer(...answers: Played[]) {
   const store = createMessagesStore(getDb)
   const cancelled: (ApiResponse | Error)[] = []
   const accept = gives({ telnyx_message_id: 't1' })
+  const uploads: Played[] = []
   const { request, seen } = createTestRequest({
+    'POST /lines/l1/media/upload': () => uploads.shift() ?? gives({ media_url: 'https://media/new' }),
     'POST /lines/l1/sms/send': () => answers.shift() ?? accept,
     'DELETE /lines/l1/sms/scheduled/t1': () => cancelled.shift() ?? gives({}),
   })
@@ -41,21 +45,27 @@ function computer(...answers: Played[]) {
   const changed: string[] = []
   const unreached = vi.fn<() => void>()
   /** Restarts the application, which loses its in-memory state. */
+  const epochGuard = () => {
+    const taken = epoch
+    return () => taken === epoch
+  }
   const start = () => {
+    const files = createTextFilesStore(getDb)
+    const newFileId = () => `f${(ids += 1)}`
+    const textFiles = createTextFiles({ store: files, fields, request, requireSession, epochGuard, newId: newFileId })
     const deps = {
       store,
+      files,
       fields,
-      delivery: createTextDelivery({ store, fields, request }),
+      delivery: createTextDelivery({ store, fields, files: textFiles, request }),
       requireSession,
-      epochGuard: () => {
-        const taken = epoch
-        return () => taken === epoch
-      },
+      epochGuard,
       now: () => now,
       info: () => {},
       warn: () => {},
     }
     return {
+      keepFile: textFiles.keepFile,
       ...createSendTexts({ ...deps, textSent: () => {}, unreached, newId: () => `m${(ids += 1)}` }),
       ...createRetryTexts({ ...deps, changed: (lineId) => changed.push(lineId), readFeed: async () => true }),
     }
@@ -72,6 +82,7 @@ function computer(...answers: Played[]) {
     seen,
     sentIds,
     answers,
+    uploads,
     cancelled,
     pass: (ms: number) => (now += ms),
   }
@@ -122,6 +133,31 @@ test('the same words with another picture are another text', async () => {
   const { send, sentIds } = computer(offline, offline)
   for (const picture of ['a', 'b', 'a']) await send('l1', MAYA, 'The way in', [`https://media/${picture}`])
   expect(sentIds()).toEqual(['m1', 'm2', 'm1'])
+})
+
+test('a text waits for its pictures, also across a restart, and names those that the service refuses', async () => {
+  const { send, keepFile, start, rows, seen, uploads } = computer()
+  const picture = (filename: string) => ({ data_b64: 'aGk=', mime: 'image/png', filename })
+  const sentMedia = () => recordOf(seen.at(-1)?.body).media_urls
+  uploads.push(gives({ media_url: 'https://media/1' }), new Promise<ApiResponse>(() => {}))
+  void send('l1', MAYA, 'The way in', [], null, [await keepFile(picture('map')), await keepFile(picture('door'))])
+  await expect.poll(() => uploads).toEqual([])
+  expect(rows()).toEqual([expect.stringMatching(/pending$/)])
+
+  uploads.push(refuses(503), gives({ media_url: 'https://media/1' }), gives({ media_url: 'https://media/2' }))
+  const next = start()
+  await next.catchUp()
+  expect(rows()).toEqual([expect.stringMatching(/failed$/)])
+  await next.catchUp()
+  expect(rows()).toEqual([expect.stringMatching(/sent$/)])
+  expect(sentMedia()).toEqual(['https://media/1', 'https://media/2'])
+
+  uploads.push(refuses(415), refuses(415))
+  const lacking = await next.send('l1', MAYA, 'Hello', [], null, [await next.keepFile(picture('film'))])
+  expect(lacking).toMatchObject({ status: 'sent', unattached: ['film'] })
+  expect(sentMedia()).toBe(undefined)
+  const empty = await next.send('l1', MAYA, '', [], null, [await next.keepFile(picture('film'))])
+  expect(empty).toMatchObject({ status: 'rejected', error_message: 'None of the files could be attached' })
 })
 
 test('failed texts go out again as they were, with their pictures, until the service asks for a pause', async () => {

@@ -9,6 +9,7 @@ import { errorIn, textOrNull } from '#shared/read.ts'
 
 import type { MessagesStore } from './messagesStore.ts'
 import { messageIdOf, textId, type Outgoing, type TextDelivery } from './textDelivery.ts'
+import type { TextFilesStore } from './textFilesStore.ts'
 
 const TEXT = {
   tooMany: 'SMS rate limit reached. Please wait a moment and try again.',
@@ -21,6 +22,7 @@ const TEXT = {
 
 export interface SendTextsDeps {
   store: Pick<MessagesStore, 'addPending' | 'renew' | 'unsettledTo'>
+  files: Pick<TextFilesStore, 'claim' | 'of'>
   delivery: TextDelivery
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
   /** Rejects when nobody is signed in. */
@@ -34,7 +36,10 @@ export interface SendTextsDeps {
   warn: LogEvent
 }
 
-type Intent = Omit<Outgoing, 'id'>
+interface Intent extends Omit<Outgoing, 'id'> {
+  /** What `keepFile` gave for each file. */
+  fileIds: string[]
+}
 
 /** Sends texts from this computer. Each is stored before it goes out, so that none is lost and none goes out twice. */
 export function createSendTexts({ store, delivery, fields, requireSession, now, warn, ...deps }: SendTextsDeps) {
@@ -46,14 +51,15 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     body: string,
     mediaUrls: string[] = [],
     sendAt?: string | null,
+    fileIds: string[] = [],
   ): Promise<SentMessage> {
     if (!lineId) throw new Error('No line selected')
     if (!toPhone) throw new Error('No phone number provided')
-    if (!body.trim() && mediaUrls.length === 0) throw new Error('Message body or attachment required')
+    if (!body.trim() && mediaUrls.length + fileIds.length === 0) throw new Error('Message body or attachment required')
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const time = Date.parse(sendAt ?? '')
-    const intent = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null }
+    const intent = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null, fileIds }
     const conversation = conversationId(lineId, toPhone)
     const createdAt = now()
     const { text, isNew } = await inTurn(conversation, async () => {
@@ -66,7 +72,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     // A text may have waited for its turn until after a sign-out, when nobody sees any more what becomes of it.
     if (!isCurrent()) throw new Error('No active session')
 
-    const { answer, outcome, status } = await delivery.deliver(text, isNew, isCurrent)
+    const { answer, outcome, status, unattached } = await delivery.deliver(text, isNew, isCurrent)
     const scheduled = text.sendAt !== null
     if (answer.outcome === 'done' && !scheduled && isCurrent()) deps.textSent(toPhone, now())
     // After a 401, the next sign-in sends it.
@@ -84,6 +90,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
       status,
       created_at: createdAt,
       send_at: text.sendAt,
+      unattached,
       error_message: failure?.message ?? null,
       error_code: failure?.code ?? null,
     }
@@ -95,13 +102,15 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     intent: Intent,
     { createdAt, isCurrent }: { createdAt: number; isCurrent: () => boolean },
   ): Promise<Outgoing> {
+    const { mediaUrls, fileIds } = intent
     const text = { id: textId(deps.newId()), ...intent }
-    const { mediaUrls } = intent
     const bodyEnc = await fields.encryptField(practiceId, intent.body)
     // Stored with an attachment count of 0, so that no thread mistakes the URLs for the pictures.
     const media =
-      mediaUrls.length > 0 && (await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(mediaUrls)))
+      mediaUrls.length + fileIds.length > 0 &&
+      (await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(mediaUrls)))
     if (!isCurrent()) throw new Error('No active session')
+    deps.files.claim(text.id, fileIds)
     store.addPending({
       id: text.id,
       conversation_id: conversation,
@@ -121,9 +130,12 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
    * send it twice.
    */
   async function findUnsettled(practiceId: string, conversation: string, intent: Intent) {
+    // Nobody can tell here whether two pictures are the same.
+    if (intent.fileIds.length > 0) return null
     for (const row of store.unsettledTo(conversation, now() - DAY_MS)) {
       const text = await delivery.openText(practiceId, row).catch(() => null)
-      const same = text && text.body === intent.body && text.sendAt === intent.sendAt
+      const same =
+        text && deps.files.of(text.id).length === 0 && text.body === intent.body && text.sendAt === intent.sendAt
       if (same && text.mediaUrls.join() === intent.mediaUrls.join()) return text
     }
     return null

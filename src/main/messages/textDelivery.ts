@@ -5,6 +5,7 @@ import type { MessageStatus } from '#shared/messages.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
+import type { TextFiles } from './textFilesCore.ts'
 
 /** The service's id for a text is what follows this prefix. */
 const ID_PREFIX = 'sms_out_'
@@ -14,6 +15,7 @@ export const messageIdOf = (textId: string) => textId.replace(ID_PREFIX, '')
 export interface TextDeliveryDeps {
   store: Pick<MessagesStore, 'settle'>
   fields: Pick<FieldEncryption, 'decryptField' | 'decryptFieldFor'>
+  files: Pick<TextFiles, 'upload'>
   request: ApiRequest
 }
 
@@ -33,10 +35,12 @@ export interface Attempt {
   outcome: MessageStatus
   /** The text's status: its copy on the feed may say more than the response. */
   status: MessageStatus
+  /** The names of files that it went out without. */
+  unattached: string[]
 }
 
 /** Submits a stored text to the service, which sends it only once however often it is submitted. */
-export function createTextDelivery({ store, fields, request }: TextDeliveryDeps) {
+export function createTextDelivery({ store, fields, files, request }: TextDeliveryDeps) {
   const onTheirWay = new Set<string>()
 
   async function openText(practiceId: string, row: OutgoingRow): Promise<Outgoing> {
@@ -56,14 +60,17 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
     onTheirWay.add(text.id)
     try {
       const scheduled = text.sendAt !== null
-      const latest = await ask(text, isCurrent)
+      const media = await files.upload(text, isCurrent)
+      const whole = media ? { ...text, mediaUrls: media.urls } : text
+      const isEmpty = !whole.body.trim() && whole.mediaUrls.length === 0
+      const latest = media?.failure ?? (isEmpty ? NOTHING_LEFT : await ask(whole, isCurrent))
       // A failed retry doesn't undo what an earlier request may have scheduled.
       const answer: ServiceAnswer =
         isNew || !scheduled || isDecision(latest) ? latest : { ...latest, outcome: 'unknown' }
       const outcome = statusAfter(answer, scheduled)
       const telnyxId = scheduled ? providerIdIn(answer) : null
       const status = (isCurrent() && store.settle(text.id, outcome, telnyxId)) || outcome
-      return { answer, outcome, status }
+      return { answer, outcome, status, unattached: media?.refused ?? [] }
     } finally {
       onTheirWay.delete(text.id)
     }
@@ -96,6 +103,13 @@ export function createTextDelivery({ store, fields, request }: TextDeliveryDeps)
 }
 
 export type TextDelivery = ReturnType<typeof createTextDelivery>
+
+/** A text without words, none of whose files the service takes. */
+const NOTHING_LEFT: ServiceAnswer = {
+  status: 422,
+  outcome: 'refused',
+  data: { error: { message: 'None of the files could be attached' } },
+}
 
 const providerIdIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(data).telnyx_message_id)
 

@@ -16,7 +16,8 @@ import {
   type ListedConversation,
   type MediaItem,
 } from '#shared/messages.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { receivedFileName } from '#shared/receivedFileName.ts'
 
 import type { ConversationChangesStore } from './conversationChangesStore.ts'
 import type { MessagesStore, ThreadRow } from './messagesStore.ts'
@@ -151,7 +152,9 @@ export function createThreads({
     try {
       const media = await fields.decryptFieldFor(practiceId, 'attachments', sealed)
       await setImmediate()
-      return listOf(JSON.parse(media.toString())).filter(isMedia)
+      return listOf(JSON.parse(media.toString()))
+        .filter(isMedia)
+        .map((file) => ({ ...file, filename: receivedFileName(textOf(file.filename)) }))
     } catch (error) {
       warn('attachment_decrypt_failed', { message_id: messageId })
       repairIfDamaged(messageId, error)

@@ -1,5 +1,6 @@
 import { apiErrorText } from '#shared/apiErrorText.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
+import { receivedFileName } from '#shared/receivedFileName.ts'
 import {
   noNameLabel,
   type TeamChannel,
@@ -50,7 +51,7 @@ function fileFromPayload(value: unknown): TeamChatFile | null {
     blob_id,
     key,
     iv,
-    name: textOf(name),
+    name: receivedFileName(textOf(name)),
     size: numberOrNull(size) ?? 0,
     type: textOf(type),
     ...(wide !== null && high !== null ? { width: wide, height: high } : {}),

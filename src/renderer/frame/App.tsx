@@ -36,7 +36,7 @@ import { UnlockScreen } from './unlock/UnlockScreen.tsx'
 /** The root of the screens: shows the one that the start-up has come to. */
 export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const start = useStartUp(getSession)
-  const { step: signOutStep, signOut, dismiss } = useSignOut(start.handleLogout)
+  const { step: signOutStep, signOut, signOutAnyway, dismiss } = useSignOut(start.handleLogout)
   useEffect(() => navRequests.listen(), [])
   useEffect(() => {
     const { onQuitting, readyToQuit } = window.kivo.system
@@ -178,7 +178,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
       <Part name="UpdateToasts" props={{}} />
       <Part name="RingOnlyStoppedBanner" props={{}} />
       {!blocking && <TroubleBanner {...health} />}
-      <SignOutNotice step={signOutStep} onDismiss={dismiss} />
+      <SignOutNotice step={signOutStep} onDismiss={dismiss} onSignOutAnyway={signOutAnyway} />
       <LaunchDone state={screen.state} />
     </>
   )

@@ -62,14 +62,24 @@ export const messages = {
   attachments: call('MESSAGES_ATTACHMENTS', (messageId: string) => ({ messageId })).gives<MediaItem[]>(),
   send: call(
     'MESSAGES_SEND',
-    (lineId: string, toPhone: string, body: string, mediaUrls?: string[], sendAt?: string) => ({
-      lineId,
-      toPhone,
-      body,
-      mediaUrls,
-      sendAt,
-    }),
+    (
+      lineId: string,
+      toPhone: string,
+      body: string,
+      mediaUrls?: string[],
+      sendAt?: string,
+      /** From `keepFile`, for files that haven't been uploaded. */
+      fileIds?: string[],
+    ) => ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }),
   ).gives<SentMessage>(),
+  /** Stores a file for the text that is sent next, and returns its id. */
+  keepFile: call('MESSAGES_KEEP_FILE', (data_b64: string, mime: string, filename: string) => ({
+    data_b64,
+    mime,
+    filename,
+  })).gives<string>(),
+  /** How many texts still wait to go out. A sign-out deletes them. */
+  countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   uploadMedia: call('MESSAGES_UPLOAD_MEDIA', (lineId: string, data_b64: string, mime: string, filename: string) => ({
     lineId,

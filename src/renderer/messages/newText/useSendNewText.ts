@@ -86,7 +86,7 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
     try {
       const outcome = await (phones.length > 1
         ? sendManyTexts(lineId, phones, body, sendAt)
-        : sendOneText(lineId, phones[0] ?? '', body, undefined, sendAt))
+        : sendOneText(lineId, phones[0] ?? '', body, sendAt))
       if (!isCurrent()) return
       if (outcome.kind === 'server-refused') setRefusal({ text: outcome.message, phones: phones.join() })
       if (outcome.kind === 'sent') await sentToOne(outcome.sent, draft)

@@ -22,11 +22,11 @@ export async function sendOneText(
   lineId: string,
   phone: string,
   body: string,
-  mediaUrls?: string[],
   sendAt?: number | null,
+  fileIds?: string[],
 ): Promise<EmergencyRefusal | { kind: 'sent'; sent: SentMessage }> {
   if (textRefusalFor(phone)) return { kind: 'refused' }
-  const sent = await window.kivo.messages.send(lineId, phone, body, mediaUrls, isoTime(sendAt))
+  const sent = await window.kivo.messages.send(lineId, phone, body, undefined, isoTime(sendAt), fileIds)
   return serverRefusal(sent) ?? { kind: 'sent', sent }
 }
 

@@ -76,6 +76,9 @@ export function PendingAttachments() {
   )
 }
 
+/** By its name, as the computer goes by that: the sender may claim another kind. */
+const kindOf = (name: string, mime: string) => (/\.(\w+)$/.exec(name)?.[1] ?? mime.split('/')[1] ?? '').toUpperCase()
+
 function Attachment({ file }: { file: MediaItem }) {
   const { mime, size, data_b64, filename = '' } = file
   const picture = useMemo(() => pictureOf(file), [file])
@@ -106,7 +109,7 @@ function Attachment({ file }: { file: MediaItem }) {
         <button type="button" className="kivo-attachments__open" onClick={() => open.run()}>
           <FileIcon size={22} />
           <span className="kivo-attachments__name">{name}</span>{' '}
-          <small>{dots(mime.split('/')[1]?.toUpperCase(), fileSize(size))}</small>
+          <small>{dots(kindOf(name, mime), fileSize(size))}</small>
         </button>
         {saveButton(`Save ${name}`)}
       </div>

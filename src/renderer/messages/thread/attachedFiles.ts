@@ -15,18 +15,21 @@ export function addFiles(attached: File[], chosen: File[]): { files: File[]; war
   return { files: [...attached, ...fitting].slice(0, MAX_FILES), warnings: warnings.filter((text) => text !== false) }
 }
 
-/** One after another. Gives the media addresses, and the names of the files that failed. */
-export async function uploadFiles(lineId: string, files: File[], isCurrent: () => boolean) {
-  const urls: string[] = []
+/**
+ * Stores them on this computer, so that a text neither goes out without its files nor is lost while they are uploaded.
+ * Gives their ids, and the names of those that can't be read.
+ */
+export async function keepFiles(files: File[], isCurrent: () => boolean) {
+  const ids: string[] = []
   const failed: string[] = []
   for (const file of files) {
     try {
       const data = await readAsBase64(file)
       if (!isCurrent()) break
-      urls.push((await window.kivo.messages.uploadMedia(lineId, data, file.type, file.name)).media_url)
+      ids.push(await window.kivo.messages.keepFile(data, file.type, file.name))
     } catch {
       failed.push(file.name)
     }
   }
-  return { urls, failed }
+  return { ids, failed }
 }

@@ -9,7 +9,7 @@ import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import type { Toast } from '#ui/useToast.ts'
 
-import { uploadFiles } from './attachedFiles.ts'
+import { keepFiles } from './attachedFiles.ts'
 import { reloadThread, shownTexts } from './useThread.ts'
 
 export interface Written {
@@ -83,13 +83,14 @@ export async function sendWritten(
   }
 
   try {
-    const { urls, failed } = await uploadFiles(line_id, written.files, isCurrent)
+    const { ids, failed } = await keepFiles(written.files, isCurrent)
     if (!isCurrent()) return null
-    if (failed.length > 0) toast.warning(`Couldn’t attach ${failed.join(', ')}`)
-    if (urls.length === 0 && !written.body) return giveBack('None of the files could be attached')
+    if (ids.length === 0 && !written.body) return giveBack('None of the files could be attached')
 
-    const outcome = await sendOneText(line_id, contact_phone, written.body, urls.length > 0 ? urls : undefined, sendAt)
+    const outcome = await sendOneText(line_id, contact_phone, written.body, sendAt, ids)
     if (!isCurrent()) return null
+    if (outcome.kind === 'sent') failed.push(...outcome.sent.unattached)
+    if (failed.length > 0) toast.warning(`Couldn’t attach ${failed.join(', ')}`)
     await reloadThread(id)
     if (outcome.kind !== 'sent') return outcome.kind === 'server-refused' ? outcome.message : null
     // A text that failed stands in the thread, with "Send again".

@@ -57,7 +57,7 @@ function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: Wait
   const sendAt = Date.parse(offer.texts_wait_until ?? '') || null
   const text = useAction(
     async (lineId: string, phone: string) => {
-      const outcome = await sendOneText(lineId, phone, offer.preview.sms_text, undefined, sendAt)
+      const outcome = await sendOneText(lineId, phone, offer.preview.sms_text, sendAt)
       if (outcome.kind !== 'sent')
         return { ok: false, message: outcome.kind === 'refused' ? NOT_SENT : outcome.message }
       const { status, error_code: code, error_message: message } = outcome.sent

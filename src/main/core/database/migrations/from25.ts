@@ -247,4 +247,19 @@ export const FROM_25: Migration[] = [
         WHERE outcome IN ('crisis_escalated', 'crisis_988') AND crisis_handled_at IS NULL`,
     ],
   },
+  {
+    version: 48,
+    statements: [
+      table(
+        'practice',
+        `CREATE TABLE IF NOT EXISTS text_files (
+          id TEXT PRIMARY KEY,
+          message_id TEXT,
+          position INTEGER,
+          file_enc BLOB NOT NULL
+        )`,
+      ),
+      'CREATE INDEX IF NOT EXISTS idx_text_files_message ON text_files (message_id, position)',
+    ],
+  },
 ]
