@@ -83,7 +83,7 @@ export interface StoryInput {
   now: number
 }
 
-export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
+const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
 export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
 
 function callWords(call: CallHistoryRow, name: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
