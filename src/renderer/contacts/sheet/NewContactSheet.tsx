@@ -61,7 +61,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
 
   const editedId = contact?.person_id
   const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
-  const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others)
+  const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others, contact)
 
   const replaced = replacedPhone(form, opened)
   const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes

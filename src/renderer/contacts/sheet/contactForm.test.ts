@@ -33,4 +33,9 @@ test('a number or address of another contact can’t be saved, and the number’
   const form = { ...blank, first_name: 'Ana', email: 'A@example.com' }
   expect(checkForm(form, blank, others)).toMatchObject({ canSave: false, taken: { what: 'email' } })
   expect(checkForm({ ...form, phone: '5035550142' }, blank, others).taken?.owner.person_id).toBe('maya')
+
+  // A daughter on her mother's phone can still be renamed.
+  const daughter = testContact({ person_id: 'lena' })
+  const renamed = { ...formOf(daughter), first_name: 'Lena' }
+  expect(checkForm(renamed, formOf(daughter), others, daughter).canSave).toBe(true)
 })

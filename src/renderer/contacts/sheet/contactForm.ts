@@ -46,13 +46,21 @@ export function replacedPhone(form: ContactForm, opened: ContactForm): string | 
   return phone && opened.phone && !samePhone(phone, opened.phone) ? opened.phone : null
 }
 
-export function checkForm(form: ContactForm, opened: ContactForm, others: readonly PersonRecord[]) {
+/** Of an edited contact, what it has already is never taken, since families share phones and addresses. */
+export function checkForm(
+  form: ContactForm,
+  opened: ContactForm,
+  others: readonly PersonRecord[],
+  contact?: PersonRecord,
+) {
   const phone = phoneOf(form.phone, opened.phone)
   const email = normalizeEmail(form.email)
   const phoneInvalid = form.phone.trim() !== '' && !phone
   const emailInvalid = form.email.trim() !== '' && !email
-  const phoneOwner = phone ? others.find((other) => hasPhone(other, phone)) : undefined
-  const owner = phoneOwner ?? (email ? others.find(({ emails }) => emails.includes(email)) : undefined)
+  const newPhone = contact && phone && hasPhone(contact, phone) ? null : phone
+  const newEmail = email && contact?.emails.includes(email) ? null : email
+  const phoneOwner = newPhone ? others.find((other) => hasPhone(other, newPhone)) : undefined
+  const owner = phoneOwner ?? (newEmail ? others.find(({ emails }) => emails.includes(newEmail)) : undefined)
   return {
     phoneInvalid,
     emailInvalid,
