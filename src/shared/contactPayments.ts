@@ -14,6 +14,11 @@ export const CHANNEL_PREF_HINT: Record<ChannelPref, string | null> = {
   no_email: 'This client asked for no email.',
   secure_only: 'This client asked for secure messages only.',
 }
+/** For a phone or an address that several clients share: nobody's wish is lost. */
+export function joinedPref(prefs: readonly ChannelPref[]): ChannelPref {
+  const [wish, ...others] = new Set(prefs.filter((pref) => pref !== 'none'))
+  return others.length > 0 ? 'secure_only' : (wish ?? 'none')
+}
 export const stopsTexts = (pref: ChannelPref): boolean => pref === 'no_texts' || pref === 'secure_only'
 export const stopsEmail = (pref: ChannelPref): boolean => pref === 'no_email' || pref === 'secure_only'
 

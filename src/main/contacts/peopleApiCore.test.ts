@@ -55,6 +55,10 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
     [BEN]: 'no_texts',
     'ben@x.org': 'no_texts',
   })
+  const daughter = await people.create(newPayload({ first_name: 'Dee', emails: ['dee@x.org'] }))
+  const wish = { channel_pref: { ...NO_TEXTS.channel_pref, value: 'no_email' } }
+  await people.update(daughter.person_id, (dee) => ({ ...dee, phones: [BEN], ...wish }))
+  expect(await api.channelPrefs([BEN])).toEqual({ [BEN]: 'secure_only' })
   const cleo = await people.create({
     ...newPayload({ phones: ['+15125550111'] }),
     missed_visit_fees_off: { set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' },

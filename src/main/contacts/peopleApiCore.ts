@@ -1,5 +1,5 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
-import { channelPrefValueOf, type ChannelPref, type HandedOver } from '#shared/contactPayments.ts'
+import { channelPrefValueOf, joinedPref, type ChannelPref, type HandedOver } from '#shared/contactPayments.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 import { mergeList } from '#shared/mergeList.ts'
@@ -70,8 +70,8 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     if (!isOpen()) return {}
     const found: [string, ChannelPref][] = []
     for (const target of to) {
-      const person = await (target.includes('@') ? people.findByEmail(target) : people.findByPhone(target))
-      const pref = person ? channelPrefValueOf(person) : 'none'
+      const owners = await (target.includes('@') ? people.findAllByEmail(target) : people.findAllByPhone(target))
+      const pref = joinedPref(owners.map(channelPrefValueOf))
       if (pref !== 'none') found.push([target, pref])
     }
     return Object.fromEntries(found)

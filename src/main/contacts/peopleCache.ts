@@ -65,13 +65,10 @@ export function createPeopleCache() {
     }
   }
 
-  function everyone(phone: string | null | undefined): PersonRecord[] {
-    const ids = [...(found.get(matchKey(phone) ?? '') ?? [])]
-    return ids
+  const everyone = (key: string | null): PersonRecord[] =>
+    [...(found.get(key ?? '') ?? [])]
       .toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0))
       .flatMap((id) => people.get(id) ?? [])
-      .filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
-  }
 
   function first(key: string | null, fits: (person: PersonRecord) => boolean = () => true): PersonRecord | null {
     let best: PersonRecord | null = null
@@ -93,8 +90,10 @@ export function createPeopleCache() {
     all: () => [...people.values()],
     changes,
     byPhone,
-    /** Families share phones. */
-    allByPhone: everyone,
+    /** Families share phones and addresses. */
+    allByPhone: (phone: string) =>
+      everyone(matchKey(phone)).filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
+    allByEmail: (email: string) => everyone(normalizeEmail(email)),
     /** Whose the number was at that moment. */
     byPhoneAt(phone: string | null | undefined, at: number): PersonRecord | null {
       const owner = pastOwnerAt([...pastOwners.values()].flat(), phone, at)

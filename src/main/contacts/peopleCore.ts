@@ -76,6 +76,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
   const findByPhone = async (phone: string | null | undefined, at?: string | null) =>
     at ? (await cached()).byPhoneAt(phone, Date.parse(at)) : (await cached()).byPhone(phone)
   const findAllByPhone = async (phone: string) => (await cached()).allByPhone(phone)
+  const findAllByEmail = async (email: string) => (await cached()).allByEmail(email)
   const findByEmail = async (email: string | null | undefined) => (await cached()).byEmail(email)
 
   async function applyEvent(
@@ -141,6 +142,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     /** With a time: whose the number was then. */
     findByPhone,
     findAllByPhone,
+    findAllByEmail,
     pastOwners: async (): Promise<PastOwner[]> => (await cached()).pastOwners(),
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */

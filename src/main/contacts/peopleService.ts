@@ -81,6 +81,7 @@ export const people: PeopleStore = {
   find: (personId) => current().find(personId),
   findByPhone: (...given) => current().findByPhone(...given),
   findAllByPhone: (phone) => current().findAllByPhone(phone),
+  findAllByEmail: (email) => current().findAllByEmail(email),
   pastOwners: () => current().pastOwners(),
   findByEmail: (email) => current().findByEmail(email),
   isComplete: () => current().isComplete(),

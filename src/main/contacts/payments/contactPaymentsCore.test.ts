@@ -50,6 +50,24 @@ test('a preference and a fee exemption go to the service for every number and ad
   expect(JSON.stringify(await stored())).not.toMatch(/channel_pref|fees_off/)
 })
 
+test('what a client asked for at a phone that her family shares outlasts a change of another’s wish', async () => {
+  const { core, people, id, sent } = await office()
+  const lena = await people.create(newPayload({ first_name: 'Lena', emails: ['lena@example.com'] }))
+  await people.update(lena.person_id, (person) => ({ ...person, phones: PHONES.slice(0, 1) }))
+  await core.setChannelPref(lena.person_id, 'no_texts')
+  await core.setMissedVisitFees(lena.person_id, false)
+  await core.setMissedVisitFees(id, false)
+  sent()
+  await core.setChannelPref(id, 'none')
+  await core.setMissedVisitFees(id, true)
+  expect(sent().map(({ body }) => body)).toMatchObject([
+    { phone: PHONES[0], no_texts: true },
+    { phone: PHONES[1], no_texts: false },
+    { email: EMAIL, no_texts: false },
+    { phone: PHONES[1], email: EMAIL },
+  ])
+})
+
 test.each([
   { answer: refuses(503), code: 'UNAVAILABLE' },
   { answer: refuses(429), code: 'RATE_LIMITED' },

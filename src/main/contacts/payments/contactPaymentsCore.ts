@@ -40,7 +40,7 @@ const NO_LANGUAGE: LanguageAccess = {
 
 export interface ContactPaymentsDeps {
   request: ApiRequest
-  people: Pick<PeopleStore, 'get' | 'update'>
+  people: Pick<PeopleStore, 'get' | 'update' | 'findAllByPhone' | 'findAllByEmail'>
   /** The signed-in member. */
   sub: () => Promise<string | null>
   log: LogEvent
@@ -126,6 +126,13 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     return late.code ? { ...result, handover_failed: true } : result
   }
 
+  /** Families share phones and addresses, and what one of them asked for there must stay in force. */
+  async function sharersOf(person: PersonRecord): Promise<PersonRecord[]> {
+    const { phones, emails } = handoverTargets(person)
+    const found = [...phones.map(people.findAllByPhone), ...emails.map(people.findAllByEmail)]
+    return [...new Set((await Promise.all(found)).flat())].filter(({ person_id }) => person_id !== person.person_id)
+  }
+
   async function stamp() {
     const set_by_sub = await sub()
     return set_by_sub ? { set_by_sub, set_at: new Date(now()).toISOString() } : null
@@ -159,10 +166,11 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     if (!person) return failure('NOT_FOUND')
     if (!by) return failure('NOT_ALLOWED')
     const pref = value === 'none' ? null : { value, ...by }
+    const sharers = await sharersOf(person)
     const result = await enforce(
       'channel_pref',
       person,
-      [channelPrefSetting(value), channelPrefSetting(channelPrefValueOf(person))],
+      [channelPrefSetting(value, { sharers }), channelPrefSetting(channelPrefValueOf(person), { sharers })],
       (contact) => withPaymentField(contact, 'channel_pref', pref),
     )
     if ('ok' in result) log('contact_channel_pref_saved', {})
@@ -174,10 +182,11 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     if (!person) return failure('NOT_FOUND')
     if (!by) return failure('NOT_ALLOWED')
     if (countOf(handoverTargets(person)) === 0) return failure('INVALID')
+    const sharers = await sharersOf(person)
     const result = await enforce(
       'fee_exemption',
       person,
-      [feesSetting(on), feesSetting(!feesOffOf(person))],
+      [feesSetting(on, sharers), feesSetting(!feesOffOf(person), sharers)],
       (contact) => withPaymentField(contact, 'missed_visit_fees_off', on ? null : by),
     )
     if ('ok' in result) log('contact_fee_exemption_saved', { fees_on: on })

@@ -44,25 +44,46 @@ export interface ServiceSetting {
   bodies: object[]
 }
 
-/** The full form also turns the other flags off; `onlyOn` leaves alone whatever else the service holds for a target. */
-export function channelPrefSetting(value: ChannelPref, { onlyOn = false } = {}) {
-  const all = { no_texts: value === 'no_texts', no_email: value === 'no_email', secure_only: value === 'secure_only' }
-  const flags = onlyOn ? { [value]: true } : all
+/**
+ * The full form also turns the other flags off, except those that a sharer of the number or address asked for; `onlyOn`
+ * leaves alone whatever else the service holds for a target.
+ */
+export function channelPrefSetting(
+  value: ChannelPref,
+  { onlyOn = false, sharers = [] }: { onlyOn?: boolean; sharers?: readonly ContactPayload[] } = {},
+) {
+  function flagsFor(target: string) {
+    if (onlyOn) return { [value]: true }
+    const theirs = sharers.filter((sharer) => Object.values(handoverTargets(sharer)).flat().includes(target))
+    const wishes = [value, ...theirs.map(channelPrefValueOf)]
+    return {
+      no_texts: wishes.includes('no_texts'),
+      no_email: wishes.includes('no_email'),
+      secure_only: wishes.includes('secure_only'),
+    }
+  }
   return ({ phones, emails }: Targets): ServiceSetting => ({
     method: 'PUT',
     path: '/contacts/channel-prefs',
-    bodies: [...phones.map((phone) => ({ phone, ...flags })), ...emails.map((email) => ({ email, ...flags }))],
+    bodies: [
+      ...phones.map((phone) => ({ phone, ...flagsFor(phone) })),
+      ...emails.map((email) => ({ email, ...flagsFor(email) })),
+    ],
   })
 }
 
-/** Pairs the n-th number with the n-th address. */
-export function feesSetting(on: boolean) {
-  return ({ phones, emails }: Targets): ServiceSetting => ({
-    method: on ? 'DELETE' : 'PUT',
-    path: '/payments/fee-exemptions',
-    bodies: Array.from({ length: Math.max(phones.length, emails.length) }, (_, index) => ({
-      ...(phones[index] && { phone: phones[index] }),
-      ...(emails[index] && { email: emails[index] }),
-    })),
-  })
+/** Pairs the n-th number with the n-th address. Those of an exempt sharer are exempt already, and stay so. */
+export function feesSetting(on: boolean, sharers: readonly ContactPayload[] = []) {
+  const exempt = sharers.filter(feesOffOf).map(handoverTargets)
+  return (targets: Targets): ServiceSetting => {
+    const { phones, emails } = exempt.reduce(minusTargets, targets)
+    return {
+      method: on ? 'DELETE' : 'PUT',
+      path: '/payments/fee-exemptions',
+      bodies: Array.from({ length: Math.max(phones.length, emails.length) }, (_, index) => ({
+        ...(phones[index] && { phone: phones[index] }),
+        ...(emails[index] && { email: emails[index] }),
+      })),
+    }
+  }
 }

@@ -1,12 +1,12 @@
 // The settings of two contacts that become one.
-import { channelPrefValueOf, languageAccessOf } from '#shared/contactPayments.ts'
+import { channelPrefValueOf, joinedPref, languageAccessOf } from '#shared/contactPayments.ts'
 import { recordOf } from '#shared/read.ts'
 
 /** Neither wish is lost: "no texts" and "no email" together leave secure messages. */
 export function stricterPref(kept: unknown, dropped: unknown): unknown {
   const [own, other] = [channelPrefValueOf({ channel_pref: kept }), channelPrefValueOf({ channel_pref: dropped })]
-  if (kept === undefined) return dropped
-  return own === other || [own, other].includes('none') ? kept : { ...recordOf(kept), value: 'secure_only' }
+  if (own === 'none') return other === 'none' ? (kept ?? dropped) : dropped
+  return { ...recordOf(kept), value: joinedPref([own, other]) }
 }
 
 export function joinedLanguage(kept: unknown, dropped: unknown): unknown {
