@@ -9,6 +9,8 @@ export interface FormerPhone {
   phone: string
   /** ISO-8601 */
   until: string
+  /** Another client had it too and kept it, as in a family. What happened there is of both. */
+  shared?: true
 }
 
 /** What this version knows of a contact. `main/contacts/contactFields.ts` has the rules of each field. */

@@ -8,35 +8,66 @@ export interface PastOwner {
   until: number
   personId: string
   name: string
+  /** Somebody else had it too, and kept it. So it didn't change hands. */
+  shared: boolean
 }
 
 export const pastOwnersOf = (contact: PersonRecord): PastOwner[] =>
-  (contact.former_phones ?? []).map(({ phone, until }) => ({
-    phone,
-    until: Date.parse(until),
-    personId: contact.person_id,
-    name: displayName(contact),
-  }))
+  (contact.former_phones ?? [])
+    .filter(({ phone, shared }) => !shared || !contact.phones.some((own) => samePhone(own, phone)))
+    .map(({ phone, until, shared = false }) => ({
+      phone,
+      until: Date.parse(until),
+      personId: contact.person_id,
+      name: displayName(contact),
+      shared,
+    }))
 
-/** Who had the number at that moment, if they have given it up since. */
+/** Who had the number at that moment, if it has changed hands since. */
 export const pastOwnerAt = (
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
 ): PastOwner | undefined =>
   owners
-    .filter((owner) => owner.until > at && samePhone(owner.phone, phone))
+    .filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone))
     .toSorted((one, other) => one.until - other.until)[0]
+
+const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
+  owners.filter((owner) => owner.shared && owner.until > at && samePhone(owner.phone, phone))
+
+/** Names everyone who had the number at that moment. `current` names those who have it now. */
+export function ownersNameAt(
+  owners: readonly PastOwner[],
+  phone: string | null | undefined,
+  at: number,
+  current: string | null | undefined,
+): string | null {
+  const names = [
+    pastOwnerAt(owners, phone, at)?.name ?? current,
+    ...sharersAt(owners, phone, at).map(({ name }) => name),
+  ]
+  return [...new Set(names.filter(Boolean))].join(' or ') || null
+}
 
 /** Who had the number last before whoever has it now. */
 export const lastOwnerOf = (owners: readonly PastOwner[], phone: string): PastOwner | undefined =>
-  owners.filter((owner) => samePhone(owner.phone, phone)).toSorted((one, other) => other.until - one.until)[0]
+  owners
+    .filter((owner) => !owner.shared && samePhone(owner.phone, phone))
+    .toSorted((one, other) => other.until - one.until)[0]
+
+/** The contact's numbers, and those that it gave up. */
+export const phonesEverOf = ({ phones, former_phones = [] }: PersonRecord): string[] => [
+  ...phones,
+  ...former_phones.map(({ phone }) => phone),
+]
 
 /** Tells whether what happened at a number at some moment concerned this contact. */
 export type WasTheirs = (phone: string | null | undefined, at: number) => boolean
 
 export function wasTheirsOf(contact: PersonRecord, owners: readonly PastOwner[]): WasTheirs {
   return (phone, at) => {
+    if (sharersAt(owners, phone, at).some(({ personId }) => personId === contact.person_id)) return true
     const owner = pastOwnerAt(owners, phone, at)
     return owner ? owner.personId === contact.person_id : contact.phones.some((own) => samePhone(own, phone))
   }

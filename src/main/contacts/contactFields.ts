@@ -50,8 +50,9 @@ const normalized =
 function formerPhonesIn(value: unknown): FormerPhone[] | undefined {
   if (value === undefined) return undefined
   return listOf(value).flatMap((entry) => {
-    const { phone, until } = recordOf(entry)
-    return textOrNull(phone) && timeOrNull(until) !== null ? { phone: textOf(phone), until: textOf(until) } : []
+    const { phone, until, shared } = recordOf(entry)
+    if (!textOrNull(phone) || timeOrNull(until) === null) return []
+    return { phone: textOf(phone), until: textOf(until), ...(shared === true && { shared }) }
   })
 }
 

@@ -1,5 +1,5 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
-import { pastOwnerAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt } from '#shared/phoneOwners.ts'
 
 import type { ContactCards } from './cardsCore.ts'
 import type { PeopleStore } from './peopleCore.ts'
@@ -60,9 +60,8 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
 
   /** With a time: who had the number then. */
   async function nameFor(practiceId: string, phone: string, at?: string | null): Promise<string | null> {
-    const earlier = at && practiceScope() && pastOwnerAt(await people.pastOwners(), phone, Date.parse(at))
-    if (earlier) return earlier.name
-    return phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
+    const current = phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
+    return at && practiceScope() ? ownersNameAt(await people.pastOwners(), phone, Date.parse(at), current) : current
   }
 
   return { getByPhone, listAll, names, nameFor }

@@ -59,15 +59,23 @@ function tidied<Name extends FieldName>(name: Name, value: unknown, contact: Con
   return tidy && value !== undefined ? [[name, tidy(value, contact[name])]] : []
 }
 
-/** Applies an edit. All other fields are kept. */
-export function applyPatch(contact: ContactPayload, patch: ContactInput, now: string): ContactPayload {
+/** Applies an edit. All other fields are kept. `shared` are the numbers that another contact has too. */
+export function applyPatch(
+  contact: ContactPayload,
+  patch: ContactInput,
+  now: string,
+  shared: readonly string[] = [],
+): ContactPayload {
   const given = recordOf(patch)
   const edited = withFields(
     contact,
     FIELD_NAMES.flatMap((name) => tidied(name, given[name], contact)),
   )
   const givenUp = contact.phones.filter((phone) => !edited.phones.some((one) => samePhone(one, phone)))
-  const former_phones = [...(contact.former_phones ?? []), ...givenUp.map((phone) => ({ phone, until: now }))]
+  const former_phones = [
+    ...(contact.former_phones ?? []),
+    ...givenUp.map((phone) => ({ phone, until: now, ...(shared.includes(phone) && { shared: true as const }) })),
+  ]
   const patched = givenUp.length > 0 ? { ...edited, former_phones } : edited
   const status = oneOf(CONTACT_STATUSES, patch.status)
   return status && status !== contact.status ? withStatus(patched, status, 'person', now) : patched

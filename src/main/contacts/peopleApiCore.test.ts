@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { ownersNameAt, wasTheirsOf } from '#shared/phoneOwners.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'
@@ -86,6 +87,21 @@ test('a number that passes on is still its first client’s for what happened be
   expect(await people.findByPhone(ANA, at(-1))).toMatchObject({ first_name: 'Ana' })
   expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
   expect(await api.pastOwners()).toMatchObject([{ phone: ANA, name: 'Ana' }])
+})
+
+test('a phone that a family shares keeps its history with those who keep it and with the one who leaves it', async () => {
+  const { people, api } = await office()
+  const ana = await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
+  const ben = await people.create(newPayload({ first_name: 'Ben', phones: [BEN] }))
+  await people.update(ben.person_id, (person) => ({ ...person, phones: [ANA] }))
+  const left = await api.update(ben.person_id, { phones: [BEN] })
+
+  const owners = await api.pastOwners()
+  const before = NOW - 3_600_000
+  for (const contact of [ana, left?.contact]) expect(contact && wasTheirsOf(contact, owners)(ANA, before)).toBe(true)
+  expect(left && wasTheirsOf(left.contact, owners)(ANA, NOW + 1)).toBe(false)
+  expect(ownersNameAt(owners, ANA, before, 'Ana')).toBe('Ana or Ben')
+  expect(ownersNameAt(owners, ANA, NOW + 1, 'Ana')).toBe('Ana')
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {

@@ -82,12 +82,18 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     return failed ? { handover_failed: true } : {}
   }
 
+  async function sharedPhones(phones: string[]): Promise<string[]> {
+    const owners = await Promise.all(phones.map(people.findAllByPhone))
+    return phones.filter((_phone, index) => (owners[index]?.length ?? 0) > 1)
+  }
+
   async function update(personId: string, patch: ContactInput): Promise<(SavedPerson & HandedOver) | null> {
     const before = patch.phones || patch.emails ? await people.get(personId) : null
+    const shared = await sharedPhones(before?.phones ?? [])
     let first: PersonRecord | null = null
     const saved = await people.update(personId, (person) => {
       first ??= person
-      return applyPatch(person, withColleaguesChanges(patch, first, person), now())
+      return applyPatch(person, withColleaguesChanges(patch, first, person), now(), shared)
     })
     return saved && before ? { ...saved, ...(await handOver(before, saved.contact)) } : saved
   }

@@ -19,7 +19,7 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { currentLines } from '#shared/lines.ts'
-import { pastOwnerAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -74,7 +74,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   const names = useContactNames(phones)
   const owners = usePastOwners()
   const nameOf = useCallback(
-    ({ phone, call }: CallItem) => pastOwnerAt(owners, phone, call.created_at)?.name ?? names[phone],
+    ({ phone, call }: CallItem) => ownersNameAt(owners, phone, call.created_at, names[phone]) ?? undefined,
     [owners, names],
   )
   const blocked = useBlockedTab({ log, list, items, names, lineName, admin, now, reloadCalls })

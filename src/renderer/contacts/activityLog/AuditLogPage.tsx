@@ -10,7 +10,7 @@ import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { pastOwnerAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt } from '#shared/phoneOwners.ts'
 import {
   AlertTriangleIcon,
   ClockIcon,
@@ -112,8 +112,7 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
                     <EntryRow
                       entry={entry}
                       party={
-                        pastOwnerAt(owners, entry.phone, entry.time)?.name ??
-                        names[entry.phone] ??
+                        ownersNameAt(owners, entry.phone, entry.time, names[entry.phone]) ??
                         (formatPhone(entry.phone) || 'Unknown')
                       }
                       lineName={lines.find(({ id }) => id === entry.lineId)?.display_name}

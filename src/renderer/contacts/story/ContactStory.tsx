@@ -12,14 +12,14 @@ import { TextingConsent } from '#renderer/contacts/about/TextingConsent.tsx'
 import type { ContactPaymentsView } from '#renderer/contacts/about/useContactPaymentsView.ts'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
-import { possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
+import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
-import { wasTheirsOf } from '#shared/phoneOwners.ts'
+import { phonesEverOf, wasTheirsOf } from '#shared/phoneOwners.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { buildStory, nextVisitOf } from './buildStory.ts'
@@ -66,7 +66,13 @@ export function ContactStory(props: ContactStoryProps) {
   const placement = crisis && crisisPlacement(crisis, now)
   const inHeader = placement === 'story' ? null : crisis
   const crisisInBlock = inHeader?.id
-  const sharers = useMemo(() => possibleDuplicates(contact, contacts), [contact, contacts])
+  const sharers = useMemo(() => {
+    const phones = phonesEverOf(contact)
+    return contacts
+      .filter((other) => other.person_id !== contact.person_id)
+      .filter((other) => phonesEverOf(other).some((phone) => hasPhone({ phones }, phone)))
+      .map((other) => ({ first_name: other.first_name, wasTheirs: wasTheirsOf(other, owners) }))
+  }, [contact, contacts, owners])
   const rows = useMemo(
     () =>
       buildStory({

@@ -41,8 +41,13 @@ const audio = (call_id: string, created_at: number) => ({
   listened_at: null,
 })
 
-test('where two contacts share a phone, the story says that either may have called or texted', () => {
-  const lena = testContact({ person_id: 'lena', first_name: 'Lena' })
+test('where two contacts shared a phone, the story says that either may have called or texted', () => {
+  const lena = testContact({
+    first_name: 'Lena',
+    phones: [],
+    former_phones: [{ phone: TEST_PHONE, until: new Date(3).toISOString(), shared: true }],
+  })
+  const sharer = { first_name: 'Lena', wasTheirs: wasTheirsOf(lena, pastOwnersOf(lena)) }
   const texts = [
     {
       id: 't',
@@ -54,7 +59,7 @@ test('where two contacts share a phone, the story says that either may have call
       automatic: null,
     } as const,
   ]
-  const rows = story({ sharers: [lena], calls: [testCall({ created_at: 1, outcome: 'answered' })], texts })
+  const rows = story({ sharers: [sharer], calls: [testCall({ created_at: 1, outcome: 'answered' })], texts })
   expect(rows.slice(0, 2).map(({ title }) => title)).toEqual(['Maya or Lena texted', 'Maya or Lena called'])
 })
 

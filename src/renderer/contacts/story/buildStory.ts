@@ -1,7 +1,6 @@
 import { kindOf, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
-import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
 import { appointmentPath, conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
@@ -64,8 +63,8 @@ export interface StoryRow {
 
 export interface StoryInput {
   contact: PersonRecord
-  /** Other contacts with one of the contact's numbers, such as a mother and her daughter: either may have called. */
-  sharers?: readonly PersonRecord[]
+  /** Others who had one of the contact's numbers, such as a mother and her daughter: either may have called. */
+  sharers?: readonly { first_name: string; wasTheirs: WasTheirs }[]
   wasTheirs: WasTheirs
   /** Everyone's; the story picks the contact's. */
   calls: readonly CallHistoryRow[]
@@ -166,8 +165,8 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
   const { contact, wasTheirs, sharers = [], texts, visits, lineName, crisisInBlock } = input
-  const whoUses = (number: string) => {
-    const people = [contact, ...sharers.filter((one) => hasPhone(one, number))]
+  const whoUsed = (number: string, at: number) => {
+    const people = [contact, ...sharers.filter((one) => one.wasTheirs(number, at))]
     return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
   }
   const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
@@ -189,14 +188,14 @@ export function buildStory(input: StoryInput): StoryRow[] {
     // A call that never left the computer is nothing that happened with the client.
     .filter((call) => !replaced.has(call.id) && (call.direction === 'inbound' || reachesCaller(call)))
     .map((call): StoryRow => {
-      const words = callWords(call, whoUses(remoteNumber(call)), lineName(call.line_id))
+      const words = callWords(call, whoUsed(remoteNumber(call), call.created_at), lineName(call.line_id))
       const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
       return { key: `c:${call.id}`, at: call.created_at, ...words, attention, link: callPath(call.id) }
     })
   const voicemailRows = messages.map(({ id, call_id, line_id, from_number, created_at }): StoryRow => ({
     key: `v:${id}`,
     at: created_at,
-    title: `${whoUses(from_number) || 'They'} left a voicemail`,
+    title: `${whoUsed(from_number, created_at) || 'They'} left a voicemail`,
     sub: lineName(line_id),
     icon: 'voicemail',
     attention: created_at > reachedAt,
@@ -206,7 +205,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
   return [
     ...callRows,
     ...voicemailRows,
-    ...texts.map((text) => textRow(text, whoUses(text.phone))),
+    ...texts.map((text) => textRow(text, whoUsed(text.phone, text.created_at))),
     ...visits.flatMap((visit) => visitRows(visit, input)),
     ...(input.faxes ?? []),
     ...addedRows(input),

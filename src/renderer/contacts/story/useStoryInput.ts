@@ -10,7 +10,7 @@ import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
-import type { WasTheirs } from '#shared/phoneOwners.ts'
+import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
 
 import type { StoryText, StoryVisit } from './buildStory.ts'
 
@@ -82,10 +82,7 @@ export function useStoryInput(
   lines: readonly KnownLine[],
   members: readonly ClinicianOption[],
 ) {
-  const phones = useMemo(
-    () => [...contact.phones, ...(contact.former_phones ?? []).map(({ phone }) => phone)],
-    [contact.phones, contact.former_phones],
-  )
+  const phones = useMemo(() => phonesEverOf(contact), [contact])
   const convs = useMemo(
     () => activity.convs.filter(({ contact_phone }) => hasPhone({ phones }, contact_phone)),
     [activity.convs, phones],
