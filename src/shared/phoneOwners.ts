@@ -8,6 +8,8 @@ export interface PastOwner {
   until: number
   personId: string
   name: string
+  /** Their main number now. */
+  phoneNow: string
   /** Somebody else had it too, and kept it. So it didn't change hands. */
   shared: boolean
 }
@@ -20,6 +22,7 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] =>
       until: Date.parse(until),
       personId: contact.person_id,
       name: displayName(contact),
+      phoneNow: contact.phones[0] ?? '',
       shared,
     }))
 
@@ -32,6 +35,10 @@ export const pastOwnerAt = (
   owners
     .filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone))
     .toSorted((one, other) => one.until - other.until)[0]
+
+/** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
+export const reachAt = (owners: readonly PastOwner[], phone: string, at: number): string =>
+  pastOwnerAt(owners, phone, at)?.phoneNow ?? phone
 
 const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
   owners.filter((owner) => owner.shared && owner.until > at && samePhone(owner.phone, phone))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
-import { ownersNameAt, wasTheirsOf } from '#shared/phoneOwners.ts'
+import { ownersNameAt, reachAt, wasTheirsOf } from '#shared/phoneOwners.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'
@@ -86,7 +86,9 @@ test('a number that passes on is still its first client’s for what happened be
   const at = (hours: number) => new Date(NOW + hours * 3_600_000).toISOString()
   expect(await people.findByPhone(ANA, at(-1))).toMatchObject({ first_name: 'Ana' })
   expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
-  expect(await api.pastOwners()).toMatchObject([{ phone: ANA, name: 'Ana' }])
+  const owners = await api.pastOwners()
+  expect(owners).toMatchObject([{ phone: ANA, name: 'Ana' }])
+  expect([-1, 1].map((hours) => reachAt(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
 })
 
 test('a phone that a family shares keeps its history with those who keep it and with the one who leaves it', async () => {

@@ -7,9 +7,11 @@ import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/ca
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useContactCard } from '#renderer/data/useContactCard.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { reachAt } from '#shared/phoneOwners.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { dots } from '#shared/words.ts'
 import { cx } from '#ui/cx.ts'
@@ -73,7 +75,8 @@ export function CallDetail({
   const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
   const [rating, setRating] = useState(false)
 
-  const calling = useCallBack(call.line_id, phone)
+  const reach = reachAt(usePastOwners(), phone, call.created_at)
+  const calling = useCallBack(call.line_id, reach)
   const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
     failure: 'Couldn’t copy',
     onDone: () => toast.success('Number copied'),
@@ -106,7 +109,7 @@ export function CallDetail({
     />
   )
   const contactLink = reachable && (
-    <LinkButton className="kivo-call-detail__link" onClick={() => onOpenContact(phone)}>
+    <LinkButton className="kivo-call-detail__link" onClick={() => onOpenContact(reach || phone)}>
       <PersonIcon size={14} /> {stranger ? 'Add to contacts' : 'Open contact'}
     </LinkButton>
   )
@@ -140,7 +143,7 @@ export function CallDetail({
         <button
           type="button"
           className={cx('kivo-btn-filled', isOpenCrisis(item) && 'kivo-call-detail__urgent')}
-          disabled={!reachable || calling.busy}
+          disabled={!hasNumber(reach) || calling.busy}
           onClick={() => calling.run()}
         >
           <PhoneIcon size={16} /> {callButtonLabel(item)}
@@ -148,8 +151,8 @@ export function CallDetail({
         <button
           type="button"
           className="kivo-btn-tinted"
-          disabled={!reachable}
-          onClick={() => navigateTo(`/conversations/${phone}`)}
+          disabled={!hasNumber(reach)}
+          onClick={() => navigateTo(`/conversations/${reach}`)}
         >
           <MessageIcon size={16} /> Text
         </button>

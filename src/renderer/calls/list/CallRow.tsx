@@ -3,7 +3,6 @@ import { memo } from 'react'
 import { hasNumber, type CallItem, type CallKind } from '#renderer/calls/model/callItems.ts'
 import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
 import { callSubtitle } from '#renderer/calls/model/callWords.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import {
   HandHeartIcon,
@@ -30,7 +29,7 @@ const ROW_ICON: Partial<Record<CallKind, KivoIcon>> = {
   screened: PhoneScreeningIcon,
 }
 
-export type RowIntent = 'open' | 'play' | 'call' | 'done'
+export type RowIntent = 'open' | 'play' | 'call' | 'text' | 'done'
 export type OnRow = (intent: RowIntent, item: CallItem) => Promise<void>
 
 interface CallRowProps {
@@ -60,7 +59,7 @@ export const CallRow = memo(function CallRow({ item, name, lineText, selected, o
     </SpineAction>
   )
   const textButton = hasNumber(phone) && kind !== 'crisis' && (
-    <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={() => navigateTo(`/conversations/${phone}`)}>
+    <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={on('text')}>
       Text
     </SpineAction>
   )

@@ -18,8 +18,9 @@ import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { currentLines } from '#shared/lines.ts'
-import { ownersNameAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -93,10 +94,12 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
 
   const onRow = useStableCallback(async (intent: RowIntent, item: CallItem) => {
     if (intent === 'done') return void (await markDone(item))
-    const { id, line_id } = item.call
+    const { id, line_id, created_at } = item.call
+    const reach = reachAt(owners, item.phone, created_at)
+    if (intent === 'text') return navigateTo(`/conversations/${reach}`)
     setAutoPlay(intent === 'play' ? { callId: id, token: Date.now() } : null)
     show({ call: id })
-    if (intent === 'call') await place(callBack(line_id, item.phone))
+    if (intent === 'call') await place(callBack(line_id, reach))
   })
 
   function showTab(next: CallsTab) {

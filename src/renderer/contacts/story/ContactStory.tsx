@@ -122,6 +122,7 @@ export function ContactStory(props: ContactStoryProps) {
       {inHeader && (
         <CrisisBlock
           call={inHeader}
+          phone={hasPhone(contact, inHeader.from_number) ? inHeader.from_number : (contact.phones[0] ?? '')}
           firstName={firstName}
           lineName={lineName(inHeader.line_id)}
           now={now}

@@ -17,15 +17,17 @@ import { storyWhen } from './storyWords.ts'
 
 export interface CrisisBlockProps {
   call: CallHistoryRow
+  /** Where the client is reached now. */
+  phone: string
   firstName: string
   lineName: string
   now: number
   onChanged: () => unknown
 }
 
-export function CrisisBlock({ call, firstName, lineName, now, onChanged }: CrisisBlockProps) {
+export function CrisisBlock({ call, phone, firstName, lineName, now, onChanged }: CrisisBlockProps) {
   const { id: callId, line_id: lineId, created_at: at, crisis_handled_at: handledAt, duration_s: seconds } = call
-  const callThem = useCallBack(lineId, call.from_number)
+  const callThem = useCallBack(lineId, phone)
   const { undo } = useCrisisHandled()
   const undoUntil = useUndoUntil(handledAt ?? 0, now)
   const recorded = useIsRecorded(handledAt || call.recording_deleted ? null : call)
@@ -65,7 +67,7 @@ export function CrisisBlock({ call, firstName, lineName, now, onChanged }: Crisi
         <button
           type="button"
           className="kivo-btn-filled kivo-crisis-block__call"
-          disabled={callThem.busy}
+          disabled={!phone || callThem.busy}
           onClick={callThem.run}
         >
           <PhoneIcon size={16} />

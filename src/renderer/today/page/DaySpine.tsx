@@ -7,7 +7,7 @@ import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { AiRow, ClosedRow, EmergencyRow, VisitSpineRow } from './dayRows.tsx'
 import { FaxRow } from './FaxRow.tsx'
-import { detailFor, NeedRow, titleOf } from './NeedRow.tsx'
+import { detailFor, NeedRow, reachable, titleOf } from './NeedRow.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
 import { asOfLabel, nowLabel } from './todayRules.ts'
 import type { Today } from './useToday.ts'
@@ -28,7 +28,13 @@ export function DaySpine({ today }: { today: Today }) {
     ...today.need.spine.map((row) => ({
       at: row.at,
       node: (
-        <NeedRow key={row.key} row={row} title={titleOf(row, context)} detail={detailFor(row, context)} {...shared} />
+        <NeedRow
+          key={row.key}
+          row={reachable(row, context)}
+          title={titleOf(row, context)}
+          detail={detailFor(row, context)}
+          {...shared}
+        />
       ),
     })),
     ...today.faxes.rows.map((fax) => ({

@@ -37,12 +37,16 @@ const LOOK = {
   secure: { status: 'none', icon: MessageLockIcon },
 } as const
 
-export function titleOf({ kind, phone, journey, callback }: NeedYouRow, { names }: RowContext): string {
+export function titleOf({ kind, phone, at, journey, callback }: NeedYouRow, { names }: RowContext): string {
   if (kind === 'secure') return secureChatTitle(phone)
-  if (kind === 'journey') return journey?.name || (phone && names.person(phone)) || journey?.email || 'A new client'
-  if (kind === 'message' || kind === 'optout') return names.saved(phone) ?? senderLabel(phone)
-  return phone ? names.person(phone) : (callback?.email ?? 'A caller')
+  if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
+  if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
+  return phone ? names.person(phone, at) : (callback?.email ?? 'A caller')
 }
+
+/** A missed caller is called back where they are now. Texts stay where they arrived. */
+export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
+  row.kind === 'missed' || row.kind === 'callback' ? { ...row, phone: names.reach(row.phone, row.at) } : row
 
 export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
   const detail = kivoWords(rowDetail(row))

@@ -27,9 +27,10 @@ const buttonClass = (filled: boolean) => (filled ? 'kivo-btn-filled' : 'kivo-btn
 
 function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
   const { phone, crisis } = row
-  const calling = useCallBack(row.lineId, row.phone)
+  const reach = names.reach(phone, row.at)
+  const calling = useCallBack(row.lineId, reach)
   const { time, ampm } = spineWhen(row.at, now)
-  const savedName = names.saved(phone)
+  const savedName = names.saved(phone, row.at)
   const words = crisisWords(row)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
@@ -39,8 +40,8 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         <StatusDot tone="urgent" label="Possible crisis" />
         <span>
           {phone ? (
-            <button type="button" onClick={() => onOpenContact(phone)}>
-              {names.person(phone)}
+            <button type="button" onClick={() => onOpenContact(reach || phone)}>
+              {names.person(phone, row.at)}
             </button>
           ) : (
             'A caller'
@@ -58,7 +59,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {recorded && ' Listen, then call back.'}
       </p>
       <div className="kivo-now-block__actions">
-        {phone && (
+        {reach && (
           <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
             <PhoneIcon size={16} />
             {savedName ? `Call ${firstWord(savedName)} back` : 'Call back'}

@@ -56,7 +56,7 @@ export const AiRow = ({ row, context: { names, now, onNavigate } }: { row: AiTod
     id={row.key}
     kind="ai"
     {...spineWhen(row.at, now)}
-    title={`Kivo answered ${row.phone ? names.person(row.phone) : 'a caller'}`}
+    title={`Kivo answered ${row.phone ? names.person(row.phone, row.at) : 'a caller'}`}
     subtitle={dots(row.detail, names.lineAmongSeveral(row.lineId))}
     {...opening(() => onNavigate(callPath(row.callId)))}
   />
@@ -69,7 +69,7 @@ export function VisitSpineRow({
   row: VisitRow
   context: RowContext
 }) {
-  const { id, start, clientName, clientPhone } = row.item
+  const { id, start, createdAt, clientName, clientPhone } = row.item
   return (
     <SpineRow
       id={row.key}
@@ -77,7 +77,7 @@ export function VisitSpineRow({
       {...spineWhen(start, now)}
       status={row.status}
       icon={row.status === 'attention' ? CalendarXIcon : row.video ? VideoIcon : CalendarIcon}
-      title={clientName || (clientPhone && names.person(clientPhone)) || 'Client'}
+      title={clientName || (clientPhone && names.person(clientPhone, Date.parse(createdAt ?? '') || start)) || 'Client'}
       subtitle={dots(row.detail, otherClock(start, zone))}
       {...opening(() => onNavigate(appointmentPath(id, start)))}
     />

@@ -1,19 +1,24 @@
 import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
   const saved = useContactNames(phones)
+  const owners = usePastOwners()
   const multiPractice = useMultiPractice()
   const plainLine = (lineId: string | null) => lineName(knownLines.find(({ id }) => id === lineId))
   const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
   return {
-    saved: (phone: string) => saved[phone],
-    person: (phone: string) => saved[phone] ?? formatPhone(phone),
+    /** Whoever had the number at that moment. */
+    saved: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]),
+    person: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]) ?? formatPhone(phone),
+    reach: (phone: string, at: number) => reachAt(owners, phone, at),
     /** Empty for a line that isn't known. */
     line,
     plainLine,
