@@ -27,7 +27,9 @@ export function createFormWords({ request, now, warn }: Pick<InboxDeps, 'request
     async function read() {
       const answer = await request(`/forms/${encodeURIComponent(formId)}/config`)
       const body = recordOf(dataOf(answer))
-      if (answer.outcome === 'done') return wordsFromSpec(recordOf(body.data).form_spec ?? body.form_spec)
+      const spec = recordOf(recordOf(body.data).form_spec ?? body.form_spec)
+      // Words that an unreadable answer seems to lack would be missing from the submission for good.
+      if (answer.outcome === 'done' && Array.isArray(spec.elements)) return wordsFromSpec(spec)
       warn('forms_inbox_options_failed', { status: answer.status })
       entry.until = now() + FAILURE_KEPT_MS
       return null

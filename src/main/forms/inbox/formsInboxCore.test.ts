@@ -202,6 +202,8 @@ test('submissions without words keep those that their form had, on arrival or at
   arrive('early', { pick: 'a' }, { meta: { form_id: 'f' } })
   await inbox.sync()
   expect(await answer('early')).toEqual([['Pick', 'a']])
+  formGives(gives({}))
+  expect(await answer('early')).toEqual([['Pick', 'a']])
   formSays('Apple')
   arrive('late', { pick: 'a' }, { meta: { form_id: 'f' } })
   await inbox.sync()
