@@ -79,8 +79,8 @@ test('a version that a colleague published meanwhile is replaced only after aski
   expect(sent.mock.lastCall?.[1]).not.toHaveProperty('config_version')
 })
 
-test('a colleague’s version can be opened instead, and Undo brings back what it replaced', async () => {
-  const { publish: sent, config, getConfig, list, clearDraft } = await openBuilder()
+test('a colleague’s version can be opened instead, and Undo brings back what it replaced, also after a lock', async () => {
+  const { publish: sent, config, getConfig, list, clearDraft, unmount } = await openBuilder()
   sent.mockRejectedValueOnce(new Error('NEWER_VERSION'))
   await userEvent.type(title(), '!')
   list.mockResolvedValue({ forms: [{ ...ROW, public_title: 'Theirs' }], practice_slug: null })
@@ -89,6 +89,9 @@ test('a colleague’s version can be opened instead, and Undo brings back what i
   await userEvent.click(await screen.findByRole('button', { name: 'Open that version' }))
   await expect.poll(() => title()).toHaveProperty('value', 'Theirs')
   await expect.poll(() => clearDraft).toHaveBeenCalled()
+  // The screen locks.
+  unmount()
+  await show()
   await userEvent.click(screen.getByRole('button', { name: 'Undo' }))
   expect(title()).toHaveProperty('value', 'Intake!')
   await publish()

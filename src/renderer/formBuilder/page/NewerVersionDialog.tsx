@@ -21,8 +21,8 @@ export const NewerVersionDialog = ({ onChoose }: { onChoose: (choice: NewerVersi
   >
     <p>
       This form was published again after you started these changes, from another computer or by a colleague. Publishing
-      replaces that version with yours. If you open that version instead, Undo brings your changes back while the form
-      stays open.
+      replaces that version with yours. If you open that version instead, Undo brings your changes back until you sign
+      out or quit.
     </p>
   </Dialog>
 )

@@ -18,6 +18,10 @@ interface Draft {
 
 export type SaveState = 'idle' | 'saving' | 'failed'
 
+/** By form: one's own changes that gave way to a colleague's version. The screen may lock before Undo is pressed. */
+const replaced = createStore<Readonly<Record<string, BuilderDocument>>>({})
+const forgetReplaced = (formId: string) => replaced.set(({ [formId]: _gone, ...others }) => others)
+
 /** The document being edited, its history, and its draft on this computer, which holds whatever isn't published. */
 export function useBuilderDocument({ formId, start, published: opened, version: begun }: OpenedForm) {
   const toast = useToast()
@@ -49,9 +53,11 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
 
   // What an earlier opening couldn't store is still in the saver, with the version that it began from.
   const version = useRef(saver.value.version)
-  const [history] = useState(() =>
-    createStore<EditHistory<BuilderDocument>>(historyOf(saver.value.doc), { keep: true }),
-  )
+  const [history] = useState(() => {
+    const before = replaced.get()[formId]
+    const begin = { ...historyOf(saver.value.doc), past: before ? [before] : [] }
+    return createStore<EditHistory<BuilderDocument>>(begin, { keep: true })
+  })
   const { past, present: doc, future } = useStore(history)
   const changes = useMemo(() => countChanges(published, doc), [published, doc])
 
@@ -61,6 +67,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
       history.set(change)
       const { present } = history.get()
       if (present !== before.present) keep()
+      if (present === replaced.get()[formId]) forgetReplaced(formId)
     }
     const keep = () => saver.change({ doc: history.get().present, version: version.current })
     return {
@@ -77,6 +84,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
   function markPublished(sent: BuilderDocument, built: BuilderDocument, newVersion: number | undefined) {
     version.current = newVersion
     publishedForm.set(built)
+    forgetReplaced(formId)
     history.set((now) => (now.present === sent ? { ...now, present: built } : now))
     controls.keep()
   }
@@ -85,6 +93,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
   function takePublished(newest: BuilderDocument, newVersion: number | undefined) {
     version.current = newVersion
     publishedForm.set(newest)
+    replaced.set((others) => ({ ...others, [formId]: history.get().present }))
     controls.edit(newest)
   }
 
