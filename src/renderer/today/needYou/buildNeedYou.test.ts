@@ -68,6 +68,23 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   expect(buildNeedYou({ ...NONE, ...input }).map(rowDetail)).toEqual(details)
 })
 
+test('a crisis call isn’t mixed up with whoever has the number now, nor settled by a call to them', () => {
+  const theo = {
+    phone: TEST_CALLER,
+    until: 1500,
+    personId: 'theo',
+    name: 'Theo',
+    phoneNow: '+15035550199',
+    shared: false,
+  }
+  const calls = [crisis, missed, calledBack]
+  const rows = buildNeedYou({ ...NONE, calls, conversations: [text(TEST_CALLER)], owners: [theo] })
+  expect(rows).toMatchObject([
+    { kind: 'crisis', at: 1000, missedCount: 1 },
+    { kind: 'message', at: 3000 },
+  ])
+})
+
 test('a client who asked for a call back three times is done with one mark', () => {
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])

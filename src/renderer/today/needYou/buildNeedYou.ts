@@ -6,6 +6,7 @@ import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import { phoneKey } from '#shared/phone.ts'
+import { reachAt, type PastOwner } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
@@ -23,6 +24,7 @@ export interface NeedYouInput {
   optOuts: readonly OpenOptOut[]
   journeys?: readonly JourneyWaitingItem[]
   submissions?: readonly FormsInboxRow[]
+  owners?: readonly PastOwner[]
   now: number
 }
 
@@ -30,16 +32,18 @@ export interface NeedYouInput {
 const clientKey = (phone: string): string =>
   phoneKey(phone) && (/^\+[^1]/.test(phone) ? phone.replaceAll(/\D/g, '') : phoneKey(phone))
 
+type KeyAt = (phone: string, at: number) => string
+
 const newestFirst = <Item extends { created_at: number }>(items: readonly Item[]) =>
   items.toSorted((one, other) => other.created_at - one.created_at)
 
-/** One row for each client. */
-function createRows() {
+/** One row for each client, even if the number has passed to another since. */
+function createRows(keyAt: KeyAt) {
   const rows = new Map<string, NeedYouRow>()
 
   /** `ownKey` keeps callers without a number apart. */
   function add(kind: NeedYouKind, event: Pick<NeedYouRow, 'phone' | 'lineId' | 'at'>, ownKey: string): NeedYouRow {
-    const key = clientKey(event.phone) || ownKey
+    const key = keyAt(event.phone, event.at) || ownKey
     const row = rows.get(key) ?? { key, kind, ...event, missedCount: 0 }
     rows.set(key, row)
     if (event.at > row.at) Object.assign(row, event)
@@ -47,7 +51,7 @@ function createRows() {
     return row
   }
 
-  return { add, all: () => [...rows.values()] }
+  return { add, keyAt, all: () => [...rows.values()] }
 }
 
 type Rows = ReturnType<typeof createRows>
@@ -55,11 +59,12 @@ type Rows = ReturnType<typeof createRows>
 function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
   const reachedAt = new Map<string, number>()
   for (const call of calls) {
-    const key = clientKey(remoteNumber(call))
+    const key = rows.keyAt(remoteNumber(call), call.created_at)
     if (key && reachesCaller(call)) reachedAt.set(key, Math.max(reachedAt.get(key) ?? 0, call.created_at))
   }
   const isWaiting = ({ from_number, created_at }: CallHistoryRow | VoicemailRecord) =>
-    created_at >= now - CALL_WINDOW_DAYS * DAY_MS && (reachedAt.get(clientKey(from_number)) ?? 0) <= created_at
+    created_at >= now - CALL_WINDOW_DAYS * DAY_MS &&
+    (reachedAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
   const add = (
     kind: NeedYouKind,
     { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
@@ -198,7 +203,8 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
 
 /** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
 export function buildNeedYou(input: NeedYouInput): NeedYouRow[] {
-  const rows = createRows()
+  const { owners = [] } = input
+  const rows = createRows((phone, at) => clientKey(reachAt(owners, phone, at)))
   for (const addSource of [addCalls, addTexts, addCallbacks]) addSource(rows, input)
   return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(
     (one, other) => PRIORITY.indexOf(one.kind) - PRIORITY.indexOf(other.kind) || other.at - one.at,

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { useShutLines } from '#renderer/data/useShutLines.ts'
 import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -51,6 +52,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
     pollMs: false,
   })
 
+  const owners = usePastOwners()
   const now = useNow().getTime()
   const rows = useMemo(() => {
     // Whoever was taken off a line sees it no more, and its clients wait for others. What a line that was given up has
@@ -66,6 +68,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
       conversations: ofMine(conversations.data?.values()),
       ...journeys.data,
       secureChats: secureChats.sessions,
+      owners,
       now,
     })
   }, [
@@ -78,6 +81,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
     conversations.data,
     journeys.data,
     secureChats.sessions,
+    owners,
     now,
   ])
 
