@@ -179,6 +179,17 @@ test('thousands of crafted answers or files are drawn a few hundred at a time', 
   expect([screen.getAllByText('scan').length, screen.queryByText('Show more answers')]).toEqual([500, null])
 })
 
+test('a crafted answer of endless lines is drawn in parts, and loses none', async () => {
+  const story = { id: 'q', label: 'Story', kind: 'text' as const, text: 'a\n'.repeat(20_000) }
+  openInbox([row('Ana')], { get: async (id) => ({ ...row(id), submitted_at: null, answers: [story] }) })
+  await press(/^Ana, New/)
+  const drawn = () => screen.getByText(/^a a/).textContent
+  await screen.findByText('Story')
+  expect(drawn()).toMatch(/^[a\n]{30000}…$/)
+  await press('Show more answers')
+  expect([drawn(), screen.queryByText('Show more answers')]).toEqual([story.text, null])
+})
+
 test('a ZIP without all files says so, and to try again before deleting', async () => {
   const exportZip = async () => ({ ok: true as const, path: 'a.zip', missing: 2 })
   openInbox([row('Ana')], { exportZip })

@@ -15,6 +15,8 @@ import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
 
 /** No real form has as many questions. */
 const SHOWN_AT_ONCE = 300
+/** About ten pages. */
+const LETTERS_AT_ONCE = 30_000
 
 /** An answer with more characters than this is a paragraph. */
 const LONG_ANSWER = 90
@@ -29,16 +31,19 @@ interface FormBlockProps {
   onSave: OnSave
 }
 
-/** Anybody can send thousands of answers or files. Drawing them all would stop the page, and with it the calls. */
-function firstOf(answers: InboxAnswer[], most: number) {
+/** Anybody can send thousands of answers, files or lines. Drawing them all would stop the page, and with it the calls. */
+function firstOf(answers: InboxAnswer[], steps: number) {
   const first: InboxAnswer[] = []
-  let left = most
+  let [left, room] = [steps * SHOWN_AT_ONCE, steps * LETTERS_AT_ONCE]
+  const cut = (words: string) => (words.length > room ? `${words.slice(0, room)}…` : words)
   for (const answer of answers) {
-    if (left <= 0) break
-    first.push(answer.kind === 'files' ? { ...answer, files: answer.files.slice(0, left) } : answer)
+    if (left <= 0 || room <= 0) break
+    const shown = { ...answer, label: cut(answer.label), text: cut(answer.text) }
+    first.push(shown.kind === 'files' ? { ...shown, files: shown.files.slice(0, left) } : shown)
     left -= answer.kind === 'files' ? Math.max(1, answer.files.length) : 1
+    room -= answer.label.length + (answer.kind === 'files' ? 0 : answer.text.length)
   }
-  return { first, hasMore: left < 0 || first.length < answers.length }
+  return { first, hasMore: left < 0 || room < 0 || first.length < answers.length }
 }
 
 function groupAnswers(answers: InboxAnswer[]) {
@@ -53,8 +58,8 @@ function groupAnswers(answers: InboxAnswer[]) {
 }
 
 export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlockProps) {
-  const [most, setMost] = useState(SHOWN_AT_ONCE)
-  const { first, hasMore } = firstOf(detail.answers, most)
+  const [steps, setSteps] = useState(1)
+  const { first, hasMore } = firstOf(detail.answers, steps)
   const { rows, long, signatures, files } = groupAnswers(first.map(wrappableAnswer))
   const day = dayLabel(detail.received_at, now)
   const Heading = inPacket ? 'h4' : 'h3'
@@ -92,7 +97,7 @@ export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlock
         <Files key={answer.id} answer={answer} onSave={onSave} />
       ))}
       {hasMore && (
-        <button type="button" className="kivo-btn-tinted" onClick={() => setMost(most + SHOWN_AT_ONCE)}>
+        <button type="button" className="kivo-btn-tinted" onClick={() => setSteps(steps + 1)}>
           Show more answers
         </button>
       )}
