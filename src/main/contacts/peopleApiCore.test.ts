@@ -88,6 +88,10 @@ test('a number that passes on is still its first client’s for what happened be
   expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
   const owners = await api.pastOwners()
   expect(owners).toMatchObject([{ phone: ANA, name: 'Ana' }])
+  // A new computer reads earlier replies anew.
+  const yes = { v: 1, number: ANA, kind: 'recorded_consent', wording_version: 'w1', source: 'yes_reply' } as const
+  expect(await people.applyConsent({ ...yes, date: at(-1) })).toBe('unchanged')
+  expect(await people.applyConsent({ ...yes, date: at(1) })).toBe('updated')
   expect([-1, 1].map((hours) => reachAt(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
 })
 

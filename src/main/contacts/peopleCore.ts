@@ -124,7 +124,7 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
       if (!personId && waitingConsent.length < MAX_PENDING) waitingConsent.push(record)
       return 'queued'
     }
-    const person = personId ? await get(personId) : await findByPhone(record.number)
+    const person = personId ? await get(personId) : await findByPhone(record.number, record.date)
     if (!person && personId) throw new Error('contact_not_found')
     const saved = person && (await update(person.person_id, (current) => withTextingConsent(current, record)))
     if (!saved) return 'unchanged'
