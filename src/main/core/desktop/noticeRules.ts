@@ -31,6 +31,8 @@ export interface NotifyRequest extends NoticeText {
   crisis?: boolean
   alwaysThrough?: boolean
   evenWhenFocused?: boolean
+  /** Tells of a notice that was held back whether it is still news. */
+  isUnread?: () => boolean
   /** In the team's chat. */
   dm?: boolean
   mentionsMe?: boolean

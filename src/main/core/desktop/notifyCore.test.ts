@@ -102,6 +102,27 @@ test('a window in front holds a notice back only for whoever goes on working in 
   expect(shown.map(({ title }) => title)).toEqual(['nobody there', 'crisis', 'just left'])
 })
 
+test('a notice that was held back shows once Kivo is locked or behind another program, unless it is old news', () => {
+  vi.useFakeTimers({ now: 1_000_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const { notify, shown, here } = notifier(true)
+  const heldBack = (title: string, left: Partial<typeof here>, more: Partial<NotifyRequest> = {}) => {
+    Object.assign(here, { focused: true, locked: false, usedAt: Date.now() })
+    notify({ ...TEXT, key: title, title, ...more })
+    vi.advanceTimersByTime(1000)
+    Object.assign(here, { focused: false, usedAt: Date.now(), ...left })
+    vi.advanceTimersByTime(59_000)
+  }
+  heldBack('a chat, then the lock', { locked: true })
+  heldBack('a chat, then a browser', {})
+  heldBack('an unread text', {}, { isUnread: () => true })
+  heldBack('a text that was read', { locked: true }, { isUnread: () => false })
+  expect(shown.map(({ title, body }) => `${title}: ${body}`)).toEqual([
+    'Kivo: New message',
+    'an unread text: I need help',
+  ])
+})
+
 test('only notices that are still there are closed, once', () => {
   const { notify, closed, closeNotices, tell } = notifier(true)
   notify(TEXT)

@@ -40,13 +40,18 @@ export function createNotify(deps: NotifyDeps) {
     if (shown.size > LEDGER_SIZE && oldest !== undefined) shown.delete(oldest)
   }
 
-  /** Nothing pops up while someone types. If no input follows, they had just left. */
+  /**
+   * Nothing pops up while someone types. If no input follows, they had just left. The input may also have been the one
+   * that locked Kivo or led to another program, and then nobody sees the counts.
+   */
   function showUnlessUsed(request: NotifyRequest): void {
     const key = keyOf(request)
     if (key && waiting.has(key)) return
     const timer = setTimeout(() => {
       waiting.delete(key ?? timer)
-      if (!deps.isSomebodyThere(AT_WORK_MS)) show(request)
+      const isUsed = deps.isSomebodyThere(AT_WORK_MS)
+      if (isUsed && deps.focused()) return
+      if (request.isUnread?.() ?? (!isUsed || deps.locked())) show(request)
     }, AT_WORK_MS).unref()
     waiting.set(key ?? timer, timer)
   }
