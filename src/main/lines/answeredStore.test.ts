@@ -5,29 +5,36 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createAnsweredStore } from './answeredStore.ts'
 
 const ANA = '+15035550100'
+const MINUTE = 60_000
 
-test('only what a person did counts as an answer', () => {
+test('only what a person did after reading a text answers it', () => {
   const { getDb } = createTestDatabase()
-  const { answeredAt } = createAnsweredStore(getDb)
+  const store = createAnsweredStore(getDb)
   getDb().exec(
     `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c', 'l', '${ANA}', '${ANA}')`,
   )
-  const text = getDb().prepare(
-    `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at)
-     VALUES (?, 'c', ?, x'00', ?, ?, ?, ?)`,
+  const insertText = getDb().prepare(
+    `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id)
+     VALUES (?, 'c', ?, x'00', ?, ?, ?, ?, ?)`,
   )
-  text.run('a', 'inbound', 'new', 50, null, null)
-  text.run('b', 'outbound', 'delivered', 60, 'missed_call_text', null)
-  text.run('c', 'outbound', 'sent', 70, null, 70)
-  text.run('d', 'outbound', 'pending', 80, null, null)
-  expect(answeredAt('l', ANA)).toBeNull()
-  text.run('e', 'outbound', 'sent', 20, null, null)
-  expect([answeredAt('l', '+1 (503) 555-0100'), answeredAt('other', ANA)]).toEqual([20, null])
-
-  const call = getDb().prepare(
+  const text = (id: string, at: number, direction: string, status: string, more: Record<string, unknown> = {}) =>
+    insertText.run(id, direction, status, at, more.automatic, more.send_at, more.sender_id)
+  const insertCall = getDb().prepare(
     `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, created_at) VALUES (?, 'l', ?, ?, ?, ?, ?)`,
   )
-  call.run('f', 'outbound', 'desk', ANA, 'no_answer', 90)
-  call.run('g', 'inbound', ANA, 'desk', 'answered', 30)
-  expect(answeredAt('l', ANA)).toBe(30)
+  const answered = () => ['a', 'b'].filter((id) => store.isAnswered(id, 'l', '+1 (503) 555-0100'))
+
+  text('written offline', 9 * MINUTE, 'outbound', 'sent')
+  text('a', MINUTE, 'inbound', 'new')
+  text('crossed it', MINUTE + 2000, 'outbound', 'sent', { sender_id: 'kivo:sam' })
+  text('missed', 2 * MINUTE, 'outbound', 'delivered', { automatic: 'missed_call_text' })
+  text('scheduled', 2 * MINUTE, 'outbound', 'sent', { send_at: 2 * MINUTE })
+  text('pending', 2 * MINUTE, 'outbound', 'pending')
+  insertCall.run('not reached', 'outbound', 'desk', ANA, 'no_answer', 2 * MINUTE)
+  expect(answered()).toEqual([])
+  text('answer', 3 * MINUTE, 'outbound', 'sent')
+  text('b', 4 * MINUTE, 'inbound', 'new')
+  expect(answered()).toEqual(['a'])
+  insertCall.run('reached', 'inbound', ANA, 'desk', 'answered', 5 * MINUTE)
+  expect(answered()).toEqual(['a', 'b'])
 })

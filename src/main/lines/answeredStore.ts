@@ -6,6 +6,9 @@ import { bareNumber } from '#shared/phone.ts'
 /** Texts from a line to several clients within this time are a group text, which answers nobody. */
 export const GROUP_TEXT_MS = 10_000
 
+/** Nobody reads a text and writes an answer to it faster: the two crossed. */
+export const READING_MS = 10_000
+
 /** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
 export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
   AND answer.status IN ('sent', 'delivered', 'read') AND NOT EXISTS (
@@ -16,26 +19,32 @@ export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS N
       AND elsewhere.id <> answer.conversation_id AND elsewhere.line_id = @lineId)`
 
 /**
- * When a person at the practice last answered a client on a line, as far as this computer knows: by a text that somebody
- * wrote, or by a call that was taken. Automatic, scheduled and group texts don't count, nor calls that nobody picked up.
+ * Whether a row of `messages answer` can be the answer to a client's text, a row of `messages` under the given name. What
+ * was written here before the text arrived, as while this computer was offline, isn't. The feed gives the sender of the
+ * others.
+ */
+export const answersText = (text: string) => `answer.created_at > ${text}.created_at + ${READING_MS}
+  AND (answer.rowid > ${text}.rowid OR answer.sender_id IS NOT NULL) AND ${PERSONAL}`
+
+/**
+ * Whether a person at the practice has dealt with a client's text since, as far as this computer knows: by a text that
+ * somebody wrote, or by a call that was taken. Automatic, scheduled and group texts don't count, nor calls that nobody
+ * picked up.
  */
 export function createAnsweredStore(getDb: () => Database) {
   const statements = perConnection(getDb, (db) =>
     db
-      .prepare<{ lineId: string; phone: string }, number | null>(
-        `SELECT MAX(at) FROM (
-           SELECT answer.created_at AS at FROM messages answer JOIN conversations c ON c.id = conversation_id
-           WHERE c.line_id = @lineId AND c.contact_phone_norm = @phone AND ${PERSONAL}
-           UNION ALL
-           SELECT created_at FROM calls
-           WHERE line_id = @lineId AND outcome = 'answered' AND IIF(direction = 'outbound', to_number, from_number) = @phone
-         )`,
+      .prepare<{ id: string; lineId: string; phone: string }, 0 | 1>(
+        `SELECT EXISTS (SELECT 1 FROM messages answer WHERE conversation_id = one.conversation_id AND ${answersText('one')})
+           OR EXISTS (SELECT 1 FROM calls WHERE line_id = @lineId AND outcome = 'answered'
+             AND IIF(direction = 'outbound', to_number, from_number) = @phone AND calls.created_at > one.created_at)
+         FROM messages one WHERE id = @id`,
       )
       .pluck(),
   )
 
   return {
-    answeredAt: (lineId: string, phone: string): number | null =>
-      statements().get({ lineId, phone: bareNumber(phone) }) ?? null,
+    isAnswered: (id: string, lineId: string, phone: string): boolean =>
+      statements().get({ id, lineId, phone: bareNumber(phone) }) === 1,
   }
 }

@@ -81,6 +81,7 @@ const textFeed = createTextFeed({
     nameOf: getContactName,
     lineLabel: getLineLabel,
     ...createAnsweredStore(getDb),
+    isUnread: (id) => smsStore.storedTexts([id]).get(id)?.status === 'new',
     warn,
   }),
   warn,

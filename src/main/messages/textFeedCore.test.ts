@@ -38,7 +38,8 @@ function computer() {
     notifyStored: () => {},
     fetchAgain: () => {},
     announceText: createTextNotices({
-      answeredAt: () => null,
+      isAnswered: () => false,
+      isUnread: () => true,
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
       lineLabel: () => 'Front desk',

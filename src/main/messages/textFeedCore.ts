@@ -174,7 +174,6 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           conversationId,
           phone,
           body,
-          at: created_at,
           practiceId,
           isCurrent,
         })

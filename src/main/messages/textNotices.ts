@@ -13,7 +13,6 @@ export interface TextNotice {
   conversationId: string
   phone: string
   body: string
-  at: number
   practiceId: string
   /** False once the person has left the practice. */
   isCurrent: () => boolean
@@ -23,18 +22,19 @@ export interface TextNoticesDeps {
   notify: (request: NotifyRequest) => unknown
   nameOf: (practiceId: string, phone: string) => Promise<string | null>
   lineLabel: (lineId: string) => string
-  /** When someone at the practice last answered the client on that line. */
-  answeredAt: (lineId: string, phone: string) => number | null
+  /** Whether someone at the practice has answered that text since. */
+  isAnswered: (id: string, lineId: string, phone: string) => boolean
+  isUnread: (id: string) => boolean
   warn: LogEvent
 }
 
 /** Shows notices for clients' new texts. */
-export function createTextNotices({ notify, nameOf, lineLabel, answeredAt, warn }: TextNoticesDeps) {
+export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnread, warn }: TextNoticesDeps) {
   const waiting: TextNotice[] = []
 
   async function show(): Promise<void> {
     // After an absence, much of what comes was answered by a colleague long ago.
-    const texts = waiting.splice(0).filter(({ lineId, phone, at }) => (answeredAt(lineId, phone) ?? 0) <= at)
+    const texts = waiting.splice(0).filter(({ id, lineId, phone }) => !isAnswered(id, lineId, phone))
     for (const lineId of new Set(texts.map((text) => text.lineId))) {
       const ofLine = texts.filter((text) => text.lineId === lineId)
       if (ofLine.length > FEW) tellOfMany(ofLine)
@@ -54,6 +54,7 @@ export function createTextNotices({ notify, nameOf, lineLabel, answeredAt, warn 
       body: shown ? `“${shown}” · ${lineLabel(lineId)}` : `New message on ${lineLabel(lineId)}`,
       routeTo: `/conversations/${encodeURIComponent(conversationId)}`,
       key: id,
+      isUnread: () => isUnread(id),
     })
   }
 
@@ -61,7 +62,15 @@ export function createTextNotices({ notify, nameOf, lineLabel, answeredAt, warn 
     const [newest] = texts
     if (!newest?.isCurrent()) return
     const words = { title: 'Kivo', body: `${texts.length} new messages on ${lineLabel(newest.lineId)}` }
-    notify({ kind: 'texts', lineId: newest.lineId, ...words, generic: words, routeTo: '/messages', key: newest.id })
+    notify({
+      kind: 'texts',
+      lineId: newest.lineId,
+      ...words,
+      generic: words,
+      routeTo: '/messages',
+      key: newest.id,
+      isUnread: () => texts.some(({ id }) => isUnread(id)),
+    })
   }
 
   return (text: TextNotice): void => {

@@ -41,10 +41,11 @@ test.each([
   { why: 'a person', more: {}, left: 1 },
   { why: 'an automatic text', more: { automatic: 'missed_call_text' }, left: 2 },
   { why: 'a text that was written before it', more: { send_at: 1 }, left: 2 },
-])('$why answers a client: $left of two texts stay unread', ({ more, left }) => {
+  { why: 'a text that crossed it', at: 1.1, more: {}, left: 2 },
+])('$why answers a client: $left of two texts stay unread', ({ at = 2, more, left }) => {
   const { store, text, unread } = computer()
   text(1, ANA, 'inbound')
-  text(2, ANA, 'outbound', more)
+  text(at, ANA, 'outbound', more)
   text(3, ANA, 'inbound')
   expect([store.settleAnswered('l', 9 * MINUTE), unread(ANA)]).toEqual([left === 1, left])
 })

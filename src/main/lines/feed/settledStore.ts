@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { GROUP_TEXT_MS, PERSONAL } from '#main/lines/answeredStore.ts'
+import { answersText, GROUP_TEXT_MS, PERSONAL, READING_MS } from '#main/lines/answeredStore.ts'
 import { DAY_MS } from '#shared/day.ts'
 
 /** Where nobody can tell, what is older doesn't bury what clients have just written. */
@@ -26,8 +26,8 @@ const isSettled = (
 ) => `${at} < @knownSince AND (${at} < @now - ${OLD_MS} OR ${phone} <> '' AND (
   EXISTS (SELECT 1 FROM calls WHERE line_id = @lineId AND ${LAST_DIGITS} = substr(${phone}, -10) AND created_at > ${at}
     AND (outcome = 'answered' OR done_at IS NOT NULL OR crisis_handled_at IS NOT NULL OR called_back_at IS NOT NULL))
-  OR EXISTS (SELECT 1 FROM messages answer WHERE conversation_id = @lineId || '::' || ${phone} AND created_at > ${at}
-    AND ${PERSONAL})))`
+  OR EXISTS (SELECT 1 FROM messages answer WHERE conversation_id = @lineId || '::' || ${phone}
+    AND created_at > ${at} + ${READING_MS} AND ${PERSONAL})))`
 
 const UNREAD = `SELECT m.id FROM conversations c JOIN messages m ON m.conversation_id = c.id
   WHERE c.line_id = @lineId AND c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new'`
@@ -54,8 +54,8 @@ const prepareStatements = (db: Database) => ({
   answered: db.prepare<
     [Pick<Settling, 'lineId' | 'now'>]
   >(`UPDATE messages SET status = 'read' WHERE id IN (${UNREAD} AND EXISTS (
-      SELECT 1 FROM messages answer WHERE conversation_id = c.id AND created_at > m.created_at
-        AND created_at < @now - ${GROUP_TEXT_MS} AND ${PERSONAL}))`),
+      SELECT 1 FROM messages answer WHERE conversation_id = c.id AND created_at < @now - ${GROUP_TEXT_MS}
+        AND ${answersText('m')}))`),
   countUnread: db.prepare<[string]>(`UPDATE conversations SET unread_count = (
         SELECT COUNT(*) FROM messages WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
       WHERE line_id = ? AND unread_count > 0`),
