@@ -4,8 +4,13 @@ import { expect, test, vi } from 'vitest'
 import { useInputWatch, whenUsedSince } from './presence.ts'
 import { playKivo } from './testBridge.ts'
 
-test('only a moved mouse or a key shows that somebody is there', () => {
-  playKivo({ session: { noteInput: async () => {} } })
+test('only a moved mouse or a key shows that somebody is there, and not the password that unlocks Kivo', () => {
+  let unlocked: (event: object) => void = () => {}
+  const onUnlocked = (listener: typeof unlocked) => {
+    unlocked = listener
+    return () => {}
+  }
+  playKivo({ session: { noteInput: async () => {}, onUnlocked } })
   renderHook(() => useInputWatch())
   const move = (screenX: number) => fireEvent(window, new MouseEvent('pointermove', { screenX }))
   move(10)
@@ -19,4 +24,11 @@ test('only a moved mouse or a key shows that somebody is there', () => {
   fireEvent.keyDown(window, { key: 'a' })
   fireEvent.keyDown(window, { key: 'b' })
   expect([seen.mock.calls.length, cancelled.mock.calls.length]).toEqual([1, 0])
+
+  unlocked({})
+  const restored = vi.fn<() => void>()
+  whenUsedSince(soon, restored)
+  expect(restored).not.toHaveBeenCalled()
+  fireEvent.keyDown(window, { key: 'c' })
+  expect(restored).toHaveBeenCalledOnce()
 })

@@ -44,6 +44,13 @@ export function useInputWatch(): void {
     const listening = new AbortController()
     const { signal } = listening
     for (const input of INPUTS) window.addEventListener(input, noteInput, { signal, capture: true, passive: true })
-    return () => listening.abort()
+    // Whoever typed the password hasn't opened what then comes back to the screen.
+    const stop = window.kivo.session.onUnlocked(() => {
+      lastInputAt = 0
+    })
+    return () => {
+      listening.abort()
+      stop()
+    }
   }, [])
 }
