@@ -14,8 +14,9 @@ import { textFromClient } from '#standin/messages.ts'
 import type { World } from '#standin/world.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
+import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
-import type { Kivo } from './support/signIn.ts'
+import { type Kivo, signIn } from './support/signIn.ts'
 import { go, run, soon } from './support/steps.ts'
 
 const LINE = DEMO.frontDesk
@@ -131,3 +132,15 @@ test.each(['in front', 'locked', 'in the tray'])(
       await screen.getByRole('button', { name: counted }).waitFor()
   },
 )
+
+test('a computer that nobody has approved yet tells of a possible crisis, though not of other people’s lines', async () => {
+  const { service } = await atTheDesk()
+  const kivo = await launchKivo({ service })
+  const page = await signIn(kivo, { email: 'sam@example.com' })
+  await vi.waitFor(async () => expect(await run(page, 'lines.list()')).toHaveLength(1), soon)
+  await vi.waitUntil(() => service.signal.listening() === 2, soon)
+  logCall(service.world, DEMO.ownersLine, { phone: LEFT_OPEN, ...crisis })
+  logCall(service.world, LINE, { phone: LEFT_OPEN, ...crisis })
+  const ofCrisis = async () => (await noticesOf(kivo)).filter((body) => body.includes('may be in crisis'))
+  await expect.poll(ofCrisis, soon).toEqual([WAYS['a flagged call']?.notice])
+})

@@ -91,7 +91,7 @@ async function callbackAsked(
   }
 }
 
-onSignal(['call_log', 'callback_request', 'voicemail', 'recording', 'voicemail_transcript', 'ai_call_transcript'], {
+onSignal(['callback_request', 'voicemail', 'recording', 'voicemail_transcript', 'ai_call_transcript'], {
   ofLine: true,
   event: eventOfLine('calls'),
 })
