@@ -1,11 +1,13 @@
 import type { CallItem, CallKind } from '#renderer/calls/model/callItems.ts'
 import { historyRow } from '#renderer/calls/model/callWords.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { dots } from '#shared/words.ts'
 import {
   CalendarIcon,
@@ -31,28 +33,29 @@ const CALL_ICON: Partial<Record<CallKind, KivoIcon>> = {
 
 type HistoryRow = StepRow & { at: number }
 
-/** The newest text of each conversation with the number. */
+/** The last texts of each conversation with the number, newest first. */
 async function readTexts(phone: string) {
-  const texts = []
+  const threads = []
   for (const { id, line_id, contact_phone } of await window.kivo.conversations.listAll()) {
     if (!samePhone(contact_phone, phone)) continue
     const messages = await window.kivo.messages.listDecrypted(id, { limit: 20 })
-    const newest = messages.toSorted((one, other) => one.created_at - other.created_at).at(-1)
-    if (newest) texts.push({ id: newest.id, lineId: line_id, at: newest.created_at, body: newest.body })
+    const newestFirst = messages.toSorted((one, other) => other.created_at - one.created_at)
+    threads.push(
+      newestFirst.map(({ id: key, created_at, body }) => ({ id: key, lineId: line_id, at: created_at, body })),
+    )
   }
-  return texts
+  return threads
 }
 
-/** The next two. A line that can't be asked counts as having none. */
+/** The coming ones. A line that can't be asked counts as having none. */
 async function readAppointments(phone: string, lineIds: string[]) {
   const now = Date.now()
   const range = { from: dayOf(now - DAY_MS, 'UTC'), to: dayOf(now + 90 * DAY_MS, 'UTC') }
   const { rows } = await readVisits(lineIds, range)
   return rows
     .filter(({ clientPhone, status, start }) => samePhone(clientPhone, phone) && isLive(status) && start >= now)
-    .map(({ id, start }) => ({ id, at: start }))
+    .map(({ id, start, createdAt }) => ({ id, at: start, bookedAt: Date.parse(createdAt ?? '') || start }))
     .sort((one, other) => one.at - other.at)
-    .slice(0, 2)
 }
 
 interface NumberHistoryProps {
@@ -75,10 +78,14 @@ export function NumberHistory({ item: { phone, call: opened }, items, lines, nam
     key: ['calls', 'appointments', phone, lineIds],
     load: () => readAppointments(phone, lineIds),
   })
+  // The number may have passed from one client to another, and neither's history is the other's.
+  const owners = usePastOwners()
+  const holderAt = (at: number) => pastOwnerAt(owners, phone, at)?.personId
+  const isOfCaller = (at: number) => holderAt(at) === holderAt(opened.created_at)
   const lineName = (lineId: string) => lines.find(({ id }) => id === lineId)?.display_name ?? ''
 
   const callRows = items
-    .filter((other) => samePhone(other.phone, phone))
+    .filter((other) => samePhone(other.phone, phone) && isOfCaller(other.call.created_at))
     .slice(0, 5)
     .filter(({ call }) => call.id !== opened.id)
     .map((other): HistoryRow => {
@@ -86,7 +93,8 @@ export function NumberHistory({ item: { phone, call: opened }, items, lines, nam
       const { title, detail } = historyRow(other, lineName(line_id), dayAndTime(at, now))
       return { key: id, at, icon: CALL_ICON[other.kind] ?? PhoneIncomingIcon, title, sub: detail }
     })
-  const textRows = (texts.data ?? []).map(({ id, lineId, at, body }): HistoryRow => {
+  const newestTexts = (texts.data ?? []).flatMap((thread) => thread.find(({ at }) => isOfCaller(at)) ?? [])
+  const textRows = newestTexts.map(({ id, lineId, at, body }): HistoryRow => {
     const start = body.replace(/\s+/g, ' ').trim().slice(0, 80)
     return {
       key: `m:${id}`,
@@ -96,7 +104,8 @@ export function NumberHistory({ item: { phone, call: opened }, items, lines, nam
       sub: dots(dayAndTime(at, now), lineName(lineId)),
     }
   })
-  const appointmentRows = (appointments.data ?? []).map(({ id, at }): HistoryRow => ({
+  const nextVisits = (appointments.data ?? []).filter(({ bookedAt }) => isOfCaller(bookedAt)).slice(0, 2)
+  const appointmentRows = nextVisits.map(({ id, at }): HistoryRow => ({
     key: `a:${id}`,
     at,
     icon: CalendarIcon,

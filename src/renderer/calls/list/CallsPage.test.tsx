@@ -7,6 +7,7 @@ import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import type { DecryptedMessage, ListedConversation } from '#shared/messages.ts'
 import { CoveredContext } from '#ui/theme/covered.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -68,6 +69,25 @@ test('a link opens a voicemail that is older than the listed calls', async () =>
     voicemails: { listAll: async () => [], getByCallId: async () => voicemail },
   })
   expect(await screen.findByText('It stays new until you play it.')).toBeTruthy()
+})
+
+test('a call’s history leaves out what the number’s former holder did with it', async () => {
+  const message = (id: string, created_at: number, body: string) => ({ id, created_at, body })
+  openCalls('call=now', [testCall({ id: 'now', created_at: 3000 })], {
+    people: {
+      pastOwners: async () => [
+        { phone: TEST_CALLER, until: 2000, personId: 'ben', name: 'Ben', phoneNow: '', shared: false },
+      ],
+    },
+    conversations: {
+      listAll: async () => [{ id: 'c', line_id: 'front', contact_phone: TEST_CALLER }] as ListedConversation[],
+    },
+    messages: {
+      listDecrypted: async () => [message('a', 1500, 'From Ben'), message('b', 2500, 'From Ana')] as DecryptedMessage[],
+    },
+  })
+  await screen.findByText('Text: “From Ana”')
+  expect(screen.queryByText(/From Ben/)).toBeNull()
 })
 
 test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {
