@@ -168,7 +168,7 @@ test('a new colleague sees a line’s earlier texts once their computer is appro
   const { service, page, log } = await withThread()
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   await go(sams, '/messages')
-  await sams.getByText('No texts yet').waitFor()
+  await sams.getByText('Kivo can’t open messages here yet').waitFor()
   await vi.waitFor(() => expect(service.signal.listening()).toBe(2), soon)
   const { request_id } = await run<{ request_id: string }>(sams, 'deviceLinks.requestOwn()')
   await run(page, `deviceLinks.approve('${request_id}', ['${FRONT}'])`)
