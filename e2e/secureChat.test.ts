@@ -171,5 +171,9 @@ test('a chat that is opened behind the lock screen stays unread until the unlock
   expect(await chats()).toMatchObject([{ unread_count: 1 }])
 
   await password.press('Enter')
+  await password.waitFor({ state: 'detached' })
+  expect(await chats()).toMatchObject([{ unread_count: 1 }])
+  // Whoever typed the password sees the chat once they go on working.
+  await page.mouse.move(300, 300)
   await vi.waitFor(async () => expect(await chats()).toMatchObject([{ unread_count: 0 }]), soon)
 })
