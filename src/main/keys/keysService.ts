@@ -200,7 +200,7 @@ async function approve(requestId: string, lineIds: readonly string[]) {
 
 /** The screens may call this before the keys are open, but not before the person has typed the right password. */
 async function reopenOther(requestId: string) {
-  if (!keyVault.canWrap()) throw new Error('VAULT_LOCKED')
+  if (!keyVault.canWrap()) throw new Error('Enter your password first.')
   await deviceLinks.reopenOther(requestId)
 }
 
