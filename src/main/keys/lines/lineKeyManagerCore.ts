@@ -118,7 +118,12 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     info('line_keys_initialized', { lines_unlocked: opened })
     if (deps.approval.isRequired()) return
     void shareKeys(copies, opened).catch((error: unknown) => warn('device_links_post_unlock_error', errorText(error)))
-    void repairMissingKeypairs(me, copies).catch((error: unknown) => warn('keypair_repair_failed', errorText(error)))
+    const repair = () =>
+      repairMissingKeypairs(me, copies).catch((error: unknown) => {
+        warn('keypair_repair_failed', errorText(error))
+        return true
+      })
+    void keepTrying(repair, vault.mayMakeKeys)
   }
 
   async function shareKeys(copies: WrappedLineKey[], opened: number): Promise<void> {
@@ -164,16 +169,19 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return opened
   }
 
-  async function repairMissingKeypairs(me: SignedIn, copies: WrappedLineKey[]): Promise<void> {
-    if (!vault.mayMakeKeys()) return
+  /** False when the lines couldn't be read, which leaves a new line without a key. */
+  async function repairMissingKeypairs(me: SignedIn, copies: WrappedLineKey[]): Promise<boolean> {
     const answer = await me.request('/lines')
-    if (!succeeded(answer)) return warn('keypair_repair_list_failed', { error: `HTTP ${answer.status}` })
+    if (!succeeded(answer)) {
+      warn('keypair_repair_list_failed', { error: `HTTP ${answer.status}` })
+      return false
+    }
     const lines = listOf(recordOf(answer.data).lines).map(recordOf)
     deps.noteLines(lines)
     const missing = lines
       .filter((line) => !publicKeyOf(line) && !copies.some((copy) => copy.line_id === line.id))
       .flatMap((line) => textOrNull(line.id) ?? [])
-    if (missing.length === 0) return
+    if (missing.length === 0) return true
     info('keypair_repair_starting', { missing_count: missing.length, line_ids: missing })
     for (const line_id of missing) {
       try {
@@ -183,6 +191,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
         warn('keypair_repair_line_failed', { line_id, ...errorText(error) })
       }
     }
+    return true
   }
 
   /** The service decides whether it is the line's first key or its next version. */
