@@ -2,7 +2,8 @@ import { z } from 'zod'
 
 import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { MAX_REPLY_BODY, MAX_REPLY_SUBJECT } from '#shared/automations/clientJourney.ts'
-import { flowSpecSchema, validEmail } from '#shared/automations/flowSpec.ts'
+import { flowSpecSchema } from '#shared/automations/flowSpec.ts'
+import { validEmail } from '#shared/automations/stepTypes.ts'
 import type { clientJourney, formsAutomations } from '#shared/ipcChannels/automations.ts'
 
 const automations = async () => (await import('./formsAutomationsService.ts')).formsAutomationsService

@@ -1,18 +1,16 @@
 import { z } from 'zod'
 
+import { STEP_RULES, type StepData } from './stepTypes.ts'
+
 // A form automation as the service stores it: a graph of one trigger and the steps that follow it.
 
 export const TRIGGER_TYPE = 'trigger.form_submitted'
-
-/** The statuses that a "Set status" step can give the submission. */
-export const STATUSES = ['new', 'open', 'contacted', 'closed', 'spam'] as const
 
 export interface FlowNode {
   id: string
   type: string
   position: { x: number; y: number }
-  /** Depends on the type. Unknown fields stay as they are. */
-  data: Record<string, unknown>
+  data: StepData
 }
 
 export interface FlowEdge {
@@ -35,14 +33,9 @@ export interface FlowSpec {
   edges: FlowEdge[]
 }
 
-/** Also the schema's rule, so that an address that the screens accept can always be saved. */
-export const validEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
-
 const filled = z.string().min(1)
-const emailAddress = z.string().refine((text) => validEmail(text))
-const contactField = z.enum(['name', 'first_name', 'last_name', 'display_name', 'email', 'phone'])
 
-const node = <const Type extends string, Data extends z.ZodRawShape>(type: Type, data: Data) =>
+const nodeOf = (type: string, data: z.ZodRawShape) =>
   z.object({
     id: filled,
     type: z.literal(type),
@@ -51,37 +44,8 @@ const node = <const Type extends string, Data extends z.ZodRawShape>(type: Type,
   })
 
 const nodeSchema = z.discriminatedUnion('type', [
-  node(TRIGGER_TYPE, { form_id: z.string().optional() }),
-  node('action.email_notify', {
-    to: z.array(emailAddress),
-    subject: filled,
-    mode: z.enum(['no_phi', 'include_fields']),
-    body_template: filled,
-    requested_fields: z.array(contactField).optional(),
-  }),
-  node('action.email_autoreply', {
-    from_name: z.string().optional(),
-    subject: filled,
-    body_template: filled,
-    reply_to: emailAddress.optional(),
-  }),
-  node('action.update_status', { status: z.enum(STATUSES) }),
-  node('action.tag', { tag: filled }),
-  node('action.webhook_notify', { url: z.string().refine((url) => URL.canParse(url)) }),
-  node('action.sms', { to_field_id: z.string().optional(), body_template: filled }),
-  // 30 days at most.
-  node('action.delay', { delay_minutes: z.number().min(1).max(43_200) }),
-  node('action.route', {
-    rules: z.array(z.object({ field_id: filled, op: filled, value: z.string().optional() })).optional(),
-  }),
-  node('action.create_prospect', {
-    source: z.literal('form_submission'),
-    mapping: z
-      .object({ name_field_id: z.string(), email_field_id: z.string(), phone_field_id: z.string() })
-      .partial()
-      .optional(),
-    default_status: z.enum(['new', 'open', 'contacted', 'closed']).optional(),
-  }),
+  nodeOf(TRIGGER_TYPE, { form_id: z.string().optional() }),
+  ...Object.entries(STEP_RULES).map(([type, { schema }]) => nodeOf(type, schema)),
 ])
 
 /** The accepted copy holds only the fields named here. */

@@ -1,7 +1,8 @@
 import { groupBy } from '#shared/groupBy.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
-import { STATUSES, TRIGGER_TYPE, type FlowEdge, type FlowNode, type FlowSpec } from './flowSpec.ts'
+import { TRIGGER_TYPE, type FlowEdge, type FlowNode, type FlowSpec } from './flowSpec.ts'
+import { isStepType, STEP_RULES, type StepData } from './stepTypes.ts'
 
 // The screens edit a flow as a list of steps; the service stores a graph.
 
@@ -78,72 +79,35 @@ export function buildSpec({ flowId, practiceId, name, formId, steps, enabled, cr
   }
 }
 
-function withText(data: Record<string, unknown>, ...fields: string[]) {
-  return { ...data, ...Object.fromEntries(fields.map((field) => [field, textOf(data[field])])) }
+function rulesOf(type: string) {
+  const { normal, trimmed = [], optional = [] } = isStepType(type) ? STEP_RULES[type] : {}
+  return { normal, trimmed, optional }
 }
 
-function without(data: Record<string, unknown>, drop: (field: string) => boolean) {
-  return Object.fromEntries(Object.entries(data).filter(([field]) => !drop(field)))
-}
-
-const OPTIONAL_TEXTS = ['from_name', 'reply_to']
-
-function normalData(type: string, data: Record<string, unknown>): Record<string, unknown> {
-  switch (type) {
-    case 'action.email_notify':
-      return {
-        ...withText(data, 'subject', 'body_template'),
-        to: Array.isArray(data.to) ? textsIn(data.to) : [textOrNull(data.to)].filter(Boolean),
-        mode: data.mode === 'include_fields' ? 'include_fields' : 'no_phi',
-      }
-    case 'action.email_autoreply':
-      return without(
-        withText(data, 'subject', 'body_template'),
-        (field) => OPTIONAL_TEXTS.includes(field) && typeof data[field] !== 'string',
-      )
-    case 'action.update_status':
-      return { ...data, status: oneOf(STATUSES, data.status) ?? 'closed' }
-    case 'action.tag':
-      return withText(data, 'tag')
-    case 'action.webhook_notify':
-      return withText(data, 'url')
-    case 'action.sms':
-      return withText(data, 'body_template')
-    case 'action.delay':
-      return { ...data, delay_minutes: Math.max(0, numberOrNull(data.delay_minutes) ?? 0) }
-    case 'action.route':
-      return { ...data, rules: listOf(data.rules).filter(isRecordObject) }
-    case 'action.create_prospect':
-      return { ...data, source: 'form_submission' }
-    default:
-      return data
-  }
-}
+const without = (data: StepData, drop: (field: string) => boolean): StepData =>
+  Object.fromEntries(Object.entries(data).filter(([field]) => !drop(field)))
 
 /** The fields of its type, each of the right kind. */
-export const normalizeStep = (node: FlowNode): FlowNode => ({
-  ...node,
-  id: textOf(node.id),
-  data: normalData(node.type, recordOf(node.data)),
-})
-
-const TRIMMED: Readonly<Record<string, readonly string[]>> = {
-  'action.email_notify': ['subject'],
-  'action.email_autoreply': ['subject', 'body_template', ...OPTIONAL_TEXTS],
-  'action.tag': ['tag'],
-  'action.webhook_notify': ['url'],
+export function normalizeStep(node: FlowNode): FlowNode {
+  const { normal, optional } = rulesOf(node.type)
+  const data = normal?.(recordOf(node.data)) ?? recordOf(node.data)
+  return {
+    ...node,
+    id: textOf(node.id),
+    data: without(data, (field) => optional.includes(field) && typeof data[field] !== 'string'),
+  }
 }
 
 function cleanStep(node: FlowNode): FlowNode {
   if (isTrigger(node)) return node
+  const { trimmed, optional } = rulesOf(node.type)
   const { data, ...step } = normalizeStep(node)
-  const trimmed = Object.fromEntries((TRIMMED[node.type] ?? []).map((field) => [field, textOf(data[field]).trim()]))
-  const clean = {
+  const clean: StepData = {
     ...data,
-    ...trimmed,
+    ...Object.fromEntries(trimmed.map((field) => [field, textOf(data[field]).trim()])),
     ...(Array.isArray(data.to) && { to: textsIn(data.to).map((address) => address.trim()) }),
   }
-  return { ...step, data: without(clean, (field) => OPTIONAL_TEXTS.includes(field) && trimmed[field] === '') }
+  return { ...step, data: without(clean, (field) => optional.includes(field) && clean[field] === '') }
 }
 
 /** As it is stored: trimmed, and without optional texts that are empty. */

@@ -2,7 +2,7 @@ import './automationEditor.css'
 import { Dropdown, Input, Select } from 'antd'
 import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 
-import { addableSteps, stepLabel } from '#renderer/automations/stepTypes.ts'
+import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -21,10 +21,8 @@ import { Tinted } from '#ui/states/Tinted.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
 import { withStored } from '#ui/withStored.ts'
 
-import { newStep } from './newStep.ts'
 import { RecentRuns, useRuns } from './RecentRuns.tsx'
 import { StepCard } from './StepCard.tsx'
-import { hiddenProblems, StepFields } from './StepFields.tsx'
 import { TryIt } from './TryIt.tsx'
 import { useAutomation, type Automation } from './useAutomation.ts'
 import { useStoredFlow, type StoredFlow } from './useStoredFlow.ts'
@@ -101,9 +99,14 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
     const problems = problemsOf(step)
     const { stepError } = automation
     const unplaced = stepError?.nodeId === step.id && !stepError.field ? [stepError.text] : []
+    const { Fields, shows = [], needsTexting } = stepView(step.type)
+    const shown = needsTexting && !smsSupported ? [] : shows
+    const hidden = Object.entries(problems).flatMap(([field, problem]) =>
+      shown.some((one) => one === field) ? [] : problem,
+    )
     return (
       <>
-        <StepFields
+        <Fields
           step={normalizeStep(step)}
           practiceName={name}
           readOnly={readOnly}
@@ -113,7 +116,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
           secretOf={admin && stored.onServer ? flowId : undefined}
           onChange={changeStep}
         />
-        {[...unplaced, ...hiddenProblems(step, problems, smsSupported)].map((problem) => (
+        {[...unplaced, ...hidden].map((problem) => (
           <ErrorLine key={problem}>{problem}</ErrorLine>
         ))}
       </>
@@ -173,7 +176,13 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
             <AddStep
               smsSupported={smsSupported}
               onAdd={(type) =>
-                steps.add(newStep(type, { userEmail: session.user_email, practiceName: name || undefined }))
+                steps.add({
+                  id: `step_${crypto.randomUUID()}`,
+                  type,
+                  position: { x: 0, y: 0 },
+                  data:
+                    stepView(type).first?.({ userEmail: session.user_email, practiceName: name || undefined }) ?? {},
+                })
               }
             />
           )}

@@ -2,7 +2,7 @@ import './emailChips.css'
 import { Input } from 'antd'
 import { useId, useRef, useState } from 'react'
 
-import { validEmail } from '#shared/automations/flowSpec.ts'
+import { validEmail } from '#shared/automations/stepTypes.ts'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'

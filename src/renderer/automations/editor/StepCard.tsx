@@ -1,7 +1,7 @@
 import './stepCard.css'
 import type { ReactNode } from 'react'
 
-import { stepType } from '#renderer/automations/stepTypes.ts'
+import { stepView } from '#renderer/automations/stepTypes.ts'
 import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
 import type { useReorder } from '#ui/useReorder.ts'
 
@@ -18,7 +18,7 @@ interface StepCardProps {
 }
 
 export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft, children }: StepCardProps) {
-  const { label, icon: Icon } = stepType(type)
+  const { label, icon: Icon } = stepView(type)
   const number = place + 1
   return (
     <li {...reorder.row(place)}>

@@ -1,12 +1,11 @@
 import { useState } from 'react'
 
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
-import { stepLabel } from '#renderer/automations/stepTypes.ts'
+import { stepView } from '#renderer/automations/stepTypes.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { TestMode, TestRunResult } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
-import { textOf, textsIn } from '#shared/read.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, MinusIcon, PlayIcon } from '#ui/icons/icons.ts'
@@ -94,7 +93,7 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
       )}
       <RealTestDialog
         open={confirming}
-        lines={steps.flatMap((step) => realTestLine(step, userEmail) ?? [])}
+        lines={steps.flatMap(({ type, data }) => stepView(type).realTest?.(data, userEmail) ?? [])}
         onClose={() => setConfirming(false)}
         onConfirm={() => {
           setConfirming(false)
@@ -103,24 +102,6 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
       />
     </section>
   )
-}
-
-function realTestLine({ type, data }: FlowNode, userEmail: string): string | null {
-  switch (type) {
-    case 'action.email_notify':
-      return `Email your team: ${textsIn(data.to).join(', ')}`
-    case 'action.email_autoreply':
-      return `Email them back: ${userEmail || 'your email'}`
-    case 'action.webhook_notify':
-      return `Send to a web address: ${textOf(data.url)}`
-    case 'action.create_prospect':
-      return `Save as a lead: ${SAMPLE_CLIENT.name} is saved on Kivo’s server`
-    case 'action.tag':
-    case 'action.update_status':
-      return `${stepLabel(type)}: nothing is changed in your inbox (no real form)`
-    default:
-      return null
-  }
 }
 
 interface RealTestDialogProps {

@@ -1,22 +1,11 @@
-import { stepLabel, statusWord } from '#renderer/automations/stepTypes.ts'
+import { stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
 import type { AutomationRun, RunStep, TestMode } from '#shared/automations/automation.ts'
 import { TRIGGER_TYPE, type FlowNode } from '#shared/automations/flowSpec.ts'
 import { dayOffset, shortDate, timeLabel } from '#shared/day.ts'
-import { textOf, textsIn } from '#shared/read.ts'
-import { andList, dots } from '#shared/words.ts'
+import { dots } from '#shared/words.ts'
 
-const SKIP_REASON = new Map([
-  ['action.email_autoreply', 'they gave no email'],
-  ['action.sms', 'they gave no phone number'],
-])
-
-const skippedText = ({ node_type }: RunStep) => dots(`${stepLabel(node_type)} skipped`, SKIP_REASON.get(node_type))
+const skippedText = ({ node_type }: RunStep) => dots(`${stepLabel(node_type)} skipped`, stepView(node_type).skipped)
 const failedText = ({ node_type }: RunStep) => `${stepLabel(node_type)} didn’t work`
-
-const shortList = (addresses: readonly string[]) =>
-  addresses.length > 2 ? `${addresses[0]} and ${addresses.length - 1} others` : andList(addresses)
-
-const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : url)
 
 interface TestContext {
   /** As they are now in the editor. */
@@ -27,22 +16,10 @@ interface TestContext {
 
 function doneText({ node_id, node_type }: RunStep, { steps, mode, sampleEmail }: TestContext): string {
   const step = steps.find(({ id }) => id === node_id)
-  const told = (would: string, did: string, what: string) => `${mode === 'sandbox' ? `Would ${would}` : did} ${what}`
-  if (!step) return stepLabel(node_type)
-  switch (step.type) {
-    case 'action.email_notify':
-      return told('email', 'Emailed', shortList(textsIn(step.data.to)))
-    case 'action.email_autoreply':
-      return told('email', 'Emailed', sampleEmail || 'them')
-    case 'action.update_status':
-      return told('mark it', 'Marked it', statusWord(step.data.status))
-    case 'action.tag':
-      return told('add the tag', 'Added the tag', `“${textOf(step.data.tag)}”`)
-    case 'action.webhook_notify':
-      return told('send to', 'Sent to', hostOf(textOf(step.data.url)))
-    default:
-      return stepLabel(node_type)
-  }
+  const tested = step && stepView(step.type).tested?.(step.data, sampleEmail)
+  if (!tested) return stepLabel(node_type)
+  const [would, did, what] = tested
+  return `${mode === 'sandbox' ? `Would ${would}` : did} ${what}`
 }
 
 interface ResultLine {

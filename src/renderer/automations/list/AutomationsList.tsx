@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
 import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
-import { stepType } from '#renderer/automations/stepTypes.ts'
+import { stepView } from '#renderer/automations/stepTypes.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -190,7 +190,7 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
 const StepChips = ({ types }: { types: readonly string[] }) => (
   <ol className="kivo-automations-list__steps">
     {types.map((type, place) => {
-      const { label, icon: Icon } = stepType(type)
+      const { label, icon: Icon } = stepView(type)
       return (
         <li key={`${place} ${type}`}>
           {place > 0 && <ArrowRightIcon size={12} />}
