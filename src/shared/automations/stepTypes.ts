@@ -5,7 +5,7 @@ import { isRecordObject, listOf, numberOrNull, oneOf, textOf, textOrNull, textsI
 // All that both processes know of each type of step. Its words and fields stand in the screens' table of the same name.
 
 /** The statuses that a "Set status" step can give the submission. */
-export const STATUSES = ['new', 'open', 'contacted', 'closed', 'spam'] as const
+const STATUSES = ['new', 'open', 'contacted', 'closed', 'spam'] as const
 
 const MAX_ADDRESSES = 20
 const NAME_IN_SUBJECT = /\{\s*first_name\s*\}/i
