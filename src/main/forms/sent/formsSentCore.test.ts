@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
 
@@ -10,6 +11,7 @@ import { createFormsSentCore } from './formsSentCore.ts'
 const NOW = Date.parse('2026-03-04T18:00:00Z')
 // The practice's clocks will have gone forward.
 const DUE = '2026-03-12T00:00:00.000Z'
+const PORTLAND = { ok: true, zone: 'America/Los_Angeles' } as const
 const POST = 'POST /intake-assignments'
 const LIST = 'GET /intake-assignments?limit=100'
 
@@ -21,13 +23,13 @@ const input: SendFormsInput = {
   dueDate: '2026-03-11',
 }
 
-function setUp(routes: Parameters<typeof createTestRequest>[0]) {
+function setUp(routes: Parameters<typeof createTestRequest>[0], clock: NeededTimeZone = PORTLAND) {
   const api = createTestRequest(routes)
   const writeClipboard = vi.fn<(text: string) => Promise<void>>(async () => {})
   const core = createFormsSentCore({
     request: api.request,
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'id' }),
-    practiceTimeZone: async () => 'America/Los_Angeles',
+    neededTimeZone: async () => clock,
     now: () => NOW,
     earliestAt: (at) => at,
     practiceScope: true,
@@ -60,6 +62,12 @@ test.each([
   const { core, seen } = setUp({})
   expect(await core.send({ ...input, ...change })).toMatchObject({ ok: false, field })
   expect(seen).toEqual([])
+})
+
+test('without the practice’s time zone, no forms are sent that would be due on this computer’s clock', async () => {
+  const noClock = { ok: false, error: 'No time zone yet.' } as const
+  const { core, seen } = setUp({}, noClock)
+  expect([await core.send(input), await core.reactivate('s1', '2026-03-11'), seen]).toEqual([noClock, noClock, []])
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
+import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { dueAt, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
@@ -32,7 +33,7 @@ export interface FormsSentDeps {
   request: ApiRequest
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   /** Never rejects. */
-  practiceTimeZone: () => Promise<string | null>
+  neededTimeZone: () => Promise<NeededTimeZone>
   now: () => number
   /** The earliest that the service's clock can have read at a local time. */
   earliestAt: (localTime: number) => number
@@ -141,7 +142,9 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   async function send(input: SendFormsInput): Promise<SentActionResult<{ id: string }>> {
-    const zone = await deps.practiceTimeZone()
+    const clock = await deps.neededTimeZone()
+    if (!clock.ok) return clock
+    const { zone } = clock
     const invalid = firstError(validateSend(input, now(), zone))
     if (invalid) return { ok: false, ...invalid }
     const due = dueAt(input.dueDate, zone)
@@ -183,7 +186,9 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   async function reactivate(id: string, dueDate: string): Promise<SentActionResult> {
-    const due = dueAt(dueDate, await deps.practiceTimeZone())
+    const clock = await deps.neededTimeZone()
+    if (!clock.ok) return clock
+    const due = dueAt(dueDate, clock.zone)
     if (!(due > now())) return { ok: false, error: SEND_PROBLEMS.dayTooEarly }
     const deadline_at = new Date(due).toISOString()
     return resultOf('reactivate', await write('POST', pathOf(id, '/reactivate'), { deadline_at }))

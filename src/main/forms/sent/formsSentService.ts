@@ -2,7 +2,7 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
+import { neededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 
@@ -11,7 +11,7 @@ import { createFormsSentCore } from './formsSentCore.ts'
 export const formsSent = createFormsSentCore({
   request: signedInRequest,
   unsettled,
-  practiceTimeZone,
+  neededTimeZone,
   now: () => runtime().now(),
   earliestAt: serviceClock.earliestAt,
   practiceScope: kivoConfig.practiceScope,

@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
 import { quietly } from '#main/core/async/quietly.ts'
+import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import type { BulkTextAudience } from '#shared/bulkTexts.ts'
@@ -14,7 +15,7 @@ export interface AudienceBodyDeps {
   request: ApiRequest
   openSealedForLine: OpenSealed['openSealedForLine']
   /** Never rejects. */
-  practiceTimeZone: () => Promise<string | null>
+  neededTimeZone: () => Promise<NeededTimeZone>
   now: () => number
 }
 
@@ -29,17 +30,26 @@ export class AudienceUnreadError extends Error {
   }
 }
 
+/** Nobody knows when the practice's days begin. The message is for the person. */
+export class NoTimeZoneError extends Error {
+  override readonly name = 'NoTimeZoneError'
+}
+
 interface Span {
   from: string
   to: string
 }
 
 /** From the start of one of the practice's days to the end of another, as instants. */
-function spanBetween(zone: string | null, from = '', to = ''): Span | null {
+function spanBetween(zone: string, from: string, to: string): Span | null {
   if (!isDay(from) || !isDay(to)) return null
   const midnight = (date: string) => instantOf({ date, time: '00:00' }, zone)
   return { from: new Date(midnight(from)).toISOString(), to: new Date(midnight(addDay(to)) - 1).toISOString() }
 }
+
+/** Both days wherever the practice is. Of the numbers found in a span, the server keeps those that it knows to belong. */
+const spanAround = (from = '', to = from): Span | null =>
+  isDay(from) && isDay(to) ? { from: `${from}T00:00:00Z`, to: `${addDay(to)}T23:59:59Z` } : null
 
 const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant) + shiftMs).toISOString().slice(0, 10)
 
@@ -47,8 +57,12 @@ const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant
  * Turns an audience into what the server receives; null when its days don't exist. The numbers of people who booked by
  * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
  */
-export function createAudienceBody({ request, openSealedForLine, practiceTimeZone, now }: AudienceBodyDeps) {
-  const spanOf = async (from?: string, to?: string) => spanBetween(await practiceTimeZone(), from, to)
+export function createAudienceBody({ request, openSealedForLine, neededTimeZone, now }: AudienceBodyDeps) {
+  async function spanOf({ from, to }: { from: string; to: string }) {
+    const clock = await neededTimeZone()
+    if (!clock.ok) throw new NoTimeZoneError(clock.error)
+    return spanBetween(clock.zone, from, to)
+  }
 
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
     const numbers = new Set<string>()
@@ -89,13 +103,9 @@ export function createAudienceBody({ request, openSealedForLine, practiceTimeZon
       case 'numbers':
         return audience
       case 'group_visit':
-        return {
-          kind,
-          session_id: audience.session_id,
-          ...(await lineSealedNumbers(await spanOf(audience.day, audience.day))),
-        }
+        return { kind, session_id: audience.session_id, ...(await lineSealedNumbers(spanAround(audience.day))) }
       case 'appointment_ids':
-        return { kind, ids: audience.ids, ...(await lineSealedNumbers(await spanOf(audience.from, audience.to))) }
+        return { kind, ids: audience.ids, ...(await lineSealedNumbers(spanAround(audience.from, audience.to))) }
       case 'active_clients': {
         const daysAhead = (days: number) => new Date(now() + days * DAY_MS).toISOString()
         return {
@@ -108,12 +118,12 @@ export function createAudienceBody({ request, openSealedForLine, practiceTimeZon
         return { kind, ...(line_id ? { line_id } : form_id && { form_id }), ...(await waitlistSealedNumbers(line_id)) }
       }
       case 'clinician_day': {
-        const span = await spanOf(audience.from, audience.to)
+        const span = await spanOf(audience)
         return span && { ...audience, ...span, ...(await lineSealedNumbers(span)) }
       }
       case 'appointments': {
         const { line_id } = audience
-        const span = await spanOf(audience.from, audience.to)
+        const span = await spanOf(audience)
         return span && { kind, ...span, ...(line_id && { line_id }), ...(await lineSealedNumbers(span, line_id)) }
       }
     }

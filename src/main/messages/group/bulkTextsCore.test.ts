@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 import { recordOf } from '#shared/read.ts'
 
@@ -10,14 +11,15 @@ import { createBulkTextsService } from './bulkTextsCore.ts'
 const NOW = Date.parse('2026-03-04T12:00:00.400Z')
 const WAITLIST = { kind: 'waitlist', line_id: 'l1', form_id: 'f1' } as const
 const MADE = { id: 'g1', line_id: 'l1', body: 'Hi', status: 'scheduled', created_at: '2026-03-04T12:00:00Z' }
+const PORTLAND = { ok: true, zone: 'America/Los_Angeles' } as const
 const lost = new AnswerLostError('cut')
 
-function computer(routes: Parameters<typeof createTestRequest>[0]) {
+function computer(routes: Parameters<typeof createTestRequest>[0], clock: NeededTimeZone = PORTLAND) {
   const { request, seen } = createTestRequest(routes)
   const service = createBulkTextsService({
     request,
     openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
-    practiceTimeZone: async () => 'America/Los_Angeles',
+    neededTimeZone: async () => clock,
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'r1' }),
     epochGuard: () => () => true,
     now: () => NOW,
@@ -74,6 +76,15 @@ test('days go out as the bounds of the practice’s days, and one that doesn’t
   // The clocks went forward in that night.
   const [from, to] = ['2026-03-06T08:00:00.000Z', '2026-03-09T06:59:59.999Z']
   expect(audiencesAt('POST /bulk-texts/preview')).toEqual([{ kind: 'appointments', from, to }])
+})
+
+test('without the practice’s time zone, its days reach nobody, and visits that were picked by hand do', async () => {
+  const noClock = { ok: false, error: 'No time zone yet.' } as const
+  const { service, audiencesAt } = computer({ 'POST /bulk-texts/preview': gives({}) }, noClock)
+  const days = { from: '2026-03-06', to: '2026-03-06' }
+  expect(await service.preview('l1', { kind: 'appointments', ...days })).toEqual(noClock)
+  expect(await service.preview('l1', { kind: 'appointment_ids', ids: ['a1'], ...days })).toMatchObject({ ok: true })
+  expect(audiencesAt('POST /bulk-texts/preview')).toEqual([{ kind: 'appointment_ids', ids: ['a1'] }])
 })
 
 test.each([

@@ -15,7 +15,7 @@ import {
 } from '#shared/bulkTexts.ts'
 import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 
-import { createAudienceBody, type AudienceBodyDeps, AudienceUnreadError } from './audienceBodyCore.ts'
+import { createAudienceBody, type AudienceBodyDeps, AudienceUnreadError, NoTimeZoneError } from './audienceBodyCore.ts'
 import { BULK_ERROR_CODES, bulkErrorFrom } from './bulkErrors.ts'
 import { toBulkText, toBulkTexts, toPreview } from './bulkTextRecords.ts'
 
@@ -79,6 +79,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
       return body ? { body } : PICK_BOTH_DATES
     } catch (error) {
       if (error instanceof AudienceUnreadError) return refusal('audience', error.answer)
+      if (error instanceof NoTimeZoneError) return { ok: false, error: error.message }
       throw error
     }
   }

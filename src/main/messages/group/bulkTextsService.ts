@@ -2,7 +2,7 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
+import { neededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
@@ -13,7 +13,7 @@ import { createBulkTextsService } from './bulkTextsCore.ts'
 export const bulkTextsService = createBulkTextsService({
   request: signedInRequest,
   openSealedForLine,
-  practiceTimeZone,
+  neededTimeZone,
   unsettled,
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
