@@ -1,6 +1,5 @@
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import { dayOf } from '#shared/day.ts'
 import { MAX_FAX_PAGES, MAX_PRINT_PAGES, type FaxAnswer } from '#shared/fax.ts'
 
 import { refused } from './faxApi.ts'
@@ -10,7 +9,7 @@ export interface FaxFilesDeps extends Pick<FaxCore, 'open' | 'openConfirmation'>
   startSaving: typeof startSaving
   htmlToPdf: (html: string) => Promise<Uint8Array>
   showPrintDialog: (html: string) => Promise<void>
-  now: () => number
+  today: () => Promise<string>
   log: LogEvent
   warn: LogEvent
 }
@@ -33,7 +32,7 @@ const printHtml = (images: readonly string[], mode: keyof typeof LAYOUTS) =>
 ${images.map((image) => `<img src="${image}" alt="">`).join('')}`
 
 /** Saving, printing and composing. Only the save dialog ever puts a fax on the disk. */
-export function createFaxFiles({ startSaving, htmlToPdf, showPrintDialog, now, log, warn, ...core }: FaxFilesDeps) {
+export function createFaxFiles({ startSaving, htmlToPdf, showPrintDialog, today, log, warn, ...core }: FaxFilesDeps) {
   const downloadOf =
     (open: FaxCore['open'], title: string, name: string, event: string) =>
     async (faxId: string): Promise<FaxAnswer<{ saved: boolean }>> => {
@@ -41,7 +40,7 @@ export function createFaxFiles({ startSaving, htmlToPdf, showPrintDialog, now, l
       const opened = await open(faxId)
       if (!opened.ok) return opened
       const bytes = Buffer.from(opened.pdfB64, 'base64')
-      const result = await save({ title, name: `${name} ${dayOf(now())}.pdf`, bytes })
+      const result = await save({ title, name: `${name} ${await today()}.pdf`, bytes })
       if ('error' in result) {
         warn('fax_save_failed', { faxId, error: result.error })
         return refused('FAX_SAVE_FAILED')

@@ -7,6 +7,7 @@ import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { practiceDay } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
@@ -57,7 +58,7 @@ export const faxService = {
     startSaving,
     htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
     showPrintDialog: (html) => runtime().shell.printHtml(html),
-    now: () => runtime().now(),
+    today: practiceDay,
     log: logger.info,
     warn: logger.warn,
   }),

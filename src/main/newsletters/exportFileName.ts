@@ -1,5 +1,3 @@
-import { dayOf } from '#shared/day.ts'
-
 /** The name that the service suggests in a Content-Disposition header. */
 export function filenameFromDisposition(header: string | null): string | null {
   if (!header) return null
@@ -35,8 +33,8 @@ const slug = (name: string) =>
     .slice(0, 60)
 
 /** Always says that the file holds personal data. */
-export function exportFileName(serverName: string | null, listName: string, now: number): string {
+export function exportFileName(serverName: string | null, listName: string, today: string): string {
   const name = cleaned(serverName?.split(/[/\\]/).at(-1) ?? '')
-  if (!name) return `${slug(listName) || 'list'}-subscribers-personal-data-${dayOf(now)}.csv`
+  if (!name) return `${slug(listName) || 'list'}-subscribers-personal-data-${today}.csv`
   return `${name}${/personal-data/i.test(name) ? '' : '-personal-data'}.csv`
 }

@@ -18,7 +18,14 @@ function service(routes: Parameters<typeof createTestRequest>[0], csv: Partial<F
   const saveFile = vi.fn<SaveFile>(async () => ({ path: '/x.csv' }))
   const warn = vi.fn<() => void>()
   const download = async () => ({ status: 200, headers: {}, bytes: Buffer.from('email\n'), data: null, ...csv })
-  const deps = { request, practiceScope: true, download, startSaving: () => saveFile, now: () => MARCH_5, warn }
+  const deps = {
+    request,
+    practiceScope: true,
+    download,
+    startSaving: () => saveFile,
+    today: async () => '2026-03-05',
+    warn,
+  }
   const unsettled = createUnsettled({ now: () => MARCH_5, newId: () => 'id' })
   const lists = createMailingListsService({ ...deps, unsettled, earliestAt: (time) => time })
   return { lists, seen, saveFile, warn }
@@ -125,7 +132,7 @@ test.each([
   ["attachment; filename*=''%E0%A4%A; filename=plain.csv", 'plain-personal-data.csv'],
   [null, 'list-subscribers-personal-data-2026-03-05.csv'],
 ])('the suggested name %s gives %s', (header, name) => {
-  expect(exportFileName(filenameFromDisposition(header), '!!', MARCH_5)).toBe(name)
+  expect(exportFileName(filenameFromDisposition(header), '!!', '2026-03-05')).toBe(name)
 })
 
 test('a sign-up is told of only if both the frame and the list ask for each one', () => {

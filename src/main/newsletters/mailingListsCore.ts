@@ -42,13 +42,13 @@ export interface MailingListsDeps {
   earliestAt: (localTime: number) => number
   download: typeof signedInDownload
   startSaving: typeof startSaving
-  now: () => number
+  today: () => Promise<string>
   warn: LogEvent
 }
 
 /** Lists hint at who is a client, so the server shows them to owners and admins only. */
 export function createMailingListsService(deps: MailingListsDeps) {
-  const { request, practiceScope, download, startSaving, now, warn } = deps
+  const { request, practiceScope, download, startSaving, today, warn } = deps
 
   function refused(what: string, { status, outcome, data }: ServiceAnswer): ListRefusal {
     const code = errorCodeIn(data)
@@ -161,7 +161,7 @@ export function createMailingListsService(deps: MailingListsDeps) {
       name: exportFileName(
         filenameFromDisposition(answer.headers['content-disposition'] ?? null),
         name || 'list',
-        now(),
+        await today(),
       ),
       filterName: 'CSV file',
       bytes: answer.bytes,

@@ -2,7 +2,7 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
-import { runtime } from '#main/core/runtime.ts'
+import { practiceDay } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInDownload } from '#main/core/signedInDownload.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
@@ -16,6 +16,6 @@ export const mailingListsService = createMailingListsService({
   earliestAt: serviceClock.earliestAt,
   download: signedInDownload,
   startSaving,
-  now: () => runtime().now(),
+  today: practiceDay,
   warn: logger.warn,
 })

@@ -39,7 +39,7 @@ export interface PaymentsCoreDeps extends RequestReadsDeps, RequestWritesDeps, P
   copy: (text: string) => Promise<void>
   download: typeof signedInDownload
   startSaving: typeof startSaving
-  now: () => number
+  today: () => Promise<string>
 }
 
 export function createPaymentsCore(deps: PaymentsCoreDeps) {
@@ -100,8 +100,7 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
       if (status === 0) return refuse(op, { status, outcome: 'notSent', data }, path)
       if (!succeeded(pdf)) return refuse(op, { status, outcome: 'refused', data }, path, { requestId })
       if (!isPdf(pdf)) return refuse(op, { status: 502, outcome: 'refused', data: null }, path, { requestId })
-      const day = new Date(deps.now()).toISOString().slice(0, 10)
-      const answer = await save({ title, name: `${name} ${day}.pdf`, bytes: pdf.bytes })
+      const answer = await save({ title, name: `${name} ${await deps.today()}.pdf`, bytes: pdf.bytes })
       if ('error' in answer) throw new Error(answer.error)
       const saved = 'path' in answer
       info(`payments_${op}`, { request_id: requestId, saved })

@@ -11,6 +11,7 @@ import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryp
 import { currentToken, currentMember } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
+import { practiceDay } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInDownload } from '#main/core/signedInDownload.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
@@ -86,6 +87,6 @@ export const paymentsService = createPaymentsCore({
   openBrowser: (url) => openExternalLink(url, { source: 'app' }),
   download: signedInDownload,
   startSaving,
-  now,
+  today: practiceDay,
   info: logger.info,
 })

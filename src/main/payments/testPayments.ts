@@ -46,7 +46,7 @@ export function createTestPayments(
     },
     download: () => Promise.reject(new Error('not played')),
     startSaving: () => async () => ({ canceled: true }),
-    now: () => 0,
+    today: async () => '1970-01-01',
     info: () => {},
     ...given,
   })
