@@ -68,6 +68,9 @@ export const timezoneOptions = (current: string | null | undefined) =>
     ? TIMEZONES
     : [...TIMEZONES, { value: current, label: current.replaceAll('_', ' ') }]
 
+export const timezoneName = (zone: string): string =>
+  timezoneOptions(zone).find(({ value }) => value === zone)?.label ?? ''
+
 export function validTz(value: unknown): value is string {
   if (typeof value !== 'string' || !value.trim()) return false
   try {

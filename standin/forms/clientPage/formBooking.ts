@@ -46,14 +46,15 @@ function calendarOf(world: World, formId: string, elementId: unknown) {
   if (!step) return null
   const ofLine = bookableSettings(world, line)
   return line && ofLine
-    ? { id: line.id, lineId: line.id, settings: ofLine }
-    : { id: formId, lineId: null, settings: own }
+    ? { id: line.id, lineId: line.id, settings: ofLine, isOn: line.fields?.booking_enabled === true }
+    : { id: formId, lineId: null, settings: own, isOn: true }
 }
 
 type Calendar = NonNullable<ReturnType<typeof calendarOf>>
 
 /** `day` is the practice's. Someone else's hold takes a place as a booking does. */
-function slotsOn(world: World, { id, settings }: Calendar, day: string, ownHold?: unknown) {
+function slotsOn(world: World, { id, settings, isOn }: Calendar, day: string, ownHold?: unknown) {
+  if (!isOn) return []
   const capacity = capacityOf(settings)
   const held = holds(world).filter(
     (one) => one.calendarId === id && one.hold_id !== ownHold && Date.parse(one.expires_at) > world.now(),

@@ -18,7 +18,8 @@ export const BOOKING_COPY = {
   full: 'Full',
   timesOn: (day: string) => `Times on ${longDay(day)}`,
   loading: 'Loading times…',
-  loadFailed: 'Times couldn’t load. Check your connection and pick the day again.',
+  loadFailed: (day: string | null) =>
+    `Times couldn’t load. ${day ? 'Check your connection and pick the day again.' : 'This page tries again by itself.'}`,
   noDays: 'No times are open for booking right now',
   callThePractice: 'No times are open for booking right now. Please call the practice.',
   noTimesOn: (day: string) => `No times left on ${longDay(day)}`,

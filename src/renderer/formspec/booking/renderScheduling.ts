@@ -44,7 +44,7 @@ const timeOption = (step: BookingStep, slot: BookingSlot): RadioOption => ({
 })
 
 function noticeText({ state: { day }, times, offeredTimes }: BookingStep): string {
-  if (times.load !== 'loaded') return times.load === 'loading' ? CLASSIC_COPY.loading : BOOKING_COPY.loadFailed
+  if (times.load !== 'loaded') return times.load === 'loading' ? CLASSIC_COPY.loading : BOOKING_COPY.loadFailed(day)
   if (offeredTimes().length > 0) return ''
   return day ? `${BOOKING_COPY.noTimesOn(day)}.` : CLASSIC_COPY.noDays
 }

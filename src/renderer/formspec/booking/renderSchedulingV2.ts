@@ -47,7 +47,7 @@ function statusText({ state: { status }, chosen }: BookingStep): string {
 }
 
 function noticeText({ state: { day }, times, offeredTimes }: BookingStep, hasWaitlist: boolean): string {
-  if (times.load !== 'loaded') return times.load === 'loading' ? BOOKING_COPY.loading : BOOKING_COPY.loadFailed
+  if (times.load !== 'loaded') return times.load === 'loading' ? BOOKING_COPY.loading : BOOKING_COPY.loadFailed(day)
   if (hasWaitlist || offeredTimes().length > 0) return ''
   return day ? BOOKING_COPY.tryAnotherDay(day) : BOOKING_COPY.callThePractice
 }

@@ -56,7 +56,7 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
           <LinkButton onClick={() => openSettings()}>Booking settings</LinkButton>.
         </Hint>
       )}
-      <OwnHoursFields config={config} onChange={onChange} />
+      <OwnHoursFields config={config} onChange={onChange} practiceZone={booking.timezone} />
       <CapacityFields config={config} onChange={onChange} />
       <BookingPageOptions config={config} onChange={onChange} />
     </>

@@ -9,6 +9,7 @@ import {
   QUARTER_HOURS,
   rangesFor,
   SHORT_DAY,
+  timezoneName,
   timezoneOptions,
   type HoursRange,
 } from '#shared/booking.ts'
@@ -17,6 +18,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { ChoiceField, SelectField, SwitchField } from '#ui/panel/PanelFields.tsx'
 
 import {
@@ -31,7 +33,11 @@ import { DaysOff } from './DaysOff.tsx'
 
 const TIME_OPTIONS = QUARTER_HOURS.map((value) => ({ value, label: clockLabel(value) }))
 
-export function OwnHoursFields({ config, onChange }: BookingFieldsProps) {
+interface OwnHoursFieldsProps extends BookingFieldsProps {
+  practiceZone: string | null
+}
+
+export function OwnHoursFields({ config, onChange, practiceZone }: OwnHoursFieldsProps) {
   const problems = bookingHoursProblems(config)
   const set = (patch: Partial<typeof config>) => onChange({ ...config, ...patch })
   return (
@@ -44,6 +50,12 @@ export function OwnHoursFields({ config, onChange }: BookingFieldsProps) {
         value={config.timezone || undefined}
         onChange={(timezone) => set({ timezone })}
       />
+      {practiceZone && config.timezone && config.timezone !== practiceZone && (
+        <Hint>
+          Your practice is on {timezoneName(practiceZone)}.{' '}
+          <LinkButton onClick={() => set({ timezone: practiceZone })}>Use it here too</LinkButton>
+        </Hint>
+      )}
       <FieldPair>
         <SelectField
           label="Appointment length"
