@@ -13,6 +13,9 @@ export interface FormerPhone {
   shared?: true
 }
 
+/** A number that another client had before. */
+export type TakenPhone = Pick<FormerPhone, 'phone' | 'until'>
+
 /** What this version knows of a contact. `main/contacts/contactFields.ts` has the rules of each field. */
 export interface ContactFields {
   v: 1
@@ -22,6 +25,8 @@ export interface ContactFields {
   phones: string[]
   /** `phoneOwners.ts` tells whose a call or a visit at such a number was. */
   former_phones?: FormerPhone[] | undefined
+  /** Numbers that were somebody else's until then. It outlasts the other contact, which may be deleted. */
+  taken_phones?: TakenPhone[] | undefined
   /** In lower case. */
   emails: string[]
   status: ContactStatus

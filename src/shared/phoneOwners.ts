@@ -7,6 +7,7 @@ export interface PastOwner {
   /** Epoch milliseconds. */
   until: number
   personId: string
+  /** Empty for someone whose contact was deleted. */
   name: string
   /** Their main number now. */
   phoneNow: string
@@ -14,8 +15,8 @@ export interface PastOwner {
   shared: boolean
 }
 
-export const pastOwnersOf = (contact: PersonRecord): PastOwner[] =>
-  (contact.former_phones ?? [])
+export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
+  ...(contact.former_phones ?? [])
     .filter(({ phone, shared }) => !shared || !contact.phones.some((own) => samePhone(own, phone)))
     .map(({ phone, until, shared = false }) => ({
       phone,
@@ -24,7 +25,20 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] =>
       name: displayName(contact),
       phoneNow: contact.phones[0] ?? '',
       shared,
-    }))
+    })),
+  ...(contact.taken_phones ?? []).map(({ phone, until }) => ({
+    phone,
+    until: Date.parse(until),
+    personId: `before:${contact.person_id}`,
+    name: '',
+    phoneNow: '',
+    shared: false,
+  })),
+]
+
+/** Earliest first. Whoever still has a contact comes before the mark that somebody had the number. */
+const byEnd = (one: PastOwner, other: PastOwner): number =>
+  one.until - other.until || Number(!one.name) - Number(!other.name)
 
 /** Who had the number at that moment, if it has changed hands since. */
 export const pastOwnerAt = (
@@ -32,9 +46,7 @@ export const pastOwnerAt = (
   phone: string | null | undefined,
   at: number,
 ): PastOwner | undefined =>
-  owners
-    .filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone))
-    .toSorted((one, other) => one.until - other.until)[0]
+  owners.filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone)).toSorted(byEnd)[0]
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
 export const reachAt = (owners: readonly PastOwner[], phone: string, at: number): string =>
@@ -61,7 +73,7 @@ export function ownersNameAt(
 export const lastOwnerOf = (owners: readonly PastOwner[], phone: string): PastOwner | undefined =>
   owners
     .filter((owner) => !owner.shared && samePhone(owner.phone, phone))
-    .toSorted((one, other) => other.until - one.until)[0]
+    .toSorted((one, other) => other.until - one.until || byEnd(one, other))[0]
 
 /** The contact's numbers, and those that it gave up. */
 export const phonesEverOf = ({ phones, former_phones = [] }: PersonRecord): string[] => [

@@ -6,6 +6,7 @@ import {
   tidyTags,
   type ContactFields,
   type FormerPhone,
+  type TakenPhone,
 } from '#shared/contacts.ts'
 import {
   isRecordObject,
@@ -56,9 +57,17 @@ function formerPhonesIn(value: unknown): FormerPhone[] | undefined {
   })
 }
 
+function takenPhonesIn(value: unknown): TakenPhone[] | undefined {
+  return formerPhonesIn(value)?.map(({ phone, until }) => ({ phone, until }))
+}
+
 const kept = <Value>(value: Value): Value => value
 const firstFilled = (value: string, other: string): string => value || other
 const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
+/** A repeated merge adds nothing. */
+const bothLists = <Entry extends TakenPhone>(entries: Entry[] = [], others: Entry[] = []): Entry[] => [
+  ...new Map([...entries, ...others].map((entry) => [`${entry.phone} ${entry.until}`, entry])).values(),
+]
 const joined = (values: string[] = [], others: string[] = []): string[] => [...new Set([...values, ...others])]
 
 function joinedTags(tags: string[], others: string[]): string[] {
@@ -83,7 +92,8 @@ export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> }
   first_name: { read: textOf, tidy: nameOf, merge: firstFilled },
   last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
   phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
-  former_phones: { read: formerPhonesIn, merge: (phones = [], others = []) => [...phones, ...others] },
+  former_phones: { read: formerPhonesIn, merge: bothLists },
+  taken_phones: { read: takenPhonesIn, merge: bothLists },
   emails: { read: textsIn, tidy: normalized(normalizeEmail), merge: joined },
   status: { read: (value) => oneOf(CONTACT_STATUSES, value) ?? 'new', merge: kept },
   status_changed_at: { read: (value, { created_at }) => textOr(value, textOf(created_at)), merge: kept },

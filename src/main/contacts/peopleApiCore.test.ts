@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { samePhone } from '#shared/phone.ts'
 import { ownersNameAt, reachAt, wasTheirsOf } from '#shared/phoneOwners.ts'
+import { recordOf } from '#shared/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'
@@ -20,7 +22,10 @@ async function office() {
   const { computer } = createTestPractice()
   const [people, colleague] = [computer(), computer()]
   await people.sync()
-  const service = createTestRequest({ 'PUT /contacts/channel-prefs': gives({}) })
+  const service = createTestRequest({
+    'PUT /contacts/channel-prefs': gives({}),
+    'DELETE /payments/fee-exemptions': gives({}),
+  })
   let keyState: 'ready' | 'locked' | 'no_key' = 'ready'
   const api = createPeopleApi({
     practiceScope: () => true,
@@ -87,12 +92,47 @@ test('a number that passes on is still its first client’s for what happened be
   expect(await people.findByPhone(ANA, at(-1))).toMatchObject({ first_name: 'Ana' })
   expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
   const owners = await api.pastOwners()
-  expect(owners).toMatchObject([{ phone: ANA, name: 'Ana' }])
+  expect(ownersNameAt(owners, ANA, NOW - 1, 'Eve')).toBe('Ana')
   // A new computer reads earlier replies anew.
   const yes = { v: 1, number: ANA, kind: 'recorded_consent', wording_version: 'w1', source: 'yes_reply' } as const
   expect(await people.applyConsent({ ...yes, date: at(-1) })).toBe('unchanged')
   expect(await people.applyConsent({ ...yes, date: at(1) })).toBe('updated')
   expect([-1, 1].map((hours) => reachAt(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
+})
+
+test('a deleted client’s history and wishes don’t pass to whoever gets the number next', async () => {
+  const { people, api, service } = await office()
+  const named = async (first_name: string, phones: string[]) => {
+    const made = await api.create({ first_name, phones })
+    if (!made.ok) throw new Error('It exists')
+    return made.contact
+  }
+  const firstOf = async (phone: string) => {
+    const { until = 0 } = (await api.pastOwners()).find((owner) => samePhone(owner.phone, phone)) ?? {}
+    return { before: until && (await people.findByPhone(phone, new Date(until - 1).toISOString())), until }
+  }
+  // Ana passes her number on and is deleted afterwards, Ben is deleted with his.
+  const ana = await named('Ana', [ANA])
+  await api.update(ana.person_id, { phones: ['+15125550199'] })
+  const eve = await named('Eve', [ANA])
+  await api.remove(ana.person_id)
+  expect(await firstOf(ANA)).toEqual({ before: null, until: NOW })
+
+  const ben = await people.create({ ...newPayload({ first_name: 'Ben', phones: [BEN] }), ...NO_TEXTS })
+  await api.remove(ben.person_id)
+  await people.applyEvent({ phone: BEN }, { kind: 'missed_call', at: '2026-06-11T00:00:00Z' })
+  const caller = await people.findByPhone(BEN)
+  const toldOfBen = () => service.seen.map(({ body }) => body).filter((body) => recordOf(body).phone === BEN)
+  expect([await firstOf(BEN), toldOfBen()]).toEqual([{ before: 0, until: 0 }, []])
+  await api.update(caller?.person_id ?? '', { first_name: 'Fay' })
+  expect(await firstOf(BEN)).toMatchObject({ before: null })
+  const none = { no_texts: false, no_email: false, secure_only: false }
+  expect(toldOfBen()).toContainEqual({ phone: BEN, ...none })
+
+  // Whoever was deleted by mistake gets everything back.
+  await api.remove(eve.person_id)
+  const again = await named('Éve Marsh', [ANA])
+  expect(again.taken_phones).toBeUndefined()
 })
 
 test('a phone that a family shares keeps its history with those who keep it and with the one who leaves it', async () => {

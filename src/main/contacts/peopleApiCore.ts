@@ -59,7 +59,9 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     if (needsWay && payload.phones.length + payload.emails.length === 0)
       throw new Error('A phone number or email is needed')
     try {
-      return { ok: true, contact: await people.create(payload) }
+      const contact = await people.create(payload)
+      await handOver(null, contact)
+      return { ok: true, contact }
     } catch (error) {
       if (error instanceof ContactExistsError) return { ok: false, existing: error.existing }
       throw error
@@ -88,7 +90,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   }
 
   async function update(personId: string, patch: ContactInput): Promise<(SavedPerson & HandedOver) | null> {
-    const before = patch.phones || patch.emails ? await people.get(personId) : null
+    const before = await people.get(personId)
     const shared = await sharedPhones(before?.phones ?? [])
     let first: PersonRecord | null = null
     const saved = await people.update(personId, (person) => {
@@ -96,6 +98,12 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
       return applyPatch(person, withColleaguesChanges(patch, first, person), now(), shared)
     })
     return saved && before ? { ...saved, ...(await handOver(before, saved.contact)) } : saved
+  }
+
+  async function remove(personId: string, rev?: number): Promise<void> {
+    const before = await people.get(personId)
+    await people.remove(personId, rev)
+    if (before) await handOver(before, { ...before, phones: [], emails: [] })
   }
 
   async function merge(keepId: string, dropId: string): Promise<PersonRecord & HandedOver> {
@@ -128,7 +136,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     /** Some faxes name a client without a way to reach them. */
     createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),
     update,
-    remove: people.remove,
+    remove,
     merge,
     recordConsent,
   }

@@ -100,6 +100,7 @@ export function createPeopleCache() {
       return owner ? (people.get(owner.personId) ?? null) : byPhone(phone)
     },
     pastOwners: () => [...pastOwners.values()].flat(),
+    isMerged: (id: string) => mergedInto.has(id),
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
     put(person: PersonRecord): void {
       const id = person.person_id
@@ -107,7 +108,8 @@ export function createPeopleCache() {
       people.set(id, person)
       noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
-      if (person.former_phones?.length) pastOwners.set(id, pastOwnersOf(person))
+      const owners = pastOwnersOf(person)
+      if (owners.length > 0) pastOwners.set(id, owners)
       else pastOwners.delete(id)
       for (const mergedId of person.merged_ids ?? []) mergedInto.set(mergedId, id)
       for (const key of matchKeysOf(person)) {

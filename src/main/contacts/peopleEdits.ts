@@ -60,7 +60,9 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
     return answer.outcome === 'unknown' ? request(path, call) : answer
   }
 
-  async function create(payload: ContactPayload, { allowExisting = false } = {}): Promise<PersonRecord> {
+  async function create(given: ContactPayload, { allowExisting = false } = {}): Promise<PersonRecord> {
+    await records.load()
+    const payload = await records.withTakenPhones(given)
     const answer = await request('/people', { method: 'POST', body: sealed(payload), usable: hasRecord })
     const { record, created } = recordOf(answer.data)
     if (answer.outcome !== 'done' || !record) {
@@ -90,8 +92,9 @@ export function createPeopleEdits(deps: PeopleStoreDeps, records: PeopleRecords,
     let person = cached ?? (await records.refresh(personId))
     if (!person) throw new Error('contact_not_found')
     for (let attempt = 0; attempt < MAX_RETRIES; attempt += 1) {
-      const payload = change(person)
-      if (!payload) return null
+      const edited = change(person)
+      if (!edited) return null
+      const payload = await records.withTakenPhones(edited, person)
       const body = { ...sealed(payload), if_rev: person.rev }
       const answer = await ask(personPath(personId), { method: 'PUT', body, usable: hasRecord })
       const { record, current, taken } = recordOf(answer.data)

@@ -2,8 +2,10 @@ import { attempt } from '#main/core/async/attempt.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
+import { matchKey, type ContactPayload, type PersonRecord, type TakenPhone } from '#shared/contacts.ts'
+import { samePhone } from '#shared/phone.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { fold } from '#shared/words.ts'
 
 import { parsePayload } from './contactPayload.ts'
 import { createPeopleCache, matchKeysOf } from './peopleCache.ts'
@@ -52,6 +54,13 @@ export const personPath = (personId: string) => `/people/${encodeURIComponent(pe
 /** Placeholder for a deleted contact whose numbers this computer never knew. */
 const ANYONE = '*'
 
+/** A first name tells two clients with one number apart, as families share the other. Empty for a contact without a name. */
+const callName = ({ first_name, last_name }: ContactPayload): string =>
+  fold(first_name.trim() || last_name.trim()).split(' ')[0] ?? ''
+
+/** A client with a name had this number: anyone, or someone of that name. */
+const hadBy = (phone: string, name = '') => `${matchKey(phone)} had by ${name}`
+
 /** This computer's copy of the practice's contacts: opened in memory, sealed in the database. */
 export function createPeopleRecords({ request, keys, storage, info }: PeopleStoreDeps) {
   let cache = createPeopleCache()
@@ -92,11 +101,51 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     if (gone.has(personId)) return
     const person = cache.get(personId)
     const stored = await isStored(async () => {
-      await storage.noteDeleted(person ? matchKeysOf(person) : [ANYONE], at)
+      await storage.noteDeleted(person ? [...matchKeysOf(person), ...marksOf(person)] : [ANYONE], at)
       storage.remove(personId)
     })
     if (stored) gone.add(personId)
     cache.drop(personId)
+  }
+
+  /** A merged contact's numbers stay with its client. */
+  function marksOf(person: PersonRecord): string[] {
+    const name = callName(person)
+    if (!name || cache.isMerged(person.person_id)) return []
+    return person.phones.flatMap((phone) => [hadBy(phone), hadBy(phone, name)])
+  }
+
+  /**
+   * Until when the number was another client's, who has it no longer. Null while somebody else has it, and for a deleted
+   * client of the same name, who was added again.
+   */
+  async function takenAt(phone: string, name: string, personId: string | undefined): Promise<string | null> {
+    if (cache.allByPhone(phone).some(({ person_id }) => person_id !== personId)) return null
+    const passedOn = cache
+      .pastOwners()
+      .filter((owner) => !owner.shared && samePhone(owner.phone, phone) && owner.personId !== personId)
+      .map(({ until }) => until)
+    const deleted = await storage.lastDeletion([hadBy(phone)])
+    const isBack = deleted <= (await storage.lastDeletion([hadBy(phone, name)]))
+    const until = Math.max(...passedOn, isBack ? 0 : deleted)
+    return until > 0 ? new Date(until).toISOString() : null
+  }
+
+  /**
+   * Marks the numbers that the contact takes over from another client, whose calls and texts there must not pass for this
+   * one's, even once the other contact is deleted. Only a name tells two clients apart.
+   */
+  async function withTakenPhones(contact: ContactPayload, before?: PersonRecord): Promise<ContactPayload> {
+    const name = callName(contact)
+    const held = before && callName(before) ? before.phones : []
+    const gained = name ? contact.phones.filter((phone) => !held.some((one) => samePhone(one, phone))) : []
+    const taken_phones: TakenPhone[] = [...(contact.taken_phones ?? [])]
+    for (const phone of gained) {
+      const until = await takenAt(phone, name, before?.person_id)
+      if (until && !taken_phones.some((one) => one.phone === phone && one.until === until))
+        taken_phones.push({ phone, until })
+    }
+    return taken_phones.length > 0 ? { ...contact, taken_phones } : contact
   }
 
   /** Null for a contact that is deleted or that this computer can't read. */
@@ -126,6 +175,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     drop,
     fromServer,
     refresh,
+    withTakenPhones,
     /** Counts the changes that this computer couldn't store. */
     failedWrites: () => failedWrites,
     /** Whether every contact has been read once by this version, so that edits may start from the copy here. */

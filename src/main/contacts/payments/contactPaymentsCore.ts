@@ -21,6 +21,7 @@ import { dayOf, isDay } from '#shared/day.ts'
 import { booleanOrNull, errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
 
 import {
+  changedHands,
   channelPrefSetting,
   countOf,
   feesSetting,
@@ -209,15 +210,39 @@ export function createContactPaymentsCore({ request, people, sub, log, now }: Co
     return seal(personId, (contact) => withLanguage(contact, change))
   }
 
+  /**
+   * Replaces what the service holds for numbers that changed hands by the wishes of those who have them now. If nobody has
+   * one, it keeps its settings, since reminders may still go there.
+   */
+  async function settleChangedHands(before: ContactPayload | null, after: ContactPayload) {
+    const { phones, emails } = changedHands(before, after)
+    const targets = [
+      ...phones.map((phone) => ({ target: { phones: [phone], emails: [] }, owners: people.findAllByPhone(phone) })),
+      ...emails.map((email) => ({ target: { phones: [], emails: [email] }, owners: people.findAllByEmail(email) })),
+    ]
+    let failed: ContactPaymentsCode | null = null
+    for (const { target, owners } of targets) {
+      const sharers = await owners
+      if (sharers.length === 0) continue
+      const { code: feesCode } = await send('fee_exemption_changed_hands', feesSetting(true, sharers)(target))
+      const settings = channelPrefSetting('none', { sharers })(target)
+      const { code } = await send('channel_pref_changed_hands', settings)
+      // Without fees there is nothing to exempt anybody from.
+      failed ??= code ?? (feesCode === 'UNAVAILABLE' ? null : feesCode)
+    }
+    return failed
+  }
+
   /** The channel preference is sent even when the fee exemption fails, so that fees never hold up a "No texts". */
   async function handOver(occasion: 'after_edit' | 'resend', before: ContactPayload | null, after: ContactPayload) {
+    const settled = await settleChangedHands(before, after)
     const { pref, fees, channels } = handoverAfterEdit(before, after)
     const { code: feesCode } = await send(`fee_exemption_${occasion}`, feesSetting(false)(fees))
     const onlyOn = channelPrefSetting(pref, { onlyOn: true })
     const { code: channelCode } = await send(`channel_pref_${occasion}`, onlyOn(channels))
     return {
       sent: (feesCode ? 0 : countOf(fees)) + (channelCode ? 0 : countOf(channels)),
-      code: feesCode ?? channelCode,
+      code: settled ?? feesCode ?? channelCode,
     }
   }
 

@@ -37,6 +37,18 @@ export function handoverAfterEdit(before: ContactPayload | null, after: ContactP
   }
 }
 
+/**
+ * What changed hands in an edit: numbers and addresses that the contact gave up with its wishes, and numbers that it took
+ * over from an earlier client.
+ */
+export function changedHands(before: ContactPayload | null, after: ContactPayload): Targets {
+  const hadWishes = before && (feesOffOf(before) || channelPrefValueOf(before) !== 'none')
+  const left = hadWishes ? minusTargets(handoverTargets(before), handoverTargets(after)) : NO_TARGETS
+  const known = before?.taken_phones?.map(({ phone }) => phone) ?? []
+  const taken = (after.taken_phones ?? []).flatMap(({ phone }) => (known.includes(phone) ? [] : phone))
+  return { phones: [...left.phones, ...after.phones.filter((phone) => taken.includes(phone))], emails: left.emails }
+}
+
 /** The requests that have the service enforce a setting, one for each body. */
 export interface ServiceSetting {
   method: 'PUT' | 'DELETE'

@@ -50,7 +50,7 @@ export function ThreadLog({ conversationId, phone, messages, name, saved, refuse
   const firstSince = owner && rows.find(({ item }) => item.created_at >= owner.until)
   const handedOver = owner && rows.length > 0 && firstSince !== rows[0] && (
     <ChatChip key="owner">
-      Until {shortDate(owner.until, today)}, this was {possessive(owner.name)} number
+      Until {shortDate(owner.until, today)}, this was {possessive(owner.name || 'someone else')} number
     </ChatChip>
   )
   const newest = shown.findLast(({ status }) => status !== 'scheduled')

@@ -168,14 +168,22 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
       {movedOn && (
         <>
           <p className="kivo-schedule__hint">
-            {formatPhone(phone)} isn’t {possessive(movedOn.name)} number any more.
+            {movedOn.name
+              ? `${formatPhone(phone)} isn’t ${possessive(movedOn.name)} number any more.`
+              : `${formatPhone(phone)} is someone else’s number now.`}
           </p>
-          <div className="kivo-visit-detail__reach">
-            <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo(contactPath(movedOn.personId))}>
-              <PersonIcon size={15} />
-              {contactLabel}
-            </button>
-          </div>
+          {movedOn.name && (
+            <div className="kivo-visit-detail__reach">
+              <button
+                type="button"
+                className="kivo-btn-tinted"
+                onClick={() => navigateTo(contactPath(movedOn.personId))}
+              >
+                <PersonIcon size={15} />
+                {contactLabel}
+              </button>
+            </div>
+          )}
         </>
       )}
       {phone && !movedOn && (
