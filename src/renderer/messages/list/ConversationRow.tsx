@@ -27,6 +27,8 @@ const SPOKEN_PREFIX = {
 export interface ConversationRowProps {
   item: MessageListItem
   name: string
+  /** Who had the number when the last text was sent, if somebody else has it now. */
+  earlier: string | undefined
   /** Named only when the practice has several lines. */
   lineName: string | undefined
   today: number
@@ -35,13 +37,14 @@ export interface ConversationRowProps {
 }
 
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
-  const { item, name, lineName, today, current, onSelect } = props
+  const { item, name, earlier, lineName, today, current, onSelect } = props
   const { kind, mark, preview } = item
   const unread = item.unread > 0
+  const whose = earlier && (mark ? `To ${earlier}: ` : `${earlier}: `)
   const who = [name, kind === 'website' ? 'Website' : lineName, unread && 'unread', SPOKEN_KIND[kind]]
   return (
     <MessageRow
-      label={`${who.filter(Boolean).join(', ')}. ${mark ? SPOKEN_PREFIX[mark] : ''}${preview}`}
+      label={`${who.filter(Boolean).join(', ')}. ${whose ?? ''}${mark ? SPOKEN_PREFIX[mark] : ''}${preview}`}
       title={name}
       dot={mark === 'kivo' && <StatusDot tone="ai" label="Kivo sent the last text" />}
       time={listTime(item.at, today)}
@@ -51,6 +54,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       onFocus={() => kind === 'text' && prefetchThread(item.id)}
     >
       {KIND_ICON[kind]}
+      {whose}
       {mark && PREFIX[mark]}
       <bdi>{preview}</bdi>
     </MessageRow>

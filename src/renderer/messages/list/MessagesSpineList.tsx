@@ -4,6 +4,7 @@ import { useMemo, useState, type ReactNode } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
@@ -15,7 +16,14 @@ import { shutCopy } from '#ui/states/stateCopy.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { ConversationRow } from './ConversationRow.tsx'
-import { itemsOfTab, searchItems, shownName, type MessageListItem, type MessagesTab } from './listItems.ts'
+import {
+  earlierOwner,
+  itemsOfTab,
+  searchItems,
+  shownName,
+  type MessageListItem,
+  type MessagesTab,
+} from './listItems.ts'
 import { ListLoading } from './ListLoading.tsx'
 import { MESSAGE_ROW_HEIGHT } from './MessageRow.tsx'
 import { MessagesTabs } from './MessagesTabs.tsx'
@@ -95,6 +103,7 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
 function Conversations(props: MessagesSpineListProps & { query: string; onClearSearch: () => void }) {
   const { allItems, load, tab, lines, lineId, names, selectedKey, onSelect, query } = props
   const today = useNow('day').getTime()
+  const owners = usePastOwners()
   const items = useMemo(() => itemsOfTab(allItems, tab), [allItems, tab])
   const found = useMemo(() => searchItems(items, query, names), [items, query, names])
 
@@ -126,6 +135,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
           <ConversationRow
             item={item}
             name={shownName(item, names)}
+            earlier={earlierOwner(item, owners)}
             lineName={lines.length > 1 ? lineName(lines.find(({ id }) => id === item.lineId)) : undefined}
             today={today}
             current={item.key === selectedKey}

@@ -4,7 +4,7 @@ import { testConversation } from '#renderer/messages/testTexts.ts'
 import { conversationWith } from '#renderer/messages/useConversations.ts'
 import type { LineRecord } from '#shared/lines.ts'
 
-import { buildListItems, listTime } from './listItems.ts'
+import { buildListItems, earlierOwner, listTime } from './listItems.ts'
 
 const NOTHING = { lineId: null, conversations: [], drafts: {}, secure: [], website: [], webDetails: {} }
 
@@ -21,6 +21,19 @@ test.each([
   const drafts = { c1: 'draft' in given ? given.draft : '' }
   const items = buildListItems({ ...NOTHING, conversations: [testConversation({ preview })], drafts })
   expect(items).toMatchObject([{ mark, preview: 'preview' in given ? given.preview : 'Sent' }])
+})
+
+test('a text is never put into the mouth of whoever has the number now', () => {
+  const conversations = [testConversation({ last_message_at: 5 })]
+  const [item] = buildListItems({ ...NOTHING, conversations })
+  if (!item) throw new Error('No row')
+  const theo = { phone: item.phone, personId: 'theo', phoneNow: '', shared: false }
+  const earlier = (until: number, name: string) => earlierOwner(item, [{ ...theo, until, name }])
+  expect([earlier(6, 'Theo Alvarez'), earlier(6, ''), earlier(5, 'Theo Alvarez')]).toEqual([
+    'Theo',
+    'Someone else',
+    undefined,
+  ])
 })
 
 test('the line filter leaves website chats alone, and an empty one is never listed', () => {

@@ -4,9 +4,10 @@ import { listPreview, visitorName, type VisitorDetails } from '#renderer/message
 import { dayOffset, formatDate } from '#shared/day.ts'
 import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
 import { senderLabel } from '#shared/phone.ts'
+import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 import type { WebChatSession } from '#shared/webChat.ts'
-import { searchFor } from '#shared/words.ts'
+import { firstName, searchFor } from '#shared/words.ts'
 
 const LONGEST_PREVIEW = 200
 const KEY_PREFIX = { text: 't', secure: 's', website: 'w', group: 'g' }
@@ -129,6 +130,15 @@ export const unreadCount = (items: MessageListItem[]): number => items.filter(({
 
 export const shownName = ({ title, phone }: MessageListItem, names: Record<string, string>): string =>
   title ?? names[phone] ?? senderLabel(phone)
+
+/** Whose the last text was, if the number has passed to somebody else since. */
+export function earlierOwner(
+  { kind, phone, at, mark }: MessageListItem,
+  owners: readonly PastOwner[],
+): string | undefined {
+  const owner = kind === 'text' && mark !== 'draft' ? pastOwnerAt(owners, phone, at) : undefined
+  return owner && (firstName(owner.name) ?? 'Someone else')
+}
 
 export function searchItems(items: MessageListItem[], query: string, names: Record<string, string>): MessageListItem[] {
   if (!query.trim()) return items
