@@ -24,11 +24,18 @@ export const capitalize = (text: string): string => text.charAt(0).toUpperCase()
 /** For a phrase that goes into the middle of a sentence. */
 export const lowerFirst = (text: string): string => text.charAt(0).toLowerCase() + text.slice(1)
 
-/** The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. */
+/**
+ * The first word of a name. A name that starts with a title ("Dr. Ana Ruiz") stays whole. "Ana Ruiz or Ben Ruiz", who share
+ * a phone, are "Ana or Ben".
+ */
 export function firstName(name: string | null | undefined): string | undefined {
-  const whole = name?.trim() ?? ''
-  const [first = ''] = whole.split(/\s/, 1)
-  return (first.endsWith('.') ? whole : first) || undefined
+  const names = (name ?? '').trim().split(/\s+or\s+/)
+  return names.map(firstWord).join(' or ') || undefined
+}
+
+function firstWord(name: string): string {
+  const [first = ''] = name.split(/\s/, 1)
+  return first.endsWith('.') ? name : first
 }
 
 /** Seconds as "0:42" or "10:05"; empty when there are none to tell. */

@@ -7,14 +7,14 @@ import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { crisisWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
-import { dots } from '#shared/words.ts'
+import { dots, firstName } from '#shared/words.ts'
 import { PhoneIcon, SirenIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
-import { firstWord, linePath, textsPath } from './todayRules.ts'
+import { linePath, textsPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 interface CardProps<Row> {
@@ -62,7 +62,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {reach && (
           <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
             <PhoneIcon size={16} />
-            {savedName ? `Call ${firstWord(savedName)} back` : 'Call back'}
+            {savedName ? `Call ${firstName(savedName)} back` : 'Call back'}
           </button>
         )}
         {crisis && (

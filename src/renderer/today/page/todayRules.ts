@@ -22,8 +22,6 @@ export const asOfLabel = (at: number, now: number): string =>
     ? nowLabel(at)
     : `${nowLabel(at)} ${spineTime(new Date(at)).ampm} on ${formatDate(at, 'monthDay')}`
 
-export const firstWord = (name: string): string => name.trim().split(/\s+/)[0] ?? ''
-
 export const lineSummaries = (lines: readonly LineRecord[], closedLineIds: ReadonlySet<string>) =>
   lines.map(({ id, display_name, telnyx_number, ai_enabled }) => {
     const number = formatPhone(telnyx_number)
