@@ -65,9 +65,10 @@ const kept = <Value>(value: Value): Value => value
 const firstFilled = (value: string, other: string): string => value || other
 const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
 /** A repeated merge adds nothing. */
-const bothLists = <Entry extends TakenPhone>(entries: Entry[] = [], others: Entry[] = []): Entry[] => [
-  ...new Map([...entries, ...others].map((entry) => [`${entry.phone} ${entry.until}`, entry])).values(),
-]
+function bothLists<Entry extends TakenPhone>(entries?: Entry[], others?: Entry[]): Entry[] | undefined {
+  const all = [...(entries ?? []), ...(others ?? [])]
+  return all.length > 0 ? [...new Map(all.map((entry) => [`${entry.phone} ${entry.until}`, entry])).values()] : undefined
+}
 const joined = (values: string[] = [], others: string[] = []): string[] => [...new Set([...values, ...others])]
 
 function joinedTags(tags: string[], others: string[]): string[] {

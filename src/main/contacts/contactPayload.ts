@@ -97,7 +97,12 @@ export function newPayload(
  * Merges a contact into the surviving one, whose values win where only one can stay. Throws "NOTES_TOO_LONG" or
  * "TOO_MANY_TAGS" when the result wouldn't hold all of both.
  */
-export function mergePayloads(kept: ContactPayload, dropped: ContactPayload): ContactPayload {
+export function mergePayloads(survivor: ContactPayload, dropped: ContactPayload): ContactPayload {
+  // A client with a visit must not turn into one whom nobody has contacted.
+  const isUntouched = survivor.status === 'new' && survivor.status_source === 'event'
+  const kept = isUntouched
+    ? withStatus(survivor, dropped.status, dropped.status_source, dropped.status_changed_at)
+    : survivor
   const merged = <Name extends FieldName>(name: Name): [FieldName, unknown] => [
     name,
     fieldOf(name).merge(kept[name], dropped[name]),

@@ -44,7 +44,9 @@ test('unknown fields of a contact survive reading, editing and merging', () => {
     status_source: 'person',
   })
 
-  const ben = { ...newPayload({ last_name: 'Ruiz', notes: '  ', phones: [ANA] }), channel_pref: 1, usually_paid_by: 2 }
+  const visit = { status: 'scheduled', status_changed_at: '2026-02-02', status_source: 'event' } as const
+  const ruiz = newPayload({ last_name: 'Ruiz', notes: '  ', phones: [ANA] })
+  const ben = { ...ruiz, ...visit, channel_pref: 1, usually_paid_by: 2 }
   expect(mergePayloads(edited, ben)).toMatchObject({
     first_name: 'Ana',
     last_name: 'Ruiz',
@@ -52,6 +54,7 @@ test('unknown fields of a contact survive reading, editing and merging', () => {
     notes: 'n',
     channel_pref: { value: 'no_texts' },
     usually_paid_by: 2,
+    ...visit,
   })
 })
 
