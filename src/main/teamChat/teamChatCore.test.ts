@@ -224,12 +224,13 @@ test('deleted messages disappear, also those deleted during a sync or while the 
   expect(await shown()).toEqual(['stays'])
 })
 
-test('a deletion whose response is lost is no failure', async () => {
+test('a deletion whose response is lost is no failure, and one that the service can’t place hides nothing', async () => {
   const { teamChat, arrive, shown } = setUp()
-  arrive('kept')
+  for (const id of ['kept', 'in a conversation that was left']) arrive(id)
   await teamChat.sync()
   await teamChat.remove('kept')
-  expect(await shown()).toEqual([])
+  await expect(teamChat.remove('in a conversation that was left')).rejects.toThrow('Couldn’t delete')
+  expect(await shown()).toEqual(['in a conversation that was left'])
 })
 
 test('a mention counts on a computer whose Team chat was never opened', async () => {

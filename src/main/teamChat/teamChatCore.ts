@@ -359,11 +359,15 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     if (!thread) return
     const base = threadKind(thread) === 'line' ? linePath(threadTarget(thread), '/team') : '/team/messages'
     const ask = () => request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
-    let answer = await ask()
-    // Asking twice does no harm, and "not found" then tells that the first request arrived.
-    if (answer.outcome === 'unknown') answer = await ask()
-    if (answer.outcome !== 'done' && answer.status !== 404)
+    const first = await ask()
+    // Asking twice does no harm, and "not found" then tells that the first request arrived. To the first one it may only
+    // mean that the person is no longer in this conversation, while everybody else still reads the message.
+    const isRepeated = first.outcome === 'unknown'
+    const answer = isRepeated ? await ask() : first
+    if (answer.outcome !== 'done' && !(isRepeated && answer.status === 404)) {
+      if (answer.status === 404) keepCatchingUp()
       throw failed(errorMessageIn(answer.data) ?? 'Couldn’t delete')
+    }
     if (!me.isCurrent()) return
     feeds.forget(messageId)
     changed()
