@@ -1,7 +1,9 @@
+import { linesService } from '#main/lines/linesService.ts'
 import { memberName } from '#main/lines/memberName.ts'
-import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
-import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { eventOfLine, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
+import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { createInTurn } from '#shared/inTurn.ts'
+import { myLines } from '#shared/lines.ts'
 import { textOrNull } from '#shared/read.ts'
 
 import { callDoneColumns, crisisHandledColumns } from './callColumns.ts'
@@ -9,27 +11,32 @@ import { callsStore } from './callFeedService.ts'
 
 const inTurn = createInTurn()
 
-/** A colleague set or cleared a mark on a call. Marks are queued per call, because some wait for a name lookup. */
-function keepMarks(
-  name: 'crisis_handled' | 'call_done',
-  flag: 'handled' | 'done',
-  columnsOf: (mark: object | null) => Parameters<typeof callsStore.setColumns>[1] | null,
-) {
-  onSignal(name, {
-    run: async (message) => {
-      const callId = textOrNull(message.call_id)
-      if (!callId) return true
-      return inTurn(callId, async () => {
-        const at = message[flag] === true ? textOrNull(message[`${flag}_at`]) : null
-        const by = at && { name: await memberName(textOrNull(message[`${flag}_by_sub`])) }
-        const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: message.reason }
-        callsStore.setColumns(callId, columnsOf(mark || null) ?? {})
-        return true
-      })
-    },
-    event: eventOfLine('calls'),
-  })
+/** A colleague set or cleared a mark on a call. */
+async function keepMark(frame: SignalMessage, callId: string): Promise<boolean> {
+  const isCrisis = kindOf(frame) === 'crisis_handled'
+  const flag = isCrisis ? 'handled' : 'done'
+  const at = frame[flag] === true ? textOrNull(frame[`${flag}_at`]) : null
+  const by = at && { name: await memberName(textOrNull(frame[`${flag}_by_sub`])) }
+  const mark = by && { [`${flag}_at`]: at, [`${flag}_by`]: by, reason: frame.reason }
+  const columns = isCrisis
+    ? crisisHandledColumns({ crisis_handled: mark || null })
+    : callDoneColumns({ done: mark || null })
+  callsStore.setColumns(callId, columns ?? {})
+  return true
 }
 
-keepMarks('crisis_handled', 'handled', (crisis_handled) => crisisHandledColumns({ crisis_handled }))
-keepMarks('call_done', 'done', (done) => callDoneColumns({ done }))
+/** The feed brings a call once, so marks that were missed are only in the service's call history. */
+async function readMissedMarks(): Promise<boolean> {
+  const { callHistoryService } = await import('#main/calls/history/callHistoryService.ts')
+  const read = await Promise.all(myLines(linesService.list()).map(({ id }) => callHistoryService.fetchMarks(id)))
+  return read.every(Boolean)
+}
+
+onSignal(['crisis_handled', 'call_done'], {
+  run: (frame) => {
+    const callId = textOrNull(frame.call_id)
+    // Marks are queued per call, because some wait for a name lookup.
+    return callId ? inTurn(callId, () => keepMark(frame, callId)) : readMissedMarks()
+  },
+  event: eventOfLine('calls'),
+})

@@ -64,9 +64,10 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
     created_at: 1,
   })
   deps.calls.addVoicemail({ id: 'v', call_id: 'c', audio, duration_s: 12 })
-  const { fetchHistory, readBack } = createHistoryFetch(deps)
+  const { fetchHistory, fetchMarks, readBack } = createHistoryFetch(deps)
   const service = {
     fetchHistory,
+    fetchMarks,
     ...createCallHistory(deps),
     ...createPracticeMarks({ ...deps, readBack }),
     ...createRecordings({ ...deps, readBack }),
@@ -125,6 +126,19 @@ test('a ring that a colleague answers is no missed call here; one that was answe
 })
 
 const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
+
+test('marks missed while asleep are fetched back to the oldest call that waits', async () => {
+  const { service, routes } = setUp()
+  routes[HISTORY] = gives({ items: [{ id: 'newer', created_at: AT }], next_cursor: 'older' })
+  routes[`${HISTORY}&cursor=older`] = lost
+  await expect(service.fetchMarks('l')).rejects.toThrow()
+  routes[`${HISTORY}&cursor=older`] = gives({
+    items: [{ id: 'c', created_at: '1970-01-01T00:00:00.001Z', ...done }],
+    next_cursor: 'far older',
+  })
+  expect(await service.fetchMarks('l')).toBe(true)
+  expect(service.getCall('c')).toMatchObject({ done_by_name: 'Sam' })
+})
 
 test.each([
   { why: 'is stored at once', answer: gives(done), by: 'Sam', marked: true },

@@ -39,7 +39,7 @@ const deps = {
   warn: logger.warn,
   error: logger.error,
 }
-const { fetchHistory, readBack } = createHistoryFetch({
+const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({
   ...deps,
   announcing: callNotices.announcing,
   openOrNull: openSealedOrNull,
@@ -47,6 +47,7 @@ const { fetchHistory, readBack } = createHistoryFetch({
 
 export const callHistoryService = {
   fetchHistory,
+  fetchMarks,
   ...createCallHistory(deps),
   ...createPracticeMarks({ ...deps, readBack }),
   ...createRecordings({ ...deps, readBack, sealToLine }),

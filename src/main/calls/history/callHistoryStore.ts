@@ -51,6 +51,15 @@ export function createCallHistoryStore(getDb: () => Database) {
       newestFirst('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, page),
     get: (id: string): StoredCall | null =>
       getDb().prepare<[string], StoredCall>(`${SELECT} WHERE id = ?`).get(id) ?? null,
+    /** When the oldest call came that nobody has dealt with: a possible crisis, or one missed since that moment. */
+    oldestWaiting: (lineId: string, missedSince: number): number | null =>
+      getDb()
+        .prepare<[string, number], number | null>(
+          `SELECT min(created_at) FROM calls AS one WHERE line_id = ? AND (${CRISIS_OPEN}
+             OR created_at >= ? AND outcome IN ('missed', 'no_answer', 'voicemail') AND done_at IS NULL)`,
+        )
+        .pluck()
+        .get(lineId, missedSince) ?? null,
     addLocal: (row: LocalCallRow): void =>
       void getDb()
         .prepare(

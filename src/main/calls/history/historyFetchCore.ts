@@ -4,11 +4,17 @@ import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { DAY_MS } from '#shared/day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 import type { CallHistoryStore, StoredCall } from './callHistoryStore.ts'
+
+/** How long a missed call waits on Today. */
+const WAITING_DAYS = 14
+/** Of 100 calls each. */
+const MARK_PAGES = 20
 
 export interface HistoryFetchDeps {
   request: ApiRequest
@@ -76,12 +82,29 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
     if (answer.status === 0) throw asApiError('call_history', answer)
     const items = listOf(recordOf(answer.data).items).map(recordOf)
     const stored = items.length > 0 && isCurrent() && store(lineId, items)
-    return { body: answer.data, stored: stored ? items : [] }
+    return { body: answer.data, stored: stored ? items : [], isAnswered: hasAnswered(answer) }
   }
 
   async function fetchHistory(lineId: string, page: HistoryPage = {}): Promise<unknown> {
     const { body } = await fetchPage(lineId, page)
     return body ?? { ok: false, items: [], next_cursor: null, has_more: false }
+  }
+
+  /**
+   * Brings the marks that colleagues set or took back while this computer heard nothing: for the newest calls, and back to
+   * the oldest one that still waits here. Resolves with whether the service could say.
+   */
+  async function fetchMarks(lineId: string): Promise<boolean> {
+    const oldest = history.oldestWaiting(lineId, deps.now() - WAITING_DAYS * DAY_MS) ?? Infinity
+    let cursor: string | null = null
+    for (let pages = 0; pages < MARK_PAGES; pages += 1) {
+      const { body, stored, isAnswered } = await fetchPage(lineId, { limit: 100, cursor })
+      if (!isAnswered) return false
+      const reached = Math.min(...stored.map((item) => timeOrNull(item.created_at) ?? Infinity))
+      cursor = textOrNull(recordOf(body).next_cursor)
+      if (!cursor || stored.length === 0 || reached <= oldest) break
+    }
+    return true
   }
 
   const readBack: ReadBack = async (lineId, callId) => {
@@ -94,5 +117,5 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
     }
   }
 
-  return { fetchHistory, readBack }
+  return { fetchHistory, fetchMarks, readBack }
 }
