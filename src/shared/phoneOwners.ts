@@ -9,7 +9,7 @@ export interface PastOwner {
   personId: string
   /** Empty for someone whose contact was deleted. */
   name: string
-  /** Their main number now. */
+  /** Their main number now. Of a deleted client, the number itself is all that is known. */
   phoneNow: string
   /** Somebody else had it too, and kept it. So it didn't change hands. */
   shared: boolean
@@ -31,7 +31,7 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
     until: Date.parse(until),
     personId: `before:${contact.person_id}`,
     name: '',
-    phoneNow: '',
+    phoneNow: phone,
     shared: false,
   })),
 ]

@@ -131,7 +131,7 @@ test('marks missed while asleep are fetched back to the oldest call that waits',
   const { service, routes } = setUp()
   routes[HISTORY] = gives({ items: [{ id: 'newer', created_at: AT }], next_cursor: 'older' })
   routes[`${HISTORY}&cursor=older`] = lost
-  await expect(service.fetchMarks('l')).rejects.toThrow()
+  await expect(service.fetchMarks('l')).rejects.toThrow('call_history')
   routes[`${HISTORY}&cursor=older`] = gives({
     items: [{ id: 'c', created_at: '1970-01-01T00:00:00.001Z', ...done }],
     next_cursor: 'far older',

@@ -11,7 +11,7 @@ import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { reachAt } from '#shared/phoneOwners.ts'
+import { pastOwnerAt, reachAt } from '#shared/phoneOwners.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { dots } from '#shared/words.ts'
 import { cx } from '#ui/cx.ts'
@@ -69,13 +69,20 @@ export function CallDetail({
 }: CallDetailProps) {
   const { call, kind, phone } = item
   const toast = useToast()
-  const contact = useContactCard(phone)
+  const owners = usePastOwners()
+  const reach = reachAt(owners, phone, call.created_at)
+  const holderAt = (at: number) => pastOwnerAt(owners, phone, at)
+  // Whoever has a deleted client's number now isn't the caller.
+  const isDeleted = holderAt(call.created_at)?.name === ''
+  const isCallers = (other: CallItem) =>
+    holderAt(other.call.created_at)?.personId === holderAt(call.created_at)?.personId
+  const callersPhone = isDeleted ? '' : reach
+  const contact = useContactCard(callersPhone)
   const recording = useCallRecording(item)
   const markHeard = useMarkOpened(item, onChanged)
   const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
   const [rating, setRating] = useState(false)
 
-  const reach = reachAt(usePastOwners(), phone, call.created_at)
   const calling = useCallBack(call.line_id, reach)
   const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
     failure: 'Couldn’t copy',
@@ -85,7 +92,7 @@ export function CallDetail({
   const line = lines.find(({ id }) => id === call.line_id)
   const lineName = line ? lineLabel(line) : ''
   const name = props.name || contact.data?.display_name || undefined
-  const stranger = !name && contact.data === null
+  const stranger = !name && !isDeleted && contact.data === null
   const reachable = hasNumber(phone)
   const byAi = kind === 'ai' || kind === 'crisis'
   const crisis = { lineId: call.line_id, callId: call.id, onChanged }
@@ -108,7 +115,7 @@ export function CallDetail({
       ]}
     />
   )
-  const contactLink = reachable && (
+  const contactLink = reachable && !isDeleted && (
     <LinkButton className="kivo-call-detail__link" onClick={() => onOpenContact(reach || phone)}>
       <PersonIcon size={14} /> {stranger ? 'Add to contacts' : 'Open contact'}
     </LinkButton>
@@ -159,7 +166,14 @@ export function CallDetail({
         {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
       </CallPaneActions>
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
-      <CallFacts item={item} items={items} line={line} contact={contact} now={now} />
+      <CallFacts
+        item={item}
+        items={items.filter(isCallers)}
+        line={line}
+        contact={contact}
+        phone={callersPhone}
+        now={now}
+      />
       {byAi || call.screening ? (
         <CallSteps item={item} lineName={lineName} now={now} />
       ) : (

@@ -16,6 +16,8 @@ interface CallFactsProps {
   items: readonly CallItem[]
   line: KnownLine | undefined
   contact: Load<ContactCard | null>
+  /** The caller's own, which may have changed since. */
+  phone: string
   now: number
 }
 
@@ -25,9 +27,9 @@ function contactText({ data: card, failed }: CallFactsProps['contact'], status: 
   return failed ? 'Couldn’t check your contacts' : '…'
 }
 
-export function CallFacts({ item, items, line, contact, now }: CallFactsProps) {
+export function CallFacts({ item, items, line, contact, phone, now }: CallFactsProps) {
   const practiceName = usePracticeName()
-  const status = detailStatusLabel(item, useContactStatus(item.phone))
+  const status = detailStatusLabel(item, useContactStatus(phone))
 
   const facts: Fact[] = [{ k: 'Contact', v: contactText(contact, status) }]
   if (line) {

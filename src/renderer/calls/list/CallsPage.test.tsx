@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import type { ContactCard } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { DecryptedMessage, ListedConversation } from '#shared/messages.ts'
 import { CoveredContext } from '#ui/theme/covered.ts'
@@ -88,6 +89,17 @@ test('a call’s history leaves out what the number’s former holder did with i
   })
   await screen.findByText('Text: “From Ana”')
   expect(screen.queryByText(/From Ben/)).toBeNull()
+})
+
+test('a deleted client’s call isn’t ascribed to whoever has the number now', async () => {
+  const deleted = { phone: TEST_CALLER, until: 2000, personId: 'b', name: '', phoneNow: TEST_CALLER, shared: false }
+  const getByPhone = async (phone: string) => phone && ({ display_name: 'Ana', label: '' } as ContactCard)
+  openCalls('call=then', [testCall({ id: 'then', created_at: 1000 })], {
+    people: { pastOwners: async () => [deleted] },
+    contacts: { getByPhone, batchLookupNames: async () => ({ [TEST_CALLER]: 'Ana' }) },
+  } as Parameters<typeof playKivo>[0])
+  await screen.findByText('Not in your contacts')
+  expect(screen.queryByText(/Ana|Open contact|Add to contacts|Block this number/)).toBeNull()
 })
 
 test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {

@@ -78,11 +78,13 @@ test('a crisis call isn’t mixed up with whoever has the number now, nor settle
     shared: false,
   }
   const calls = [crisis, missed, calledBack]
-  const rows = buildNeedYou({ ...NONE, calls, conversations: [text(TEST_CALLER)], owners: [theo] })
-  expect(rows).toMatchObject([
-    { kind: 'crisis', at: 1000, missedCount: 1 },
-    { kind: 'message', at: 3000 },
-  ])
+  for (const owner of [theo, { ...theo, name: '', phoneNow: TEST_CALLER }]) {
+    const rows = buildNeedYou({ ...NONE, calls, conversations: [text(TEST_CALLER)], owners: [owner] })
+    expect(rows).toMatchObject([
+      { kind: 'crisis', at: 1000, missedCount: 1 },
+      { kind: 'message', at: 3000 },
+    ])
+  }
 })
 
 test('a client who asked for a call back three times is done with one mark', () => {

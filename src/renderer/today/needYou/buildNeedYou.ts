@@ -6,7 +6,7 @@ import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import { phoneKey } from '#shared/phone.ts'
-import { reachAt, type PastOwner } from '#shared/phoneOwners.ts'
+import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
@@ -204,7 +204,10 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
 /** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
 export function buildNeedYou(input: NeedYouInput): NeedYouRow[] {
   const { owners = [] } = input
-  const rows = createRows((phone, at) => clientKey(reachAt(owners, phone, at)))
+  const rows = createRows((phone, at) => {
+    const owner = pastOwnerAt(owners, phone, at)
+    return owner?.name === '' ? owner.personId : clientKey(owner?.phoneNow ?? phone)
+  })
   for (const addSource of [addCalls, addTexts, addCallbacks]) addSource(rows, input)
   return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(
     (one, other) => PRIORITY.indexOf(one.kind) - PRIORITY.indexOf(other.kind) || other.at - one.at,
