@@ -67,7 +67,9 @@ const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
 /** A repeated merge adds nothing. */
 function bothLists<Entry extends TakenPhone>(entries?: Entry[], others?: Entry[]): Entry[] | undefined {
   const all = [...(entries ?? []), ...(others ?? [])]
-  return all.length > 0 ? [...new Map(all.map((entry) => [`${entry.phone} ${entry.until}`, entry])).values()] : undefined
+  return all.length > 0
+    ? [...new Map(all.map((entry) => [`${entry.phone} ${entry.until}`, entry])).values()]
+    : undefined
 }
 const joined = (values: string[] = [], others: string[] = []): string[] => [...new Set([...values, ...others])]
 

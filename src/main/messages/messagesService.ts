@@ -54,6 +54,7 @@ const textFiles = createTextFiles({
   epochGuard: sessionEpoch.guard,
   newId: randomUUID,
 })
+const textSent = (to: string, at: number) => contactEvents.run()?.textSent(to, at)
 const deps = {
   store,
   files: filesStore,
@@ -71,6 +72,7 @@ const deps = {
 
 const textFeed = createTextFeed({
   fetchAgain: lineSyncService.fetchAgain,
+  now,
   store: smsStore,
   openSealedForLine,
   fields,
@@ -116,11 +118,11 @@ export const messagesService = {
   ...createSendTexts({
     ...deps,
     newId: randomUUID,
-    textSent: (to, at) => contactEvents.run()?.textSent(to, at),
+    textSent,
     unreached: retryTexts.catchUpAfterOutage,
   }),
   ...retryTexts,
-  ...createScheduledTexts(deps),
+  ...createScheduledTexts({ ...deps, textSent }),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   uploadMedia,
   keepFile: textFiles.keepFile,

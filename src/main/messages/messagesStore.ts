@@ -266,6 +266,15 @@ export function createMessagesStore(getDb: () => Database) {
         .prepare(`UPDATE messages SET status = 'cancelled' WHERE telnyx_message_id = ? AND status = 'scheduled'`)
         .run(telnyxMessageId)
     },
+    /** A scheduled text has gone out, at the time it was scheduled for. */
+    leave: (telnyxMessageId: string): Pick<OutgoingRow, 'contact_phone' | 'created_at'> | undefined =>
+      indexed()
+        .prepare<[string], Pick<OutgoingRow, 'contact_phone' | 'created_at'>>(
+          `UPDATE messages SET status = 'sent', created_at = COALESCE(send_at, created_at)
+           WHERE telnyx_message_id = ? AND status = 'scheduled'
+           RETURNING created_at, (SELECT contact_phone FROM conversations WHERE id = conversation_id) AS contact_phone`,
+        )
+        .get(telnyxMessageId),
   }
 }
 

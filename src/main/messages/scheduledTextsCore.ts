@@ -15,13 +15,14 @@ const TEXT = {
 }
 
 export interface ScheduledTextsDeps {
-  store: Pick<MessagesStore, 'scheduled' | 'cancel'>
+  store: Pick<MessagesStore, 'scheduled' | 'cancel' | 'leave'>
   request: ApiRequest
   requireSession: () => Promise<unknown>
+  textSent: (to: string, at: number) => void
 }
 
 /** Cancels scheduled texts. */
-export function createScheduledTexts({ store, request, requireSession }: ScheduledTextsDeps) {
+export function createScheduledTexts({ store, request, requireSession, textSent }: ScheduledTextsDeps) {
   async function cancelAtService(lineId: string, telnyxId: string): Promise<ServiceAnswer> {
     const path = linePath(lineId, `/sms/scheduled/${idInPath(telnyxId)}`)
     const call = { method: 'DELETE' }
@@ -29,6 +30,8 @@ export function createScheduledTexts({ store, request, requireSession }: Schedul
     // Cancelling is idempotent.
     const settled = answer.outcome === 'unknown' ? await request(path, call) : answer
     if (settled.outcome === 'done') store.cancel(telnyxId)
+    const left = isAlreadySent(settled) && store.leave(telnyxId)
+    if (left) textSent(left.contact_phone, left.created_at)
     return settled
   }
 

@@ -77,7 +77,7 @@ function computer(...answers: Played[]) {
     signOut: () => (epoch += 1),
     changed,
     unreached,
-    ...createScheduledTexts({ store, request, requireSession }),
+    ...createScheduledTexts({ store, request, requireSession, textSent: () => {} }),
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
     sentIds,
@@ -242,15 +242,21 @@ test('a text that was scheduled with an empty answer can be cancelled', async ()
 })
 
 test('a scheduled text is cancelled once, or the reason is reported', async () => {
-  const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
+  const { send, cancelScheduled, cancelled, rows } = computer()
   const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)
-  cancelled.push(refuses(409, 'already_sent'), offline, lost)
-  expect(await cancelScheduled(id)).toMatchObject({ error: 'It has already gone out, so it can’t be cancelled.' })
+  cancelled.push(offline, lost)
   expect(await cancelScheduled(id)).toMatchObject({ error: expect.stringMatching(/^Couldn’t reach Kivo/) as string })
   expect(await cancelScheduled(id)).toEqual({ ok: true })
   expect(rows()).toEqual([`${id} cancelled`])
   expect(await cancelScheduled(id)).toMatchObject({ error: 'This text isn’t scheduled anymore.' })
-  cancelled.push(refuses(409, 'already_sent'))
+})
+
+test('a text that can’t be cancelled any more counts as sent', async () => {
+  const { send, cancelScheduled, cancelScheduledMany, cancelled, rows } = computer()
+  const { id } = await send('l1', MAYA, 'See you', [], TOMORROW)
+  cancelled.push(refuses(409, 'already_sent'), refuses(409, 'already_sent'))
+  expect(await cancelScheduled(id)).toMatchObject({ error: 'It has already gone out, so it can’t be cancelled.' })
+  expect(rows()).toEqual([`${id} sent`])
   const counts = { cancelled: 0, alreadySent: 1, failed: 1 }
   expect(await cancelScheduledMany('l1', ['t1', '', 't1', 'gone'])).toEqual(counts)
 })

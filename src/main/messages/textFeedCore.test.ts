@@ -37,6 +37,7 @@ function computer() {
     }),
     notifyStored: () => {},
     fetchAgain: () => {},
+    now: () => NOON,
     announceText: createTextNotices({
       isAnswered: () => false,
       isUnread: () => true,
@@ -229,6 +230,20 @@ test('contacts record sent texts and a client’s yes', async () => {
   ])
   await read([{ id: 'm3', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
   expect(told).toEqual([['sent', MAYA, LATER]])
+})
+
+test('a scheduled text is read again until it is settled, a reminder once its time has come', async () => {
+  const { read } = computer()
+  const text = (id: string, meta: object) => ({
+    id,
+    text: toMaya,
+    meta: { send_at: new Date(LATER).toISOString(), delivery_status: 'scheduled', ...meta },
+  })
+  const automatic = { automatic: 'appointment_reminder' }
+  const stillOpen = await read([text('m1', {}), text('m2', automatic), { id: 'm3', text: toMaya }])
+  expect([...stillOpen.keys()]).toEqual(['m1', 'm2'])
+  expect(stillOpen.get('m1')).toBeLessThan(stillOpen.get('m2') as number)
+  expect((await read([text('m1', { delivery_status: 'cancelled' })])).size).toBe(0)
 })
 
 test('clients’ new texts raise notices with their words, and one for a whole night', async () => {

@@ -1,7 +1,7 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { FeedContext, FeedFailures } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedContext, StillOpen } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { conversationId } from '#shared/messages.ts'
@@ -12,7 +12,7 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 import { optOutHint } from './optOutHints.ts'
 import type { SmsStore, SmsStoreInput, StoredText } from './smsStore.ts'
 import type { TextNotice } from './textNotices.ts'
-import { automaticKind, initialStatus, nextStatus } from './textRules.ts'
+import { automaticKind, initialStatus, nextStatus, untilLook } from './textRules.ts'
 
 export interface TextFeedDeps {
   store: SmsStore
@@ -23,6 +23,8 @@ export interface TextFeedDeps {
   /** A client's new text may raise a notice. */
   announceText: (text: TextNotice) => void
   fetchAgain: (lineId: string, envelopeId: string) => void
+  /** The service's time. */
+  now: () => number
   warn: LogEvent
 }
 
@@ -47,10 +49,10 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     deps.fetchAgain(lineId, id)
   }
 
-  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<FeedFailures> {
-    const failures: FeedFailures = new Map()
+  async function processSmsMessages(items: LineEnvelope[], context: FeedContext): Promise<StillOpen> {
+    const stillOpen: StillOpen = new Map()
     const fail = (envelope_id: string, error: unknown) => {
-      failures.set(envelope_id, 'failed')
+      stillOpen.set(envelope_id, 'failed')
       warn('line_sync_process_failed', { envelope_id, type: 'sms_message', error: String(error) })
     }
     const known = store.storedTexts(items.map((item) => item.envelope_id))
@@ -62,19 +64,22 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
         if (stored) readAgain(item, stored)
         if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)
-        if (!context.isCurrent()) return failures
-        if (!text) failures.set(id, 'unreadable')
+        if (!context.isCurrent()) return stillOpen
+        if (!text) stillOpen.set(id, 'unreadable')
         else if (!stored) opened.push(text)
         else if (damaged.has(id) || text.input.attachmentsCount > 0) replaceStored(text)
       } catch (error) {
         fail(id, error)
       }
     }
-    if (!context.isCurrent()) return failures
+    if (!context.isCurrent()) return stillOpen
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
-    return failures
+    const now = deps.now()
+    for (const { id, status, ...text } of store.storedTexts(items.map((item) => item.envelope_id)).values())
+      if (status === 'scheduled') stillOpen.set(id, untilLook(text, now))
+    return stillOpen
   }
 
   /** Repairs a damaged text, and gives one that was sent from here its pictures. */

@@ -1,3 +1,4 @@
+import { HOUR_MS, MINUTE_MS } from '#shared/day.ts'
 import { AUTOMATIC_KINDS, type AutomaticKind, type MessageStatus, type TextDirection } from '#shared/messages.ts'
 import { oneOf } from '#shared/read.ts'
 
@@ -47,6 +48,20 @@ function settled(sendAt: number | null, delivery: unknown, createdAt: number): S
   const status = SCHEDULED.get(delivery) ?? 'scheduled'
   const left = status !== 'scheduled' && status !== 'cancelled'
   return { status, created_at: left ? (sendAt ?? createdAt) : createdAt }
+}
+
+/** The service reports a moment later what became of a scheduled text. */
+const REPORT_MS = 30_000
+const LATE_LOOK_MS = 10 * MINUTE_MS
+
+/**
+ * How long a scheduled text is left alone until its copy is read again, in case the service's signal was lost. What a person
+ * wrote may also be cancelled by a colleague. Reminders are many, and wait until their time has come.
+ */
+export function untilLook({ send_at, automatic }: Pick<StoredStatus, 'send_at' | 'automatic'>, now: number): number {
+  const wait = (send_at ?? now) + REPORT_MS - now
+  if (wait <= 0) return LATE_LOOK_MS
+  return automatic ? wait : Math.min(wait, HOUR_MS)
 }
 
 export interface StoredStatus extends Standing {

@@ -12,13 +12,16 @@ export interface FeedContext {
   isCurrent: () => boolean
 }
 
-/** Items that weren't stored, by id: "unreadable" when no key opened them, else "failed". They are fetched again. */
-export type FeedFailures = Map<string, 'unreadable' | 'failed'>
+/**
+ * Items that are fetched again, by id: "unreadable" when no key opened them, "failed" when they couldn't be stored, and
+ * after so many milliseconds if they may still change.
+ */
+export type StillOpen = Map<string, 'unreadable' | 'failed' | number>
 
 /** Stores an item, which it may have met before. To get it again later, it rejects or resolves with "unreadable". */
 export type FeedProcessor = (item: LineEnvelope, context: FeedContext) => Promise<unknown>
 /** Processes adjacent items of a page as a batch, for kinds that arrive in large numbers. */
-export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<FeedFailures>
+export type FeedRunProcessor = (items: LineEnvelope[], context: FeedContext) => Promise<StillOpen>
 
 const processors = new Map<string, FeedRunProcessor>()
 const inRuns = new Set<string>()
@@ -28,7 +31,7 @@ export function processFeedItems(table: Readonly<Record<string, FeedProcessor>>)
   for (const [type, process] of Object.entries(table)) {
     noteRegistration(`feed ${type}`)
     processors.set(type, async (items, context) => {
-      const failures: FeedFailures = new Map()
+      const failures: StillOpen = new Map()
       for (const item of items)
         if ((await process(item, context)) === 'unreadable') failures.set(item.envelope_id, 'unreadable')
       return failures

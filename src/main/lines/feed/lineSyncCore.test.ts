@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
-import { processFeedItems, type FeedContext } from './feedProcessors.ts'
+import { processFeedItems, processFeedRuns, type FeedContext } from './feedProcessors.ts'
 import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
@@ -55,7 +55,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       settle: () => {},
       onBackgroundPass: () => {},
       epochGuard: () => () => signedIn,
-      now: () => 0,
+      now: Date.now,
       info: () => {},
       warn: () => {},
     })
@@ -132,7 +132,7 @@ test('a page that fails keeps its place; after a sign-out nothing more is stored
 
 /** Lets a minute pass at a time, and the passes that it starts run to their end. */
 function useFakeMinutes() {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   return async (minutes: number) => {
     for (let minute = 0; minute < minutes; minute += 1) {
@@ -196,11 +196,37 @@ test('a failed read is retried without another signal, and a gap of any size is 
   expect(stored.size).toBe(2510)
 })
 
+test('an item that may still change is read again far down the feed, when its time has come or a signal names it', async () => {
+  const passMinutes = useFakeMinutes()
+  const feed = { length: 300 }
+  const { sync, store } = computer(feed)
+  let [reads, isScheduled] = [0, true]
+  processFeedRuns({
+    sms_message: async (items) => {
+      const isHere = items.some(({ envelope_id }) => envelope_id === 'm299')
+      reads += Number(isHere)
+      return new Map(isHere && isScheduled ? [['m299', 600_000]] : [])
+    },
+  })
+  await sync('l1')
+  feed.length += 120
+  await sync('l1')
+  reads = 0
+  await sync('l1')
+  expect(reads).toBe(0)
+  await sync('l1', 'm299')
+  expect(reads).toBe(1)
+  isScheduled = false
+  await passMinutes(11)
+  expect(reads).toBe(2)
+  expect(store.openItems.nextLook('l1')).toBeNull()
+})
+
 test('an item that has left the feed is searched for once', async () => {
   const { sync, fetchAgain, store } = computer({ length: 200 })
   fetchAgain('l1', 'gone')
   await sync('l1')
-  expect(store.openItems.due('l1', [1])).toEqual([])
+  expect(store.openItems.due('l1', [1], Date.now())).toEqual([])
 })
 
 test('a line that moved away doesn’t count as unread for ever', async () => {

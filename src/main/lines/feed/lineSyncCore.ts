@@ -20,6 +20,8 @@ const CATCH_UP_PAGES = 40
 const HISTORY_PAUSE_MS = 1000
 const RETRY_FIRST_MS = 1000
 const RETRY_LAST_MS = 60_000
+const LONGEST_TIMER_MS = 3_600_000
+const FETCHED_AGAIN = { cursor: null, waits_for_key: null, look_at: null, attempts: 0, announce: 0 } as const
 
 export interface LineSyncDeps {
   request: ApiRequest
@@ -84,8 +86,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     await syncInBackground(lineId)
   }
 
-  /** Something has come for the line. Its first key may have been handed over since this computer last looked. */
-  async function syncWithNewKey(lineId: string): Promise<SyncResult> {
+  /**
+   * Something has come for the line, or has changed far down its feed. The line's first key may have been handed over since
+   * this computer last looked.
+   */
+  async function syncWithNewKey(lineId: string, changedId: string | null = null): Promise<SyncResult> {
+    if (changedId) store.openItems.lookNow(lineId, changedId)
     if (deps.keyVersions(lineId).length === 0) await bringKeys()
     return sync(lineId)
   }
@@ -126,7 +132,9 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
     function schedule(again: PassResult['again'], tookMs = 0): void {
       const delays = { now: 0, history: Math.max(HISTORY_PAUSE_MS, 2 * tookMs), later: retryMs }
-      if (again) timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), delays[again]).unref()
+      const nextLook = again ? null : store.openItems.nextLook(lineId)
+      const delay = again ? delays[again] : nextLook && Math.min(Math.max(nextLook - deps.now(), 0), LONGEST_TIMER_MS)
+      if (delay !== null) timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), delay).unref()
       retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
@@ -145,7 +153,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
   /** For an item whose stored copy turned out to be damaged. */
   function fetchAgain(lineId: string, envelope_id: string): void {
-    store.openItems.update(lineId, [{ envelope_id, cursor: null, waits_for_key: null, attempts: 0, announce: 0 }], [])
+    store.openItems.update(lineId, [{ ...FETCHED_AGAIN, envelope_id }], [])
     void syncInBackground(lineId)
   }
 
@@ -180,7 +188,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     const { openItems } = store
     if (store.cursor(lineId) === undefined) store.setFetchesHistory(lineId, true)
     const fetchesHistory = store.fetchesHistory(lineId)
-    const intake = createPageIntake({ lineId, practiceId, openItems, keyVersions, fetchPage, isCurrent, info, warn })
+    const intake = createPageIntake({
+      lineId,
+      practiceId,
+      openItems,
+      keyVersions,
+      fetchPage,
+      isCurrent,
+      now: deps.now,
+      info,
+      warn,
+    })
     const readUpTo = store.newest(lineId)
     let newest = catchingUp.get(lineId) ?? readUpTo
     const reading: LinePassDeps = {
@@ -226,7 +244,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     if (catchingUp.has(lineId)) return { ok, count, again: 'now' }
     const isHistoryHere = store.cursor(lineId) === null
     if (fetchesHistory && isHistoryHere) store.setFetchesHistory(lineId, false)
-    if (openItems.due(lineId, keyVersions()).length > 0) return { ok, count, again: 'later' }
+    if (openItems.due(lineId, keyVersions(), deps.now()).length > 0) return { ok, count, again: 'later' }
     // Without these passes, a new computer would lack most of a busy line's history for days.
     return { ok, count, again: fetchesHistory && !isHistoryHere ? 'history' : null }
   }

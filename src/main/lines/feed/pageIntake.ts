@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 
-import { processorOf, runsOf, type FeedContext, type FeedFailures } from './feedProcessors.ts'
+import { processorOf, runsOf, type FeedContext, type StillOpen } from './feedProcessors.ts'
 import type { EnvelopePage, LineEnvelope } from './feedRecords.ts'
 import type { OpenItem, OpenItemsStore } from './openItemsStore.ts'
 import type { TimeSpan } from './settledStore.ts'
@@ -19,6 +19,7 @@ export interface PageIntakeDeps {
   /** Null when the page couldn't be fetched. */
   fetchPage: (cursor: string | null) => Promise<EnvelopePage | null>
   isCurrent: () => boolean
+  now: () => number
   info: LogEvent
   warn: LogEvent
 }
@@ -48,14 +49,15 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
       await setImmediate()
       if (!isCurrent()) return
       const announce = announces(run[0])
-      const failures = await processRun(run, { practiceId, announce, older, isCurrent })
+      const stillOpen = await processRun(run, { practiceId, announce, older, isCurrent })
       for (const { envelope_id, key_version } of run) {
         attempted.add(envelope_id)
-        const failure = failures.get(envelope_id)
-        if (!failure) continue
+        const why = stillOpen.get(envelope_id)
+        if (why === undefined) continue
         const attempts = (wasOpen.get(envelope_id)?.attempts ?? 0) + 1
-        const waits_for_key = failure === 'unreadable' ? keyToWaitFor(key_version, held, attempts) : null
-        open.push({ envelope_id, cursor, waits_for_key, attempts, announce: announce ? 1 : 0 })
+        const waits_for_key = why === 'unreadable' ? keyToWaitFor(key_version, held, attempts) : null
+        const look_at = typeof why === 'number' ? deps.now() + why : null
+        open.push({ envelope_id, cursor, waits_for_key, look_at, attempts, announce: announce ? 1 : 0 })
       }
     }
 
@@ -63,7 +65,7 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
     if (isCurrent()) openItems.update(lineId, older ? open : open.toReversed(), closed)
   }
 
-  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<FeedFailures> {
+  async function processRun(run: [LineEnvelope, ...LineEnvelope[]], context: FeedContext): Promise<StillOpen> {
     const [{ type, envelope_id }] = run
     if (HANDLED_ELSEWHERE.includes(type)) return new Map()
     for (const item of run)
@@ -88,7 +90,7 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
 
   /** Fetches the open items that this pass hasn't met. They stay open when a page can't be had. */
   async function retryOpenItems(): Promise<void> {
-    const due = openItems.due(lineId, deps.keyVersions())
+    const due = openItems.due(lineId, deps.keyVersions(), deps.now())
     const dueIds = new Set(due.map((item) => item.envelope_id))
     const isWanted = (id: string) => dueIds.has(id) && !attempted.has(id)
 

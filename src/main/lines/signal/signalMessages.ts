@@ -21,7 +21,7 @@ export function handleMessage(text: string): void {
     void showNotice(handler, frame)
     const work = runWork(handler, frame)
     const lineId = idIn(frame.line_id)
-    const feed = () => (lineId ? lineSyncService.sync(lineId) : lineSyncService.syncAll())
+    const feed = () => (lineId ? lineSyncService.sync(lineId, idIn(frame.envelope_id)) : lineSyncService.syncAll())
     void notifyAfter(handler.ofLine ? feed() : work, handler.event?.(frame) ?? null)
   } catch {
     logger.warn('signal_parse_error', { length: text.length })
