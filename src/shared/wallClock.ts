@@ -26,8 +26,11 @@ export function instantOf({ date, time }: WallTime, zone?: Zone): number {
     const shown = wallTimeOf(at, zone)
     return Date.parse(`${shown.date}T${shown.time}Z`) - at
   }
+  const first = wanted - offsetAt(wanted)
   // The second pass covers days on which the clocks change.
-  return wanted - offsetAt(wanted - offsetAt(wanted))
+  const second = wanted - offsetAt(first)
+  // When clocks go forward, an hour is missing. A time in it means as long after midnight, as on this computer's clock.
+  return wanted - offsetAt(second) === second ? second : Math.max(first, second)
 }
 
 /** Unchanged fields give back the minute they came from: when clocks go back, one hour reads the same twice. */
