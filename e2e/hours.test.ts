@@ -30,7 +30,8 @@ test('in New York, hours, visits and what is entered are the practice’s, and s
   line.fields = { ...line.fields, forwarding_rule: { hours: 'practice', open_mode: 'ring', closed_mode: 'voicemail' } }
   enableBooking(line, { timezone: PORTLAND })
   const tomorrow = addDay(dayOf(Date.now(), PORTLAND))
-  book(world, DEMO.frontDesk, new Date(momentIn(PORTLAND, tomorrow, '10:00')).toISOString(), {
+  // From midnight on, Portland's tomorrow is today in New York, where the story then lists the visit once more.
+  book(world, DEMO.frontDesk, new Date(momentIn(PORTLAND, addDay(tomorrow), '10:00')).toISOString(), {
     from_number: theo.phone,
     name: theo.name,
   })
