@@ -175,6 +175,8 @@ test('bad files and foreign numbers are refused; a good PDF goes byte for byte a
   form.getForm().createTextField('name').addToPage(form.getPage(0))
   await open(page, `/faxes/sent/${faxes[0]?.row.id}`)
   await button(page, 'Send again…').click()
+  // Enter must not press the close button.
+  await page.locator('[role="dialog"] input:focus').waitFor()
   await dialog.getByRole('img', { name: /page 1 of 2/ }).press('Alt+ArrowRight')
   await choose(page, 'Form.pdf', Buffer.from(await form.save()))
   await dialog.getByText('4 pages · cover + 3').waitFor()

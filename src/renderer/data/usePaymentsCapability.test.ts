@@ -20,7 +20,7 @@ test('only a refusal clears a known capability, and an answer for the practice b
 
   rerender('harbor')
   await answer({ ok: true, payments: capability('paused') })
-  expect(result.current).toEqual({ capability: null, loaded: false })
+  expect(result.current).toMatchObject({ capability: null, loaded: false })
   await answer({ ok: true, payments: ON })
 
   for (const [code, left] of [
@@ -29,7 +29,7 @@ test('only a refusal clears a known capability, and an answer for the practice b
   ] as const) {
     await act(async () => markPaymentsCapabilityStale())
     await answer({ error: { code } })
-    expect(result.current).toEqual({ capability: left, loaded: true })
+    expect(result.current).toMatchObject({ capability: left, loaded: true })
   }
 })
 

@@ -25,16 +25,22 @@ export function payoutRoleOf(capability: PaymentsCapability | null): 'owner' | '
 }
 
 // Not in the request cache: a lock empties that, and Payments would vanish from under whoever has it open.
-const known = createStore<{ practiceId: string; capability: PaymentsCapability | null } | null>(null)
+interface Known {
+  practiceId: string
+  capability: PaymentsCapability | null
+  /** False: the service couldn't be asked yet. */
+  answered: boolean
+}
+const known = createStore<Known | null>(null)
 const startRead = createLatest()
 
 async function read(practiceId: string): Promise<void> {
   const [isLatest, isCurrent] = [startRead(), sameSession()]
   const answer = await window.kivo.payments.capability().catch(() => ({ error: { code: 'FAILED' } }))
   if (!isLatest() || !isCurrent()) return
-  if (!('error' in answer)) known.set({ practiceId, capability: answer.payments })
-  else if (capabilityStaleCode(answer.error.code) || known.get()?.practiceId !== practiceId)
-    known.set({ practiceId, capability: null })
+  if (!('error' in answer)) known.set({ practiceId, capability: answer.payments, answered: true })
+  else if (capabilityStaleCode(answer.error.code)) known.set({ practiceId, capability: null, answered: true })
+  else if (known.get()?.practiceId !== practiceId) known.set({ practiceId, capability: null, answered: false })
 }
 
 /** What Payments is for this practice and person. A read that fails keeps what was known. */
@@ -48,5 +54,5 @@ export function usePaymentsCapability(enabled: boolean, practiceId: string) {
   useLiveRefresh(reload, { pageEvents: [PAYMENTS_CAPABILITY_STALE], pollMs: PAYMENTS_CAPABILITY_REFRESH_MS }, on)
 
   const own = on && state?.practiceId === practiceId ? state : null
-  return { capability: own?.capability ?? null, loaded: !on || own !== null }
+  return { capability: own?.capability ?? null, answered: own?.answered ?? false, loaded: !on || own !== null }
 }

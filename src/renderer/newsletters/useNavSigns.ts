@@ -4,7 +4,8 @@ import { newSubscriberTotal, useMailingLists } from '#renderer/messages/useMaili
 
 export function useNavSigns({ admin }: ShellProps): NavSigns {
   const { available, lists } = useMailingLists(admin && kivoConfig.practiceScope)
-  return available && lists
-    ? { available: ['forms-newsletters'], counts: { 'forms-newsletters': newSubscriberTotal(lists) } }
-    : {}
+  return {
+    available: { 'forms-newsletters': available ?? undefined },
+    counts: { 'forms-newsletters': available && lists ? newSubscriberTotal(lists) : undefined },
+  }
 }

@@ -4,6 +4,6 @@ import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 import { paymentsRouteHidden } from '#renderer/frame/shell/navRoutes.ts'
 
 export function useNavSigns({ session }: ShellProps): NavSigns {
-  const { capability } = usePaymentsCapability(kivoConfig.practiceScope, session.practice_id)
-  return paymentsRouteHidden(capability) ? {} : { available: ['payments'] }
+  const { capability, answered } = usePaymentsCapability(kivoConfig.practiceScope, session.practice_id)
+  return { available: { payments: answered ? !paymentsRouteHidden(capability) : undefined } }
 }

@@ -5,6 +5,7 @@ import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import { features } from '#renderer/frame/routes.tsx'
 
 import type { NavSigns, OptionalRoute, ShellProps } from './feature.ts'
+import { readNavMemory, writeNavMemory } from './navMemory.ts'
 import type { RouteId } from './navRoutes.ts'
 import { PartGuard } from './PartGuard.tsx'
 import { useFormsCounts } from './useFormsCounts.ts'
@@ -12,7 +13,7 @@ import { useFormsCounts } from './useFormsCounts.ts'
 type Signs = Required<NavSigns>
 type UseNavSigns = (shell: ShellProps) => NavSigns
 
-const NO_SIGNS: Signs = { counts: {}, dots: {}, available: [] }
+const NO_SIGNS: Signs = { counts: {}, dots: {}, available: {} }
 const NavSignsContext = createContext(NO_SIGNS)
 
 export const useShownSigns = () => use(NavSignsContext)
@@ -24,10 +25,10 @@ function withCounts(before: Signs['counts'], own: Signs['counts'] = {}): Signs['
   return counts
 }
 
-const withSigns = (before: Signs, { counts, dots, available = [] }: NavSigns): Signs => ({
+const withSigns = (before: Signs, { counts, dots, available }: NavSigns): Signs => ({
   counts: withCounts(before.counts, counts),
   dots: { ...before.dots, ...dots },
-  available: [...before.available, ...available],
+  available: { ...before.available, ...available },
 })
 
 /** Runs one feature's hook in a component of its own, so that it can load late and break alone. */
@@ -68,8 +69,16 @@ export function NavSignsProvider({ shell, children }: { shell: ShellProps; child
 
 const OPTIONAL: readonly OptionalRoute[] = ['payments', 'forms-newsletters']
 
-/** Pages that this practice doesn't have, or of which nobody knows yet. */
-export const hiddenRoutes = ({ available }: Signs): OptionalRoute[] => OPTIONAL.filter((id) => !available.includes(id))
+/**
+ * Pages that this practice doesn't have. Until it is known, the last answer counts: a page that appears seconds after
+ * the start would push the others away from under the mouse.
+ */
+export function useHiddenRoutes({ available }: Signs, userKey: string): OptionalRoute[] {
+  const memory = useMemo(() => readNavMemory(userKey), [userKey])
+  const answers = JSON.stringify(available)
+  useEffect(() => void writeNavMemory(userKey, JSON.parse(answers) as Signs['available']), [userKey, answers])
+  return OPTIONAL.filter((id) => !(available[id] ?? memory[id]))
+}
 
 const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat', 'website-chat'] as const
 

@@ -13,14 +13,13 @@ import { NewPasswordBanner } from '#renderer/frame/unlock/NewPasswordBanner.tsx'
 import { groupTotal } from '#ui/nav/navCounts.ts'
 import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
 
-import { readCollapsed, writeCollapsed } from './collapsedSidebar.ts'
 import { ContactDrawer } from './ContactDrawer.tsx'
 import type { ShellProps } from './feature.ts'
 import { LoadAhead } from './LoadAhead.tsx'
 import { openDialer } from './navigation.ts'
 import { navRequests } from './navRequests.ts'
 import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
-import { badgeCounts, hiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
+import { badgeCounts, useHiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
 import { PageGuard } from './PageGuard.tsx'
 import { Part } from './Part.tsx'
 import { PartGuard } from './PartGuard.tsx'
@@ -29,6 +28,7 @@ import { ShellHeader } from './ShellHeader.tsx'
 import { ShellRoutes } from './ShellRoutes.tsx'
 import { ShellWaiting } from './ShellWaiting.tsx'
 import { Sidebar } from './Sidebar.tsx'
+import { useCollapsed } from './useCollapsed.ts'
 import { useShellKeys } from './useShellKeys.ts'
 
 const { practiceScope } = kivoConfig
@@ -46,7 +46,8 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
   const { pathname } = useLocation()
   const navigate = useNavigate()
   const signs = useShownSigns()
-  const [collapsed, setCollapsed] = useState(readCollapsed)
+  const userKey = `${session.practice_id}:${session.user_email}`
+  const [collapsed, toggleCollapsed] = useCollapsed()
   // Both remember the lock epoch in which they opened, so that a lock closes them.
   const [contact, setContact] = useState<{ phone: string; epoch: number } | null>(null)
   const [searchEpoch, setSearchEpoch] = useState<number | null>(null)
@@ -54,7 +55,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
 
   useSessionExpiryWarning(session.session_expires_at, lock.locked)
 
-  const routes = visibleRoutes(admin, practiceScope, hiddenRoutes(signs))
+  const routes = visibleRoutes(admin, practiceScope, useHiddenRoutes(signs, userKey))
   const active = routeForPath(pathname)
   const badge = groupTotal(badgeCounts(signs))
 
@@ -95,11 +96,6 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
     if (moved && !lock.locked && document.activeElement === document.body) main.current?.focus()
   }, [pathname, lock.locked])
 
-  function toggleCollapsed() {
-    writeCollapsed(!collapsed)
-    setCollapsed(!collapsed)
-  }
-
   return (
     <div className="kivo-shell">
       <a
@@ -130,7 +126,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
           role={session.practice_role}
           hasLine={lines.length > 0}
           onSignOut={onLogout}
-          userKey={`${session.practice_id}:${session.user_email}`}
+          userKey={userKey}
         />
       </PartGuard>
       <div className="kivo-shell__column">

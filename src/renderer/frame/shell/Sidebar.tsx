@@ -13,9 +13,9 @@ import { logoSmall } from '#ui/pictures/logos.ts'
 import { useMediaQuery } from '#ui/theme/mediaQuery.ts'
 
 import type { NavSigns } from './feature.ts'
-import { readNavGroups, writeNavGroup } from './navGroups.ts'
 import { navIcon } from './navIcon.tsx'
 import { navigateTo } from './navigation.ts'
+import { readNavMemory, writeNavMemory } from './navMemory.ts'
 import type { NavRoute, RouteId } from './navRoutes.ts'
 import { navSections, type NavGroupId } from './navSections.ts'
 
@@ -66,14 +66,14 @@ export function Sidebar({
   const short = useShortWindow()
   const sections = navSections(routes)
   const isActive = (route: NavRoute) => route.id === activeId
-  const [stored, setStored] = useState({ userKey, choices: readNavGroups(userKey) })
+  const [stored, setStored] = useState({ userKey, choices: readNavMemory(userKey) })
   const [moreOpen, setMoreOpen] = useState(() => routes.some((route) => route.group === 'more' && isActive(route)))
-  if (stored.userKey !== userKey) setStored({ userKey, choices: readNavGroups(userKey) })
+  if (stored.userKey !== userKey) setStored({ userKey, choices: readNavMemory(userKey) })
 
   const isOpen = (group: NavGroupId) => (group === 'more' ? moreOpen : (stored.choices[group] ?? !short))
   function setOpen(group: NavGroupId, open: boolean) {
     if (group === 'more') setMoreOpen(open)
-    else setStored({ userKey, choices: writeNavGroup(userKey, group, open) })
+    else setStored({ userKey, choices: writeNavMemory(userKey, { [group]: open }) })
   }
 
   /** The button is replaced by its counterpart, which then takes the focus. */

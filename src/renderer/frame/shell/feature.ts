@@ -124,8 +124,8 @@ export interface NavSigns {
   counts?: { readonly [Id in RouteId]?: number | undefined }
   /** Something to look at that isn't a count; never drawn while its page is open. */
   dots?: { readonly [Id in RouteId]?: 'coral' | 'tint' | undefined }
-  /** Pages that not every practice has, and this one does. */
-  available?: readonly OptionalRoute[]
+  /** Whether this practice has the pages that not every one has. Absent while nobody knows. */
+  available?: { readonly [Id in OptionalRoute]?: boolean | undefined }
 }
 
 export type OptionalRoute = 'payments' | 'forms-newsletters'

@@ -54,6 +54,7 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
   const [dialog, setDialog] = useState<'number' | 'phone' | null>(null)
   const greeting = usePreview(state.heard)
   const openLink = useOpenLink()
+  const [doneShown, setDoneShown] = useState(false)
   if (!state.items) return null
 
   function act({ key, href, path }: FirstRunItem) {
@@ -80,10 +81,12 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
     )
   }
 
+  // Whoever is waiting stands below this list.
+  const shown = state.items.filter(({ done }) => doneShown || !done)
   return (
     <TodayCard title="Get your practice ready" note={firstRunCountText(state.items)}>
       <ul>
-        {state.items.map((item) => (
+        {shown.map((item) => (
           <TaskRow
             key={item.key}
             icon={item.done ? CheckIcon : ICONS[item.key]}
@@ -95,7 +98,14 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
           />
         ))}
       </ul>
-      <LinkButton onClick={state.hide}>Hide this list</LinkButton>
+      <div className="kivo-first-run__foot">
+        {state.items.some(({ done }) => done) && (
+          <LinkButton aria-expanded={doneShown} onClick={() => setDoneShown(!doneShown)}>
+            {doneShown ? 'Hide done steps' : 'Show done steps'}
+          </LinkButton>
+        )}
+        <LinkButton onClick={state.hide}>Hide this list</LinkButton>
+      </div>
       {dialog === 'number' && (
         <Suspense>
           <AddLineSheet
