@@ -6,8 +6,10 @@ import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
 import { replaceSession, resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
+import { unsentWarning, waitForTexts } from '#renderer/frame/start/unsentTexts.ts'
 import { isRunning } from '#shared/calls.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
@@ -23,21 +25,31 @@ export interface PracticePickerProps {
 
 export function PracticePicker({ practices, onSelect, onCancel }: PracticePickerProps) {
   const toast = useToast()
+  const confirm = useConfirm()
   const [switchingTo, setSwitchingTo] = useState<string | null>(null)
   const [gone, setGone] = useState<readonly string[]>([])
   // Choosing a practice would hang up.
   const onCall = useActiveCall(isRunning)
   const shown = practices.filter(({ id }) => !gone.includes(id))
 
+  async function mayDeleteTexts(): Promise<boolean> {
+    const unsent = await waitForTexts()
+    if (unsent === 0) return true
+    const title = 'Switch practice?'
+    return confirm({ title, text: unsentWarning(unsent, 'Switching'), confirmLabel: 'Switch', danger: true })
+  }
+
   async function choose({ id, name }: PracticeEntry) {
     setSwitchingTo(id)
     toast.dismiss('switch-practice')
     try {
       await beforeLeaving()
-      telnyxBridge.destroy()
       const { getSession, switchPractice } = window.kivo.auth
       // Whoever stays keeps the texts they haven't sent yet.
-      if ((await getSession())?.practice_id === id) await switchPractice(id)
+      const stays = (await getSession())?.practice_id === id
+      if (!stays && !(await mayDeleteTexts())) return setSwitchingTo(null)
+      telnyxBridge.destroy()
+      if (stays) await switchPractice(id)
       else {
         await replaceSession(() => switchPractice(id))
         resetPage()

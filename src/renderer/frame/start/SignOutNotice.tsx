@@ -1,8 +1,8 @@
 import './signOutNotice.css'
-import { plural } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
+import { unsentWarning } from './unsentTexts.ts'
 import type { SignOutStep } from './useSignOut.ts'
 
 export interface SignOutNoticeProps {
@@ -30,11 +30,9 @@ export function SignOutNotice({ step, onDismiss, onSignOutAnyway }: SignOutNotic
       </div>
     )
   }
-  const verb = step.unsentTexts === 1 ? 'hasn’t' : 'haven’t'
   return (
     <div className="kivo-sign-out-notice" role="alert">
-      {plural(step.unsentTexts, 'text')} {verb} gone out yet. Signing out deletes{' '}
-      {step.unsentTexts === 1 ? 'it' : 'them'}.
+      {unsentWarning(step.unsentTexts, 'Signing out')}
       <LinkButton autoFocus onClick={onDismiss}>
         Stay signed in
       </LinkButton>
