@@ -8,6 +8,7 @@ import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/deskto
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { untilUnlocked } from '#main/core/lateBound.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
+import { receivedFileName } from '#shared/receivedFileName.ts'
 
 import { createAttachments } from './attachments.ts'
 
@@ -51,7 +52,7 @@ test.each(['invoice.pdf.exe', 'photo.jpg.', 'page.html', 'card.lnk', 'sheet.xlsm
     expect(await openAttachment(data, 'image/jpeg', name)).toEqual({ opened: false, saved: false })
     const path = choose('kept')
     expect(await openAttachment(data, 'image/jpeg', name)).toEqual({ opened: false, saved: true, path })
-    expect([opened, asked[0], readdirSync(temp)]).toEqual([[], name.replace('/', '_'), ['kept']])
+    expect([opened, asked[0], readdirSync(temp)]).toEqual([[], receivedFileName(name), ['kept']])
   },
 )
 
