@@ -111,8 +111,17 @@ function paneFor(props: ConversationPaneProps): ReactNode {
       await reloadConversations()
       selectUnlessMoved(id ? { kind: 'text', id } : null)
     }
-    const { phone } = selection
-    return <NewText key={phone} lines={currentLines(lines)} initialPhone={phone} onClose={close} onSent={onSent} />
+    const { phone, lineId } = selection
+    return (
+      <NewText
+        key={`${phone} ${lineId}`}
+        lines={currentLines(lines)}
+        initialPhone={phone}
+        initialLineId={lineId}
+        onClose={close}
+        onSent={onSent}
+      />
+    )
   }
 
   const conversation = selection?.kind === 'text' && conversations.get(selection.id)

@@ -5,12 +5,17 @@ import { isConversationId } from '#shared/messages.ts'
 export interface MessagesAddress {
   initialConversationId?: string
   initialPhone?: string
+  /** The line to text that number from. */
+  initialLineId?: string
   initialSecureChatId?: string
 }
 
-export function messagesAddress(path: string): MessagesAddress {
+export function messagesAddress(address: string): MessagesAddress {
+  const [path = '', query] = address.split('?')
   const [, secure, asked] = /^\/messages\/(?:secure\/(.+)|(.+))$/.exec(path)?.map((part) => part && decoded(part)) ?? []
   if (secure) return { initialSecureChatId: secure }
   if (!asked) return {}
-  return isConversationId(asked) ? { initialConversationId: asked } : { initialPhone: asked }
+  if (isConversationId(asked)) return { initialConversationId: asked }
+  const initialLineId = new URLSearchParams(query).get('line')
+  return { initialPhone: asked, ...(initialLineId && { initialLineId }) }
 }

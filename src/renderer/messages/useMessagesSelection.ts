@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { conversationId } from '#shared/messages.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
 import type { MessagesTab } from './list/listItems.ts'
@@ -13,7 +14,7 @@ import { conversationWith, knownConversations, reloadConversations, type Convers
 /** What the conversation pane shows. */
 export type MessagesSelection =
   | { kind: 'text' | 'secure' | 'website' | 'group'; id: string }
-  | { kind: 'new'; phone: string | null }
+  | { kind: 'new'; phone: string | null; lineId?: string }
   /** Something was asked for that has to be looked up first. */
   | { kind: 'opening' }
   /** Each launch has its own `instance`, and so a fresh composer. */
@@ -25,8 +26,17 @@ export const newGroupText = (prefill: GroupTextPrefill | null = null): MessagesS
   instance: crypto.randomUUID(),
 })
 
-/** The conversation with that number, or else a new text to it. */
-export function textTo(conversations: Conversations, phone: string, lines: readonly LineRecord[]): MessagesSelection {
+/** The conversation with that number, or else a new text to it: on the line that was asked for, if that can text. */
+export function textTo(
+  conversations: Conversations,
+  phone: string,
+  lines: readonly LineRecord[],
+  lineId?: string,
+): MessagesSelection {
+  if (lineId && lines.some((line) => line.id === lineId && line.sms_enabled)) {
+    const id = conversationId(lineId, phone)
+    return conversations.has(id) ? { kind: 'text', id } : { kind: 'new', phone, lineId }
+  }
   const found = conversationWith(conversations, phone, lines)
   return found ? { kind: 'text', id: found.id } : { kind: 'new', phone }
 }
@@ -34,11 +44,11 @@ export function textTo(conversations: Conversations, phone: string, lines: reado
 /** Null when the wanted conversation isn't among them. */
 function selectionFor(
   conversations: Conversations,
-  { initialConversationId: id, initialPhone: phone }: MessagesAddress,
+  { initialConversationId: id, initialPhone: phone, initialLineId }: MessagesAddress,
   lines: readonly LineRecord[],
 ): MessagesSelection | null {
   if (id) return conversations.has(id) ? { kind: 'text', id } : null
-  return phone ? textTo(conversations, phone, lines) : null
+  return phone ? textTo(conversations, phone, lines, initialLineId) : null
 }
 
 /** The page's tab and selection, and what other screens ask to be opened. */

@@ -93,7 +93,10 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
 
     info('call_window_action', { action })
     if (!call) return
-    if (action === 'message') return openInMainWindow(call, `/conversations/${call.remoteNumber}`)
+    if (action === 'message') {
+      const path = `/conversations/${call.remoteNumber}?line=${encodeURIComponent(call.lineId)}`
+      return openInMainWindow(call, path)
+    }
     if (action === 'contact') return openInMainWindow(call, `/contact/${encodeURIComponent(call.remoteNumber)}`)
     if (!isRunning(call)) return
     if (action === 'answer') return answer(call)

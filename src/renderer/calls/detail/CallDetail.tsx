@@ -8,7 +8,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useContactCard } from '#renderer/data/useContactCard.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { pastOwnerAt, reachAt } from '#shared/phoneOwners.ts'
@@ -159,7 +159,7 @@ export function CallDetail({
           type="button"
           className="kivo-btn-tinted"
           disabled={!hasNumber(reach)}
-          onClick={() => navigateTo(`/conversations/${reach}`)}
+          onClick={() => navigateTo(textsPath(reach, call.line_id))}
         >
           <MessageIcon size={16} /> Text
         </button>

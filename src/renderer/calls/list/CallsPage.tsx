@@ -18,7 +18,7 @@ import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { currentLines } from '#shared/lines.ts'
 import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
@@ -96,7 +96,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     if (intent === 'done') return void (await markDone(item))
     const { id, line_id, created_at } = item.call
     const reach = reachAt(owners, item.phone, created_at)
-    if (intent === 'text') return navigateTo(`/conversations/${reach}`)
+    if (intent === 'text') return navigateTo(textsPath(reach, line_id))
     setAutoPlay(intent === 'play' ? { callId: id, token: Date.now() } : null)
     show({ call: id })
     if (intent === 'call') await place(callBack(line_id, reach))

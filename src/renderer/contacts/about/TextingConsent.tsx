@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { textsPath, type StoryText } from '#renderer/contacts/story/buildStory.ts'
+import type { StoryText } from '#renderer/contacts/story/buildStory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'

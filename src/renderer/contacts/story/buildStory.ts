@@ -83,7 +83,6 @@ export interface StoryInput {
 }
 
 const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
-export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
 
 function callWords(call: CallHistoryRow, name: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
   const who = name || 'They'

@@ -3,7 +3,7 @@ import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
-import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { SearchIcon } from '#ui/icons/icons.ts'
@@ -69,7 +69,7 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
     else if ('path' in result) shell.onNavigate(result.path)
     else if (result.kind === 'send-fax') data.fax?.openSendFax()
     else if (result.kind === 'call') openDialer(result.phone)
-    else shell.onNavigate(`/messages/${encodeURIComponent(result.phone)}`)
+    else shell.onNavigate(textsPath(result.phone))
   }
 
   function onKeyDown(event: KeyboardEvent) {

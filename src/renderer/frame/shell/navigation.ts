@@ -14,6 +14,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
 
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
+/** The client's texts. Whoever reached one of the lines is answered from that one, if it can text. */
+export const textsPath = (phone: string, lineId?: string | null): string =>
+  `/messages/${encodeURIComponent(phone)}${lineId ? `?${new URLSearchParams({ line: lineId })}` : ''}`
 /** Exactly that conversation; a number alone leads to any of the client's. */
 export const conversationPath = (conversationId: string): string => `/messages/${encodeURIComponent(conversationId)}`
 

@@ -17,6 +17,7 @@ test.each([
   ['/conversations/ln_1::+15551234567', '/messages/ln_1%3A%3A%2B15551234567'],
   ['/conversations/ln_1%3A%3Aa%2Fb%3F%40example.com', '/messages/ln_1%3A%3Aa%2Fb%3F%40example.com'],
   ['/conversations/+15551234567', '/messages/%2B15551234567'],
+  ['/conversations/+15551234567?line=ln_1', '/messages/%2B15551234567?line=ln_1'],
   ['/conversations/hello', '/messages'],
   ['/messages/%2B15551234567', '/messages/%2B15551234567'],
   ['/messages/%E0%A4%A', '/messages'],

@@ -64,7 +64,7 @@ export function resolveNavPath(raw: string): NavTarget {
       return route(second ? `/messages/secure/${encoded(second)}` : '/messages')
     case 'conversations':
     case 'messages':
-      return route(messagesPath(second, rest))
+      return route(messagesPath(second, rest) + search)
     case 'calls':
       return route(`/calls${search}`)
     case 'voicemail':

@@ -32,11 +32,11 @@ function useAddress(at: string) {
 }
 
 export function MessagesRoute({ shell }: RouteProps) {
-  const { pathname } = useLocation()
+  const { pathname, search } = useLocation()
   const { replace } = useAddress('/messages')
   // Without its lines, the page would say that there are no texts.
   if (shell.linesStatus === 'unknown') return <LoadError what="lines" onRetry={shell.onLinesChanged} />
-  const address = { path: pathname, onPathConsumed: () => replace('/messages') }
+  const address = { path: pathname + search, onPathConsumed: () => replace('/messages') }
   return <ShellPage name="MessagesPage" shell={shell} address={address} />
 }
 

@@ -16,13 +16,14 @@ import type { SendReports, SendSummary } from './useSendNewText.ts'
 export interface NewTextProps extends Pick<SendReports, 'onSent'> {
   lines: LineRecord[]
   initialPhone: string | null
+  initialLineId?: string | undefined
   onClose: () => void
 }
 
 /** A new text to one person or to many. */
-export function NewText({ lines, initialPhone, onClose, onSent }: NewTextProps) {
+export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }: NewTextProps) {
   const textingLines = lines.filter((one) => one.sms_enabled)
-  const [lineId, setLineId] = useState<string>()
+  const [lineId, setLineId] = useState(initialLineId)
   // Chosen once: a later change to the lines never switches the sender by itself.
   if (lineId === undefined && textingLines[0]) setLineId(textingLines[0].id)
   const line = textingLines.find(({ id }) => id === lineId)

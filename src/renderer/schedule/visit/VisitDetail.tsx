@@ -6,7 +6,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { contactPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { clientFirstName, clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
@@ -192,11 +192,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
             <PhoneIcon size={15} />
             Call
           </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            onClick={() => navigateTo(`/messages/${encodeURIComponent(phone)}`)}
-          >
+          <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo(textsPath(phone))}>
             <MessageIcon size={15} />
             Text
           </button>

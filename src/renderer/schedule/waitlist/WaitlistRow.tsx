@@ -1,7 +1,7 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { dots } from '#shared/words.ts'
@@ -62,7 +62,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
               type="button"
               className="kivo-btn-icon"
               aria-label={`Text ${name}`}
-              onClick={() => navigateTo(`/messages/${encodeURIComponent(phone)}`)}
+              onClick={() => navigateTo(textsPath(phone))}
             >
               <MessageIcon size={16} />
             </button>

@@ -2,7 +2,7 @@ import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { appointmentPath, conversationPath, openDialer, playPath } from '#renderer/frame/shell/navigation.ts'
+import { appointmentPath, conversationPath, openDialer, playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
@@ -24,7 +24,6 @@ import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
-import { textsPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const LOOK = {
@@ -73,7 +72,8 @@ function useActions(
     </SpineAction>
   )
   const link = (label: string, path: string) => button(label, () => onNavigate(path))
-  const text = phone && button('Text', () => onNavigate(textsPath(phone)), 'quiet')
+  const textPath = row.message ? conversationPath(row.message.conversationId) : textsPath(phone, row.lineId)
+  const text = phone && button('Text', () => onNavigate(textPath), 'quiet')
   const callBack = (tone: 'primary' | 'quiet') => phone && button('Call back', calling.run, tone, calling.busy)
   const afterSeen = (then: () => void) => () => {
     optOutSeen(row)

@@ -2,7 +2,7 @@ import './nowBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
-import { playPath } from '#renderer/frame/shell/navigation.ts'
+import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
@@ -14,7 +14,7 @@ import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
-import { linePath, textsPath } from './todayRules.ts'
+import { linePath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 interface CardProps<Row> {
@@ -68,7 +68,11 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {crisis && (
           <>
             {recorded && <LinkButton onClick={() => onNavigate(playPath(crisis.callId))}>Play call</LinkButton>}
-            {row.message && <LinkButton onClick={() => onNavigate(textsPath(phone))}>Read texts</LinkButton>}
+            {row.message && (
+              <LinkButton onClick={() => onNavigate(conversationPath(row.message?.conversationId ?? ''))}>
+                Read texts
+              </LinkButton>
+            )}
             <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} />
           </>
         )}

@@ -31,5 +31,4 @@ export const lineSummaries = (lines: readonly LineRecord[], closedLineIds: Reado
   })
 
 export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
-export const textsPath = (phone: string): string => `/messages/${encodeURIComponent(phone)}`
 export const linePath = (lineId: string, tab = ''): string => `/lines/${encodeURIComponent(lineId)}${tab && `/${tab}`}`
