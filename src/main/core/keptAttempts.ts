@@ -1,7 +1,9 @@
+import { REPEAT_MS } from '#shared/repeats.ts'
+
 import type { MetaStore } from './database/metaStore.ts'
 import { warnOf, type LogEvent } from './logEvent.ts'
 import type { FieldEncryption } from './secrets/fieldEncryptionCore.ts'
-import { KEPT_MS, type KeptAttempt, type KeptAttempts } from './unsettledCore.ts'
+import type { KeptAttempt, KeptAttempts } from './unsettledCore.ts'
 import { UNSETTLED_META_KEY } from './wipeClasses.ts'
 
 export interface KeptAttemptsDeps {
@@ -53,7 +55,7 @@ export function createKeptAttempts({ meta, fields, practiceId, epochGuard, warn 
     keep: (key, attempt) =>
       change((attempts) => {
         for (const [old, { lastSentAt }] of attempts)
-          if (attempt.lastSentAt - lastSentAt > KEPT_MS) attempts.delete(old)
+          if (attempt.lastSentAt - lastSentAt > REPEAT_MS) attempts.delete(old)
         attempts.set(key, attempt)
       }),
     forget: (key) => change((attempts) => attempts.delete(key)),

@@ -8,9 +8,12 @@ function setUp(readBack?: ReadBack<string>) {
   let ids = 0
   const bodies: string[] = []
   const { send, clear } = createUnsettled({ now: () => clock.now, newId: () => `id${(ids += 1)}` })
-  async function press(outcome: Outcome, { content = 'refund 5', status = 0 } = {}) {
+  async function press(
+    outcome: Outcome,
+    { content = 'refund 5', status = 0, ...more }: { content?: string; status?: number; added?: string } = {},
+  ) {
     const answer = await send(
-      { operation: 'refund', target: 'invoice1', content },
+      { operation: 'refund', target: 'invoice1', content, ...more },
       (id) => `${id} at ${clock.now}`,
       async ({ body }) => {
         bodies.push(body)
@@ -37,6 +40,14 @@ test('a request keeps its id and body until its outcome is known, for ten minute
   await press('notSent')
   await Promise.all([press('done'), press('done')])
   expect(bodies).toEqual(['id4 at 600002', 'id5 at 600002', 'id6 at 600002'])
+})
+
+test('what was added makes another request, and a repeat may lack it', async () => {
+  const { press, bodies } = setUp()
+  for (const more of [{ added: 'a note' }, {}, { added: 'another' }, {}]) await press('unknown', more)
+  await press('done')
+  await press('unknown')
+  expect(bodies.map((body) => body.split(' ')[0])).toEqual(['id1', 'id1', 'id2', 'id1', 'id1', 'id3'])
 })
 
 test('after a lost answer, an attempt that is not sent or has no session settles nothing', async () => {

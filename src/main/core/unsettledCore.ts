@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 
-import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
+import { REPEAT_MS } from '#shared/repeats.ts'
 
-export const KEPT_MS = 10 * 60 * 1000
+import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 
 /** What a person asked for. An equal request counts as a repeat of it until its outcome is known. */
 export interface Intent {
@@ -10,6 +10,8 @@ export interface Intent {
   /** What it is done to: a number, an invoice, a conversation. */
   target: string
   content: unknown
+  /** What the person added. A request without it still counts as a repeat: they may not be asked for it again. */
+  added?: unknown
   /** For what reaches people: after a restart, sending the same again still counts as a repeat. */
   outlivesRestart?: true
 }
@@ -40,7 +42,7 @@ export interface KeptAttempts {
 }
 
 interface Entry {
-  key: string
+  keys: readonly string[]
   kept: KeptAttempts | undefined
   sent: Promise<Sent<unknown>>
   lastSentAt: number
@@ -58,6 +60,14 @@ export interface UnsettledDeps {
  * For requests that must not take effect twice. After one "unknown" only the service's decision settles a request: until
  * then every repeat has the same id and body, and stays "unknown" even if it can't be sent at all.
  */
+const keyOf = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('hex')
+
+/** The first one finds an earlier attempt. A later request may mean this one by any of them. */
+function keysOf({ operation, target, content, added }: Intent): [string, ...string[]] {
+  const key = keyOf(operation, target, content)
+  return added === undefined ? [key] : [keyOf(operation, target, content, added), key]
+}
+
 export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
   const entries = new Map<string, Entry>()
 
@@ -69,18 +79,17 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
     readBack?: ReadBack<Body>,
   ): Promise<ServiceAnswer> {
     for (const [key, { lastSentAt, running }] of entries)
-      if (!running && now() - lastSentAt > KEPT_MS) entries.delete(key)
-    const key = createHash('sha256')
-      .update(JSON.stringify([intent.operation, intent.target, intent.content]))
-      .digest('hex')
-    const entry = entries.get(key) ?? begin(key, intent.outlivesRestart ? kept : undefined, build)
-    entries.set(key, entry)
+      if (!running && now() - lastSentAt > REPEAT_MS) entries.delete(key)
+    const keys = keysOf(intent)
+    const entry = entries.get(keys[0]) ?? begin(keys, intent.outlivesRestart ? kept : undefined, build)
+    for (const key of entry.keys) if (!entries.has(key)) entries.set(key, entry)
 
     // A double click joins the attempt that is under way.
-    const isKept = () => entries.get(key) === entry
+    const isKept = () => entries.get(keys[0]) === entry
     entry.running ??= attempt(entry, isKept, request, readBack).finally(() => {
       entry.running = null
-      if (!entry.mayHaveArrived && isKept()) entries.delete(key)
+      if (entry.mayHaveArrived) return
+      for (const key of entry.keys) if (entries.get(key) === entry) entries.delete(key)
     })
     return entry.running
   }
@@ -96,7 +105,8 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
     const isRepeat = entry.mayHaveArrived
     let answer = isRepeat ? await readBack?.(sent).catch(() => UNKNOWN_ANSWER) : null
     if (!answer) {
-      await entry.kept?.keep(entry.key, { id: sent.id, at: sent.at, lastSentAt: now() })
+      const own = { id: sent.id, at: sent.at, lastSentAt: now() }
+      await Promise.all(entry.keys.map(async (key) => entry.kept?.keep(key, own)))
       // The session ended meanwhile, and the next one's practice must not get this.
       if (!isKept()) return UNKNOWN_ANSWER
       entry.mayHaveArrived = true
@@ -107,20 +117,24 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
     // Without a session the service decides nothing about the request.
     if (isRepeat && (answer.outcome === 'notSent' || answer.status === 401)) return UNKNOWN_ANSWER
     entry.mayHaveArrived = answer.outcome === 'unknown'
-    if (!entry.mayHaveArrived) await entry.kept?.forget(entry.key)
+    if (!entry.mayHaveArrived) await Promise.all(entry.keys.map(async (key) => entry.kept?.forget(key)))
     return answer
   }
 
-  function begin(key: string, keeper: KeptAttempts | undefined, build: (id: string) => unknown): Entry {
+  function begin(
+    keys: readonly [string, ...string[]],
+    keeper: KeptAttempts | undefined,
+    build: (id: string) => unknown,
+  ): Entry {
     async function make(): Promise<Sent<unknown>> {
-      const found = keeper ? await keeper.find(key) : null
-      const earlier = found && now() - found.lastSentAt <= KEPT_MS ? found : null
+      const found = keeper ? await keeper.find(keys[0]) : null
+      const earlier = found && now() - found.lastSentAt <= REPEAT_MS ? found : null
       const { id, at } = earlier ?? { id: newId(), at: now() }
       const body = await build(id)
       entry.mayHaveArrived = earlier !== null
       return { id, at, body }
     }
-    const entry: Entry = { key, kept: keeper, sent: make(), lastSentAt: now(), mayHaveArrived: false, running: null }
+    const entry: Entry = { keys, kept: keeper, sent: make(), lastSentAt: now(), mayHaveArrived: false, running: null }
     return entry
   }
 

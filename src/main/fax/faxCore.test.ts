@@ -72,9 +72,10 @@ test.each([
   })
 })
 
-test('when the answer and the read-back both fail, a repeat adopts the fax without sending it again', async () => {
+test('after a lost answer, a repeat adopts the fax, also without the cover page that went with the first', async () => {
   const { core, routes, posts } = setUp({ 'POST /faxes': LOST, [LIST]: refuses(503) })
-  expect(await core.send(INPUT)).toMatchObject({ ok: false, code: 'UNKNOWN' })
+  const cover = { toName: 'Lab', subject: 'Records', note: null }
+  expect(await core.send({ ...INPUT, cover })).toMatchObject({ ok: false, code: 'UNKNOWN' })
   expect(await core.send(INPUT)).toMatchObject({ ok: false, code: 'UNKNOWN' })
   routes[LIST] = gives({ items: [sentRow('f1')] })
   expect(await core.send(INPUT)).toMatchObject({ ok: true, fax: { id: 'f1' } })

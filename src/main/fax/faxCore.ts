@@ -106,7 +106,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
     return data ? { status: 201, outcome: 'done', data: { data } } : null
   }
 
-  async function post(body: ReturnType<typeof sendBody>): Promise<ServiceAnswer> {
+  async function post(body: object): Promise<ServiceAnswer> {
     const answer = await request('/faxes', { method: 'POST', body, refusals: SEND_REFUSALS, usable: hasRow })
     // An error that comes with the record of the failed attempt leaves no doubt about the outcome.
     return answer.outcome === 'unknown' && hasRow(answer.data) ? { ...answer, outcome: 'refused' } : answer
@@ -117,11 +117,20 @@ export function createFaxCore(deps: FaxCoreDeps) {
     if (!to) return refused('INVALID_FAX_NUMBER')
     if (!input.pdfB64) return refused('INVALID_PDF')
     const isCurrent = guard()
+    const { subject = null, note = null } = input.cover ?? {}
     const answer = await sendOnce(
-      { operation: 'fax', target: to, content: [input.faxNumberId, input.cover, input.pdfB64], outlivesRestart: true },
-      (id) => ({ ...sendBody(input, to), request_id: id }),
+      {
+        operation: 'fax',
+        target: to,
+        // Without the cover page: it is on by itself for the first fax to a number, and off once that one has gone out.
+        content: [input.faxNumberId, input.pdfB64],
+        ...((subject || note) && { added: [subject, note] }),
+        outlivesRestart: true,
+      },
+      () => null,
       // One at a time to each number, so that a lost send can't adopt the fax of one that is still unanswered.
-      ({ body }) => inTurn(to, async () => (isCurrent() ? post(body) : UNKNOWN_ANSWER)),
+      ({ id }) =>
+        inTurn(to, async () => (isCurrent() ? post({ ...sendBody(input, to), request_id: id }) : UNKNOWN_ANSWER)),
       async ({ at }) => (isCurrent() ? findSent(input.faxNumberId, to, at) : null),
     )
     // The next practice's session must not carry this one's pages, client or label.

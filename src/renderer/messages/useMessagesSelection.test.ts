@@ -15,6 +15,6 @@ test.each([
   const all = ['front', 'ruth'].map((line_id, unread_count) =>
     testConversation({ id: `${line_id}::${MAYA}`, line_id, contact_phone: MAYA, unread_count }),
   )
-  const lines = ['front', 'dana', 'fax', 'ruth'].map((id) => ({ id, sms_enabled: id !== 'fax' }) as LineRecord)
+  const lines = ['front', 'dana', 'fax', 'ruth'].map((id) => ({ id, sms_enabled: Number(id !== 'fax') }) as LineRecord)
   expect(textTo(new Map(all.map((one) => [one.id, one])), MAYA, lines, lineId)).toEqual(gives)
 })

@@ -51,7 +51,8 @@ export function SendFaxDialog({ start, practice, onClose, onSent }: SendFaxDialo
   const contactsOn = faxes.features.contacts && offices.status !== 'unsupported'
   const context = { numbers: own.numbers, faxContacts: offices.items, contactsOn, faxes: faxes.items }
   const resolved = resolveDraft(draft, context)
-  const { to, toName, from, cover, firstFax } = resolved
+  const { to, toName, from, cover, coverDefault, firstFax } = resolved
+  if (faxes.status !== 'loading' && draft.coverDefault !== coverDefault) setDraft({ ...draft, coverDefault })
   const input = sendInputOf(draft, resolved, start)
   const total = pages.length + Number(cover)
   const coverProps = { practice, from, to, toName, pages: pages.length + 1, subject: draft.subject, note: draft.note }
@@ -215,6 +216,8 @@ function CoverFields({ draft, resolved: { cover, firstFax }, clientName, onChang
   const whenOn = firstFax
     ? 'On, because it’s the first fax to this number. Offices expect one.'
     : 'On. The confidentiality notice is always included.'
+  // Whoever writes on the page wants it, also for another number.
+  const write = (words: Partial<FaxDraft>) => onChange({ ...words, coverOn: true })
   return (
     <section>
       <div className="kivo-send-fax__switch">
@@ -235,7 +238,7 @@ function CoverFields({ draft, resolved: { cover, firstFax }, clientName, onChang
                 maxLength={150}
                 placeholder={clientName ? `Records you asked for: ${clientName}` : 'What this is'}
                 value={draft.subject}
-                onChange={({ target }) => onChange({ subject: target.value })}
+                onChange={({ target }) => write({ subject: target.value })}
               />
             )}
           </Field>
@@ -246,7 +249,7 @@ function CoverFields({ draft, resolved: { cover, firstFax }, clientName, onChang
                 rows={2}
                 maxLength={1000}
                 value={draft.note}
-                onChange={({ target }) => onChange({ note: target.value })}
+                onChange={({ target }) => write({ note: target.value })}
               />
             )}
           </Field>

@@ -29,6 +29,18 @@ test.each([
   expect(resolveDraft(draftOf({ to: TO }), { ...context, faxes })).toMatchObject({ firstFax: first, cover: first })
 })
 
+test('the cover page is decided when the number is chosen, whatever goes there while the fax is written', () => {
+  const first = draftOf({ to: TO })
+  const { coverDefault } = resolveDraft(first, context)
+  const faxes = [{ direction: 'outbound', status: 'delivered', number: TO } as FaxRecord]
+  const cover = (to: string) =>
+    resolveDraft(
+      { ...first, coverDefault, toText: to },
+      { ...context, faxes: [...faxes, { ...faxes[0], number: '+15125550143' } as FaxRecord] },
+    ).cover
+  expect([TO, '+15125550143', '+15125550144'].map(cover)).toEqual([true, false, true])
+})
+
 test('50 pages may go with a cover page, 51 may not', () => {
   const resolved = resolveDraft(draftOf({ to: TO, coverOn: true }), context)
   expect([50, 51].map((pages) => faxSendBlocker(resolved, pages))).toEqual([

@@ -23,8 +23,10 @@ export interface FaxDraft {
   officeName: string
   officeKind: FaxContactKind
   fromId: string | null
-  /** Null follows the default rule. */
+  /** Null until the person decides. */
   coverOn: boolean | null
+  /** The default, and the number that it was taken for. */
+  coverDefault: { to: string | null; on: boolean } | null
   subject: string
   note: string
 }
@@ -45,6 +47,7 @@ export const draftOf = (start: FaxStart): FaxDraft => ({
   officeKind: 'provider',
   fromId: start.faxNumberId ?? null,
   coverOn: start.coverOn ?? null,
+  coverDefault: null,
   subject: start.cover?.subject ?? '',
   note: start.cover?.note ?? '',
 })
@@ -65,6 +68,8 @@ export function resolveDraft(draft: FaxDraft, { numbers, faxContacts, contactsOn
   const isNew = to !== null && !known
   const newName = (isNew && contactsOn && draft.saveOffice && draft.officeName.trim()) || null
   const firstFax = neverFaxed(to, faxes)
+  // A colleague's fax to the same number must not take away a page that this one was written with.
+  const coverDefault = draft.coverDefault?.to === to ? draft.coverDefault : { to, on: firstFax }
   return {
     office: picked ?? (draft.matchOffice ? known : undefined),
     to,
@@ -73,7 +78,8 @@ export function resolveDraft(draft: FaxDraft, { numbers, faxContacts, contactsOn
     newName,
     firstFax,
     from: numbers.find(({ id }) => id === draft.fromId) ?? numbers[0],
-    cover: draft.coverOn ?? firstFax,
+    coverDefault,
+    cover: draft.coverOn ?? coverDefault.on,
   }
 }
 

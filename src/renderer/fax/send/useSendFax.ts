@@ -5,13 +5,14 @@ import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { FaxAnswer, FaxSendInput, SentFax } from '#shared/fax.ts'
+import { REPEAT_MS } from '#shared/repeats.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { warnOfSend } from './sendWatch.ts'
 import type { SendPages } from './useSendPages.ts'
 
-/** The main process looks for an earlier attempt for ten minutes; after that a repeat could go out twice. */
-const REPEATABLE_MS = 8 * MINUTE_MS
+/** The main process forgets an attempt after `REPEAT_MS`, and the repeat has to get there before. */
+const REPEATABLE_MS = REPEAT_MS - 2 * MINUTE_MS
 
 const SEND_WORDS: Record<string, string> = {
   NETWORK: 'The fax wasn’t sent: Kivo couldn’t reach the server. Check your connection and try again.',
@@ -38,11 +39,12 @@ export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, to
     if (!built.ok) return built
     if (!isCurrent()) throw new Error('SESSION_CHANGED')
     const input = unsettled.current ?? { ...addressed, pdfB64: built.pdfB64 }
+    const startedAt = Date.now()
     const answer = await window.kivo.fax.send(input)
 
     const unknown = !answer.ok && answer.code === 'UNKNOWN'
     unsettled.current = unknown ? input : null
-    setUnsettledSince((since) => (unknown ? (since ?? Date.now()) : null))
+    setUnsettledSince((since) => (unknown ? (since ?? startedAt) : null))
     const toName = input.toName ?? null
     if (answer.ok) return { ...answer, toName }
     return answer.extra?.fax ? { ok: true, fax: answer.extra.fax, toName } : answer
