@@ -9,9 +9,10 @@ import { NewText } from './NewText.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
+const line = { id: 'front', display_name: 'Desk', sms_enabled: 1 } as LineRecord
+
 test('the words of a text that the daily limit refused can still be copied', async () => {
   playKivo({ messages: { send: async () => ({ error_code: 'texting_paused' }) as never } })
-  const line = { id: 'front', display_name: 'Desk', sms_enabled: 1 } as LineRecord
   render(
     <KivoThemeProvider>
       <NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />
@@ -21,4 +22,19 @@ test('the words of a text that the daily limit refused can still be copied', asy
   fireEvent.click(screen.getByRole('button', { name: 'Send' }))
   await screen.findByText('Outgoing texts are paused')
   expect(screen.getByText('We open at ten').tagName).toBe('BLOCKQUOTE')
+})
+
+test('nothing is sent while a name is typed that isn’t on the text', async () => {
+  const send = vi.fn<() => Promise<never>>()
+  playKivo({ messages: { send } })
+  render(
+    <KivoThemeProvider>
+      <NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We open at ten' } })
+  fireEvent.change(screen.getByRole('combobox', { name: /^Add a person/ }), { target: { value: 'Priya' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
+  await screen.findByText(/“Priya” isn’t on this text yet/)
+  expect(send).not.toHaveBeenCalled()
 })

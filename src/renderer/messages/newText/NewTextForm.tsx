@@ -16,7 +16,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ClockIcon, SendIcon, XIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { bulkCheckText, needsBulkCheck, newTextAction, skippedNotice } from './newTextWords.ts'
+import { bulkCheckText, needsBulkCheck, newTextAction, notAddedText, skippedNotice } from './newTextWords.ts'
 import { RecipientsField } from './RecipientsField.tsx'
 import { SkippedList } from './SkippedList.tsx'
 import type { Recipients } from './useRecipients.ts'
@@ -50,6 +50,8 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
 
   async function requestSend() {
     if (!canSend) return
+    const missing = notAddedText(to.notAdded)
+    if (missing) return toast.warning(missing)
     const draft = { lineId: line.id, phones, body: body.trim(), sendAt }
     const pasted = reached.filter((one) => one.pasted).length
     if (needsBulkCheck(people, pasted)) {

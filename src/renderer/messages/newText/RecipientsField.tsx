@@ -22,11 +22,11 @@ export function RecipientsField({ to }: { to: Recipients }) {
   const id = useId()
   const input = useRef<ComponentRef<typeof AutoComplete>>(null)
   const toast = useToast()
-  const [typed, setTyped] = useState('')
   const [showsAll, setShowsAll] = useState(false)
   const [pickerOpen, setPickerOpen] = useState(false)
   const [pasteOpen, setPasteOpen] = useState(false)
-  const { phones, contacts } = to
+  const { phones, contacts, setTyped, setPasted } = to
+  const { typed, pasted } = to.notAdded
   const shown = showsAll || phones.length <= CHIPS_SHOWN + 1 ? phones : phones.slice(0, CHIPS_SHOWN)
   const hidden = phones.length - shown.length
 
@@ -64,6 +64,7 @@ export function RecipientsField({ to }: { to: Recipients }) {
     const numbers = parseNumberList(text)
     to.add(numbers.map((phone) => ({ phone, pasted: true })))
     setPasteOpen(false)
+    setPasted('')
     input.current?.focus()
     if (numbers.length === 0) toast.info('No 10-digit numbers found')
   }
@@ -114,11 +115,17 @@ export function RecipientsField({ to }: { to: Recipients }) {
       )}
       <div className="kivo-recipients-field__links">
         <LinkButton onClick={() => setPickerOpen(true)}>Choose from Contacts</LinkButton>
-        <LinkButton expanded={pasteOpen} onClick={() => setPasteOpen(!pasteOpen)}>
+        <LinkButton
+          expanded={pasteOpen}
+          onClick={() => {
+            setPasteOpen(!pasteOpen)
+            setPasted('')
+          }}
+        >
           Paste a list of numbers
         </LinkButton>
       </div>
-      {pasteOpen && <PasteArea onAdd={addPasted} />}
+      {pasteOpen && <PasteArea text={pasted} onType={setPasted} onAdd={() => addPasted(pasted)} />}
       <RecipientPicker
         open={pickerOpen}
         contacts={contacts}
@@ -150,8 +157,13 @@ function Chip({ phone, to, onRemove }: { phone: string; to: Recipients; onRemove
   )
 }
 
-function PasteArea({ onAdd }: { onAdd: (text: string) => void }) {
-  const [text, setText] = useState('')
+interface PasteAreaProps {
+  text: string
+  onType: (text: string) => void
+  onAdd: () => void
+}
+
+function PasteArea({ text, onType, onAdd }: PasteAreaProps) {
   return (
     <div className="kivo-recipients-field__paste">
       <Input.TextArea
@@ -160,9 +172,9 @@ function PasteArea({ onAdd }: { onAdd: (text: string) => void }) {
         aria-label="Numbers to add"
         placeholder="One number per line, or separated by commas"
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => onType(event.target.value)}
       />
-      <button type="button" className="kivo-btn-tinted" onClick={() => onAdd(text)}>
+      <button type="button" className="kivo-btn-tinted" onClick={onAdd}>
         Add numbers
       </button>
     </div>

@@ -9,6 +9,13 @@ export function newTextAction(people: number, scheduled: boolean): string {
   return `${scheduled ? 'Schedule for' : 'Send to'} ${peopleText(people)}`
 }
 
+/** Whoever sends means these people too. */
+export function notAddedText({ typed, pasted }: { typed: string; pasted: string }): string | null {
+  if (typed.trim())
+    return `“${typed.trim()}” isn’t on this text yet. Pick a contact, enter a 10-digit number, or clear the field.`
+  return pasted.trim() && 'The pasted list isn’t on this text yet. Add its numbers, or clear it.'
+}
+
 const SKIP_WORDS = [
   { reason: 'opted_out', one: 'asked not to be texted', many: 'people asked not to be texted' },
   { reason: 'blocked', one: 'is blocked', many: 'numbers are blocked' },

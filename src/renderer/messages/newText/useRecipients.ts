@@ -20,6 +20,8 @@ const CHECK_DELAY_MS = 350
 /** Who is on a new text, and which of them the line won't reach. */
 export function useRecipients(lineId: string | undefined, initialPhone: string | null) {
   const [{ recipients, overLimit }, setAdded] = useState(() => addRecipients([], [{ phone: initialPhone ?? '' }]))
+  /** What the fields hold that isn't on the text yet: a name or number, and a pasted list. */
+  const [notAdded, setNotAdded] = useState({ typed: '', pasted: '' })
   const phones = useMemo(() => recipients.map(({ phone }) => phone), [recipients])
   const names = useContactNames(phones)
   const check = useRecipientCheck(lineId, phones)
@@ -29,6 +31,9 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
 
   return {
     contacts: useTextContacts(),
+    notAdded,
+    setTyped: (typed: string) => setNotAdded((now) => ({ ...now, typed })),
+    setPasted: (pasted: string) => setNotAdded((now) => ({ ...now, pasted })),
     phones,
     overLimit,
     skipped,

@@ -35,30 +35,55 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
   const toast = useToast()
   const { lineId, setLineId, options } = useTextingLine(lines)
   const [recipients, setRecipients] = useState<readonly string[]>([])
+  const [typed, setTyped] = useState('')
+  const [problem, setProblem] = useState<string | null>(null)
   const [message, setMessage] = useState('')
   /** Whom the last broadcast didn't reach. */
   const [leftOut, setLeftOut] = useState<readonly SkippedPerson[]>([])
   const count = recipients.length
 
   const send = useAction(
-    async (from: string) => refusalIn(await window.kivo.lines.sendBroadcast(from, [...recipients], message.trim())),
+    async (from: string, to: string[]) => refusalIn(await window.kivo.lines.sendBroadcast(from, to, message.trim())),
     {
       failure: 'Broadcast failed',
       inline: true,
       codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
-      onDone({ result }) {
-        const missing = skippedPeople(recipients, result)
+      onDone({ result }, _from, to) {
+        const missing = skippedPeople(to, result)
         toast.success(`Broadcast complete: ${result.sent} sent, ${missing.length || result.failed} failed`)
         setLeftOut(missing)
         // A long broadcast leaves time to list the next ones.
-        const reached = recipients.filter((to) => missing.every(({ phone }) => phone !== to))
-        setRecipients((now) => now.filter((to) => !reached.includes(to)))
+        const reached = to.filter((number) => missing.every(({ phone }) => phone !== number))
+        setRecipients((now) => now.filter((number) => !reached.includes(number)))
         if (missing.length > 0) return
         setMessage('')
         onClose()
       },
     },
   )
+
+  /** Lists what the number field holds. Null when some of it can't be listed: that stays in the field. */
+  function addTyped(): string[] | null {
+    const { numbers, unread, over } = readNumbers(typed, recipients)
+    const listed = [...recipients, ...numbers]
+    setRecipients(listed)
+    if (numbers.length > 1) toast.success(`${numbers.length} numbers added`)
+    setTyped([...unread, ...over].join(', '))
+    setProblem(
+      unread.length > 0
+        ? `Not a US number: ${andList(unread)}`
+        : over.length > 0
+          ? `A broadcast reaches ${MAX_RECIPIENTS} people at most.`
+          : null,
+    )
+    return unread.length + over.length > 0 ? null : listed
+  }
+
+  function sendNow() {
+    // Whoever sends means those in the field, too.
+    const to = addTyped()
+    if (to && lineId) send.run(lineId, to)
+  }
 
   function remove(number: string) {
     setRecipients(recipients.filter((one) => one !== number))
@@ -83,8 +108,8 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             <SendIcon size={14} /> Send Broadcast
           </>
         ),
-        disabled: !lineId || count === 0 || !message.trim(),
-        onClick: () => lineId && send.run(lineId),
+        disabled: !lineId || (count === 0 && !typed.trim()) || !message.trim(),
+        onClick: sendNow,
       }}
     >
       <Fields>
@@ -109,7 +134,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             )
           }
         >
-          <NumberInput recipients={recipients} onAdd={(added) => setRecipients([...recipients, ...added])} />
+          <NumberInput typed={typed} problem={problem} onType={setTyped} onAdd={addTyped} />
           {count > 0 && (
             <ul className="kivo-broadcast__recipients">
               {recipients.map((number) => {
@@ -164,26 +189,14 @@ function refusalIn(result: BroadcastResult) {
   return { ok: false as const, code, message }
 }
 
-function NumberInput({ recipients, onAdd }: { recipients: readonly string[]; onAdd: (numbers: string[]) => void }) {
-  const toast = useToast()
-  const [typed, setTyped] = useState('')
-  const [problem, setProblem] = useState<string | null>(null)
+interface NumberInputProps {
+  typed: string
+  problem: string | null
+  onType: (text: string) => void
+  onAdd: () => void
+}
 
-  function add() {
-    const { numbers, unread, over } = readNumbers(typed, recipients)
-    onAdd(numbers)
-    if (numbers.length > 1) toast.success(`${numbers.length} numbers added`)
-    // What couldn't be added stays in the field.
-    setTyped([...unread, ...over].join(', '))
-    setProblem(
-      unread.length > 0
-        ? `Not a US number: ${andList(unread)}`
-        : over.length > 0
-          ? `A broadcast reaches ${MAX_RECIPIENTS} people at most.`
-          : null,
-    )
-  }
-
+function NumberInput({ typed, problem, onType, onAdd }: NumberInputProps) {
   return (
     <>
       <Row>
@@ -193,21 +206,21 @@ function NumberInput({ recipients, onAdd }: { recipients: readonly string[]; onA
           placeholder="Enter number or paste multiple..."
           status={problem ? 'error' : ''}
           value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          onChange={({ target }) => onType(target.value)}
           onPaste={(event) => {
             // A field of one line would run the pasted lines together.
             const pasted = event.clipboardData.getData('text')
             if (!/[\r\n]/.test(pasted)) return
             event.preventDefault()
-            setTyped([typed, ...pasted.split(/[\r\n]+/)].filter(Boolean).join(', '))
+            onType([typed, ...pasted.split(/[\r\n]+/)].filter(Boolean).join(', '))
           }}
           onPressEnter={(event) => {
             // Enter would send the broadcast.
             event.preventDefault()
-            add()
+            onAdd()
           }}
         />
-        <Button icon={<PlusIcon size={14} />} onClick={add}>
+        <Button icon={<PlusIcon size={14} />} onClick={onAdd}>
           Add
         </Button>
       </Row>
