@@ -106,10 +106,11 @@ test.each([
   routes[LIST] = gives({ assignments: [assignment] })
   routes['GET /intake-assignments/found'] = gives({ assignment })
   routes[POST] = gives({ assignment_id: 'new' })
-  expect([await core.send({ ...input, name: 'Maya C.' }), posts()]).toEqual([
+  expect([await core.send({ ...input, name: 'Maya C.', dueDate: '2026-03-12' }), posts()]).toEqual([
     { ok: true, id: adopted ? 'found' : 'new' },
     adopted ? 1 : 2,
   ])
+  expect(paths().at(-1)).toBe(adopted ? 'PATCH /intake-assignments/found' : POST)
 })
 
 test('odd values never fail a read, and the link goes only to the clipboard', async () => {

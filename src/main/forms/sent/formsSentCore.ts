@@ -66,6 +66,8 @@ function sendBody(input: SendFormsInput, due: number) {
   }
 }
 
+const isDueAtOtherTime = (sent: SentRow | null, due: number) => sent !== null && Date.parse(sent.deadline_at) !== due
+
 function plainProblem({ status, data }: ServiceAnswer): Problem {
   if (status === 0) return { error: OFFLINE }
   if (status === 403) return { error: 'Only Owners and Admins can do this.' }
@@ -129,14 +131,12 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   /** The send that an attempt at that local time created, if any. The list has no addresses, so candidates are read whole. */
-  async function findSend({ what, email }: SendFormsInput, due: number, at: number): Promise<ServiceAnswer | null> {
+  async function findSend({ what, email }: SendFormsInput, at: number): Promise<SentRow | null> {
     for (const row of await list()) {
-      if (Date.parse(row.sent_at) < earliestAt(at) || Date.parse(row.deadline_at) !== due) continue
+      if (Date.parse(row.sent_at) < earliestAt(at)) continue
       const { recipient_email, packet_id, items } = await mustGet(row.id)
       const sentId = what.kind === 'packet' ? packet_id : items.map(({ form_id }) => form_id).join()
-      if (sentId === what.id && normalEmail(recipient_email) === normalEmail(email)) {
-        return { status: 200, outcome: 'done', data: { assignment_id: row.id } }
-      }
+      if (sentId === what.id && normalEmail(recipient_email) === normalEmail(email)) return row
     }
     return null
   }
@@ -148,20 +148,29 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     const invalid = firstError(validateSend(input, now(), zone))
     if (invalid) return { ok: false, ...invalid }
     const due = dueAt(input.dueDate, zone)
-    // Correcting the name or the mobile after a lost response must not count as a second invitation.
+    let sent: SentRow | null = null
+    // Correcting the name, the mobile or the due date after a lost response must not bring a second invitation. The date
+    // also changes by itself: overnight, and with the page that the sheet is opened from.
     const answer = await unsettled.send(
       {
         operation: 'send forms',
         target: normalEmail(input.email),
-        content: [input.what, input.dueDate],
+        content: input.what,
         outlivesRestart: true,
       },
       () => null,
       ({ id }) =>
         write('POST', SENDS, { ...sendBody(input, due), request_id: id }, { usable: (data) => !!newIdIn(data) }),
-      ({ at }) => findSend(input, due, at),
+      async ({ at }) => {
+        sent = await findSend(input, at)
+        return sent && { status: 200, outcome: 'done', data: { assignment_id: sent.id } }
+      },
     )
-    if (answer.outcome === 'done') return { ok: true, id: newIdIn(answer.data) }
+    if (answer.outcome === 'done') {
+      const id = newIdIn(answer.data)
+      if (isDueAtOtherTime(sent, due)) await changeDueDate(id, new Date(due).toISOString())
+      return { ok: true, id }
+    }
     return failed('send', answer, sendErrorText(answer.status, codeOf(answer), 'send'), { kind: input.what.kind })
   }
 
