@@ -95,7 +95,7 @@ test.each([
   expect(listSettingsProblems({ ...LIST, ...change })).toEqual(problems)
 })
 
-test('what is typed while a list’s settings are saved stays, and untouched texts follow a colleague’s change', async () => {
+test('what is typed while a list’s settings are saved stays, and never holds back the switch', async () => {
   const sent: Partial<ListFields>[] = []
   let answer = (_result: ListSaved) => {}
   playKivo({
@@ -125,6 +125,14 @@ test('what is typed while a list’s settings are saved stays, and untouched tex
   await userEvent.click(await screen.findByRole('button', { name: 'Save' }))
   expect(subject).toHaveProperty('value', 'Second')
   expect(sent).toEqual([{ confirm_subject: 'First' }, { confirm_subject: 'Second' }])
+
+  answer({ ok: true, list: { ...stored, confirm_subject: 'Second' }, warnings: [] })
+  const asks = screen.getByRole('switch', { name: 'Ask people to confirm' })
+  await waitFor(() => expect(asks).toHaveProperty('disabled', false))
+  fireEvent.change(subject, { target: { value: 'Hi {first_name}' } })
+  await userEvent.click(asks)
+  // The wrong text is hidden by now.
+  expect(sent.at(-1)).toEqual({ confirm_required: false })
 })
 
 test('a page whose newsletters were turned off says so instead of waiting for their list', async () => {

@@ -37,8 +37,14 @@ function useListSettings(list: MailingList) {
     },
   })
 
+  /** Off, the texts are hidden. One that can't be saved must not keep the service asking people to confirm. */
+  function savable(changes: Partial<Settings>): Partial<Settings> | null {
+    if (Object.keys(listSettingsProblems({ ...stored, ...changes })).length === 0) return changes
+    return changes.confirm_required === false ? { confirm_required: false } : null
+  }
   function save(changes: Partial<Settings>) {
-    if (Object.keys(listSettingsProblems({ ...stored, ...changes })).length === 0) saving.run(changes)
+    const ready = savable(changes)
+    if (ready) saving.run(ready)
   }
   function change(fields: Partial<Settings>) {
     setEdits((all) => editedSince({ ...all, ...fields }, stored))
@@ -50,6 +56,7 @@ function useListSettings(list: MailingList) {
     draft,
     problems: listSettingsProblems(draft),
     isDirty: Object.keys(edits).length > 0,
+    canSave: savable(edits) !== null,
     saved,
     busy: saving.busy,
     error: saving.error,
@@ -68,7 +75,7 @@ function useListSettings(list: MailingList) {
 
 export function ListSettings({ list }: { list: MailingList }) {
   const settings = useListSettings(list)
-  const { draft, problems, change, busy, isDirty } = settings
+  const { draft, problems, change, busy, isDirty, canSave } = settings
   const { name: practice } = usePracticeLook()
   const values = { first_name: SAMPLE_CLIENT.firstName, practice, list: list.name }
   const filled = (text: string) => fillPlaceholders(text, values).trim()
@@ -146,17 +153,12 @@ export function ListSettings({ list }: { list: MailingList }) {
               {settings.error}
             </p>
           )}
-          {isDirty && (
+          {isDirty && (draft.confirm_required || canSave) && (
             <div className="kivo-list-settings__line">
               <LinkButton disabled={busy} onClick={settings.discard}>
                 Discard
               </LinkButton>
-              <button
-                type="button"
-                className="kivo-btn-filled"
-                disabled={busy || Object.keys(problems).length > 0}
-                onClick={settings.save}
-              >
+              <button type="button" className="kivo-btn-filled" disabled={busy || !canSave} onClick={settings.save}>
                 {busy ? 'Saving…' : 'Save'}
               </button>
             </div>
