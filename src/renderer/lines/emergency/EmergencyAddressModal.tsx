@@ -27,6 +27,8 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
   const [picked, setPicked] = useState(value)
 
   const choice = picked ?? list?.default_id ?? list?.addresses[0]?.id ?? NEW_ADDRESS
+  // A colleague may change the practice's default meanwhile, and help would be sent there.
+  if (list && !picked) setPicked(choice)
   const isNew = choice === NEW_ADDRESS
   const { fields, check, error, complete } = useAddressForm({
     initial: list?.suggested,
