@@ -1,3 +1,4 @@
+import { mergeChange } from './mergeChange.ts'
 import { emergencyCodeOf, formatPhone, toE164Number } from './phone.ts'
 import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from './read.ts'
 
@@ -150,6 +151,20 @@ export function crisisDraftChanged(saved: CrisisConfig, draft: CrisisDraft): boo
       )
     })
   )
+}
+
+/** Whom an entry of the list is, however the name is written. */
+const personIn = (entry: unknown): string => {
+  const { user_id, number } = recordOf(entry)
+  return textOrNull(user_id) ?? contactNumber(textOf(number))
+}
+
+/** Makes the change from `before` to `after` in the newest settings: whom a colleague took off call stays off. */
+export function mergeCrisis(before: CrisisConfig, after: CrisisConfig, newest: CrisisConfig): CrisisConfig {
+  const merged = mergeChange(before, after, newest, personIn)
+  if (merged.oncall.length === 0) return { ...merged, mode: '988_only' }
+  // On-call ended here for want of people, and now there is someone.
+  return after.oncall.length === 0 ? { ...merged, mode: newest.mode } : merged
 }
 
 export interface CrisisTestStatus {

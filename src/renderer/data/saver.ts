@@ -12,7 +12,8 @@ export interface SaverOptions<Value> extends FailureWords {
   saved: Value
   /** The version of `saved`, for a service that detects conflicts. A `version` in a save's result replaces it. */
   version?: number | undefined
-  save: (value: Value, version: number | undefined) => Promise<unknown>
+  /** `before` is the service's copy that the value was made from. A record that is stored whole needs it for `mergeChange`. */
+  save: (value: Value, version: number | undefined, before: Value) => Promise<unknown>
   /** Why a value can't be saved yet. It stays an edit until its problem is gone. */
   problem?: ((value: Value) => string | null) | undefined
   /** The code of a refusal because of the version, and how to read what the service holds now. */
@@ -35,7 +36,7 @@ export type Saver<Value> = ReturnType<typeof createSaver<Value>>
 export function createSaver<Value>(initial: SaverOptions<Value>) {
   const store = createStore<SaverState<Value>>({ status: 'idle', unsent: null, failure: null }, { keep: true })
   let options = initial
-  let { version } = initial
+  let { version, saved: before } = initial
   /** What the service holds; null after a failure, which may have reached it. */
   let known: string | null = hashKey([initial.saved])
   /** What was sent without an answer, and may have been stored. */
@@ -43,7 +44,7 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
   let timer = 0
 
   async function put(value: Value, hash: string) {
-    const settled = await settle(() => options.save(value, version), options)
+    const settled = await settle(() => options.save(value, version, before), options)
     if (settled.failure?.kind === 'unknown') unanswered.add(hash)
     return settled
   }
@@ -78,6 +79,7 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
         return false
       }
       unanswered.clear()
+      before = edit.value
       version = numberOrNull(recordOf(settled.result).version) ?? version
     }
     store.set((state) => (state.unsent === edit ? { status: 'saved', unsent: null, failure: null } : state))
@@ -95,6 +97,7 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     subscribe: store.subscribe,
     flush,
     change: (value: Value) => {
+      if (!store.get().unsent) before = options.saved
       store.set({ status: 'waiting', unsent: { value }, failure: null })
       window.clearTimeout(timer)
       timer = window.setTimeout(() => void flush(), options.delayMs ?? DEFAULT_DELAY_MS)

@@ -35,8 +35,8 @@ test('saves go one at a time with the newest edit and version, and signing out w
   expect(result.current.status).toBe('saved')
   await waitFor(() => expect(left).toHaveBeenCalledOnce())
   expect(send.mock.calls).toEqual([
-    ['B', 1],
-    ['D', 2],
+    ['B', 1, 'A'],
+    ['D', 2, 'B'],
   ])
 })
 

@@ -2,6 +2,7 @@ import './lineDialog.css'
 import { useState, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import type { Newest } from '#shared/newest.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -25,7 +26,7 @@ export interface LineDialogProps<Value> extends LineModalProps {
   title: string
   width?: number
   read: () => Promise<Value>
-  write: (value: Value) => Promise<unknown>
+  write: (value: Newest<Value>) => Promise<unknown>
   canSave?: (value: Value) => boolean
   /** Why the record can't be saved; said on "Save", beside the button, since the field may be scrolled away. */
   refusalOf?: (value: Value) => string | null
@@ -57,6 +58,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
   const save = useAction(write, {
     failure,
     codes: UNSURE_SAVE,
+    check: props.onChanged,
     inline: true,
     onDone() {
       toast.success(props.savedText)

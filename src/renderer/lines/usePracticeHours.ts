@@ -1,4 +1,4 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
@@ -20,7 +20,6 @@ export async function savePracticeHours(
   applyTo: (newest: PracticeHours) => PracticeHours,
 ): Promise<PracticeHours> {
   const { lineControls } = window.kivo
-  const newest = (await readBeforeWrite(lineControls.hours()))?.hours
-  const merged = newest ? applyTo(newest) : edited
+  const merged = await changeNewest(lineControls.hours, (newest) => (newest?.hours ? applyTo(newest.hours) : edited))
   return practiceHoursOf(recordOf(await lineControls.setHours(merged)).hours) ?? merged
 }

@@ -1,6 +1,7 @@
 import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
 import type { ComputerTrouble } from '#shared/computerTrouble.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
+import type { Newest } from '#shared/newest.ts'
 import type { PoweredBy } from '#shared/poweredBy.ts'
 import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
 
@@ -147,7 +148,7 @@ export const settings = {
 
 export const messaging = {
   get: call('MESSAGING_GET').gives<MessagingSettings | null>(),
-  save: call('MESSAGING_SAVE', (patch: MessagingPatch) => ({ patch })).gives<MessagingAnswer>(),
+  save: call('MESSAGING_SAVE', (patch: Newest<MessagingPatch>) => ({ patch })).gives<MessagingAnswer>(),
   appointmentReminders: call('MESSAGING_APPOINTMENT_REMINDERS', (bookingId: string) => ({ bookingId })).gives<
     unknown[] | null
   >(),

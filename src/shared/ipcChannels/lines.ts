@@ -1,3 +1,4 @@
+import type { SchedulingConfig } from '#shared/booking.ts'
 import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
@@ -28,6 +29,7 @@ import type {
   TextingFee,
 } from '#shared/lines.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
+import type { Newest } from '#shared/newest.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 import type {
@@ -59,6 +61,9 @@ interface PracticeIdentity {
   /** Whose check it is: the practice owner's, or on an older service one's own. */
   source: 'practice' | 'self'
 }
+
+/** The booking settings are stored whole, the switches beside them one by one. */
+type SchedulingChange = Newest<SchedulingConfig> | { weekly_hours?: never; [field: string]: unknown }
 
 interface OnboardingState {
   role: string | null
@@ -114,17 +119,20 @@ export const lines = {
   deactivate: call('LINES_DEACTIVATE', (lineId: string) => ({ lineId })).gives<void>(),
 
   getForwarding: call('LINES_GET_FORWARDING', (lineId: string) => ({ lineId })),
-  updateForwarding: call('LINES_UPDATE_FORWARDING', (lineId: string, rule: unknown) => ({ lineId, rule })),
+  updateForwarding: call('LINES_UPDATE_FORWARDING', (lineId: string, rule: Newest<object>) => ({ lineId, rule })),
   getAutoReply: call('LINES_GET_AUTO_REPLY', (lineId: string) => ({ lineId })),
-  updateAutoReply: call('LINES_UPDATE_AUTO_REPLY', (lineId: string, rules: unknown) => ({ lineId, rules })),
+  updateAutoReply: call('LINES_UPDATE_AUTO_REPLY', (lineId: string, rules: Newest<object>) => ({ lineId, rules })),
   getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
-  updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: unknown) => ({ lineId, config })),
+  updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: Newest<object>) => ({
+    lineId,
+    config,
+  })),
   getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
     config: CrisisConfig
     /** A test number is rung in place of 988. */
     lifeline_stand_in: boolean
   }>(),
-  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: CrisisConfig) => ({
+  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: Newest<CrisisConfig>) => ({
     lineId,
     config,
   })).gives<CrisisConfig>(),
@@ -134,7 +142,7 @@ export const lines = {
     testId,
   })).gives<CrisisTestStatus>(),
   getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
-  updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: unknown) => ({ lineId, config })),
+  updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: Newest<object>) => ({ lineId, config })),
   calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({
     lineId,
     provider,
@@ -144,7 +152,10 @@ export const lines = {
     form_id: string
   }>(),
   getScheduling: call('LINES_GET_SCHEDULING', (lineId: string) => ({ lineId })).gives<LineScheduling>(),
-  updateScheduling: call('LINES_UPDATE_SCHEDULING', (lineId: string, config: unknown) => ({ lineId, config })).gives<{
+  updateScheduling: call('LINES_UPDATE_SCHEDULING', (lineId: string, config: SchedulingChange) => ({
+    lineId,
+    config,
+  })).gives<{
     ok: boolean
     data: unknown
   }>(),
@@ -159,7 +170,7 @@ export const lines = {
     who,
   })).gives<void>(),
   getMissedCallText: call('LINES_GET_MISSED_CALL_TEXT', (lineId: string) => ({ lineId })),
-  updateMissedCallText: call('LINES_UPDATE_MISSED_CALL_TEXT', (lineId: string, config: unknown) => ({
+  updateMissedCallText: call('LINES_UPDATE_MISSED_CALL_TEXT', (lineId: string, config: Newest<object>) => ({
     lineId,
     config,
   })),
@@ -207,11 +218,14 @@ export const lines = {
   saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<Partial<BusinessDetails>>).gives<void>(),
   /** Null where the service has no mailing addresses. */
   getMailingAddress: call('LINES_GET_MAILING_ADDRESS').gives<MailingAddressInfo | null>(),
-  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<MailingAddress>).gives<MailingAddressInfo>(),
+  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<Newest<MailingAddress>>).gives<MailingAddressInfo>(),
   removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS').gives<MailingAddressInfo>(),
 
   getCallRecording: call('LINES_GET_CALL_RECORDING', (lineId: string) => ({ lineId })),
-  updateCallRecording: call('LINES_UPDATE_CALL_RECORDING', (lineId: string, config: unknown) => ({ lineId, config })),
+  updateCallRecording: call('LINES_UPDATE_CALL_RECORDING', (lineId: string, config: Newest<object>) => ({
+    lineId,
+    config,
+  })),
   sendReminder: call('LINES_SEND_REMINDER', (lineId: string, to: string, template: string, variables?: unknown) => ({
     lineId,
     to,
@@ -259,7 +273,7 @@ export const lines = {
 export const lineControls = {
   all: call('LINECTL_ALL').gives<ServerLine[]>('911 needs each line’s address'),
   hours: call('LINECTL_HOURS').gives<{ hours: PracticeHours | null } | null>(),
-  setHours: call('LINECTL_SET_HOURS', (hours: unknown) => ({ hours })),
+  setHours: call('LINECTL_SET_HOURS', (hours: Newest<object>) => ({ hours })),
   close: call('LINECTL_CLOSE', (lineId: string, body: CloseLine) => ({ lineId, body })),
   reopen: call('LINECTL_REOPEN', (lineId: string) => ({ lineId })),
   setOwner: call('LINECTL_SET_OWNER', (lineId: string, owner: LineOwner) => ({ lineId, owner })),

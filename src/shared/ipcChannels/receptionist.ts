@@ -1,5 +1,6 @@
 import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
 import type { ChatImageRemoval } from '#shared/chatPictures.ts'
+import type { Newest } from '#shared/newest.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type {
   AiAssistantConfig,
@@ -14,7 +15,7 @@ import { asGiven, call } from './define.ts'
 
 export const aiPanel = {
   config: call('AIPANEL_CONFIG', (lineId: string) => ({ lineId })).gives<AiAssistantConfig | null>(),
-  save: call('AIPANEL_SAVE', (lineId: string, config: AiAssistantConfig) => ({
+  save: call('AIPANEL_SAVE', (lineId: string, config: Newest<AiAssistantConfig>) => ({
     lineId,
     config,
   })).gives<AiAssistantConfig>(),
@@ -41,7 +42,7 @@ export const aiPanel = {
 export const callScreening = {
   /** Null for a line without call screening. */
   get: call('CALL_SCREENING_GET', (lineId: string) => ({ lineId })).gives<ScreeningState | null>(),
-  save: call('CALL_SCREENING_SAVE', (lineId: string, config: ScreeningConfig) => ({
+  save: call('CALL_SCREENING_SAVE', (lineId: string, config: Newest<ScreeningConfig>) => ({
     lineId,
     config,
   })).gives<ScreeningConfig>(),

@@ -1,5 +1,17 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import type { ForwardingRule } from '#shared/lineRouting.ts'
+import { mapNewest } from '#shared/newest.ts'
+
+async function turnAiOn(lineId: string): Promise<void> {
+  const { aiPanel } = window.kivo
+  const read = () => aiPanel.config(lineId)
+  const change = await changeNewest(read, (stored) => ({ stored, assistant: { ...stored, enabled: true } }))
+  if (change.stored?.enabled !== true)
+    await aiPanel.save(
+      lineId,
+      mapNewest(change, ({ assistant }) => assistant),
+    )
+}
 
 /**
  * Saves where a line's calls go. The rule is stored whole, so the change starts from what is stored now: a colleague may
@@ -10,12 +22,13 @@ export async function changeRule(
   change: (stored: ForwardingRule | null | undefined) => ForwardingRule,
   { turnsAiOn }: { turnsAiOn: boolean },
 ): Promise<ForwardingRule> {
-  const { aiPanel, lineControls, lines } = window.kivo
-  const stored = (await readBeforeWrite(lineControls.all())).find(({ id }) => id === lineId)
-  if (!stored) throw new Error('This line has been removed.')
-  const assistant = turnsAiOn ? await readBeforeWrite(aiPanel.config(lineId)) : null
-  if (turnsAiOn && assistant?.enabled !== true) await aiPanel.save(lineId, { ...assistant, enabled: true })
-  const rule = change(stored.forwarding_rule)
+  const { lineControls, lines } = window.kivo
+  if (turnsAiOn) await turnAiOn(lineId)
+  const rule = await changeNewest(lineControls.all, (all) => {
+    const stored = all.find(({ id }) => id === lineId)
+    if (!stored) throw new Error('This line has been removed.')
+    return change(stored.forwarding_rule)
+  })
   await lines.updateForwarding(lineId, rule)
   return rule
 }

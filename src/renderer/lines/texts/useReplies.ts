@@ -1,4 +1,4 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
 import {
@@ -7,6 +7,8 @@ import {
   type AutoReplyRules,
   type MissedCallText,
 } from '#shared/lineSettings.ts'
+import { mergeFields } from '#shared/mergeChange.ts'
+import type { Newest } from '#shared/newest.ts'
 import { isRecordObject } from '#shared/read.ts'
 
 /** The service stores these records whole, so each change is applied to a fresh read and erases nobody else's. */
@@ -14,14 +16,14 @@ function useWholeRecord<Value extends object>(
   key: readonly [string, ...unknown[]],
   empty: Value,
   get: () => Promise<unknown>,
-  put: (value: Value) => Promise<unknown>,
+  put: (value: Newest<Value>) => Promise<unknown>,
 ) {
   async function read() {
     const stored = await get()
     return isRecordObject(stored) ? (stored as Value) : empty
   }
-  async function send(changes: Partial<Value>) {
-    const next = { ...(await readBeforeWrite(read())), ...changes }
+  async function send(changes: Partial<Value>, before: Partial<Value>) {
+    const next = await changeNewest(read, (newest) => ({ ...newest, ...mergeFields(before, changes, newest) }))
     await put(next)
     return next
   }

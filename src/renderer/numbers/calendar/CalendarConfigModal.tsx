@@ -2,6 +2,7 @@ import './calendar.css'
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -64,11 +65,15 @@ async function readConfig(lineId: string): Promise<CalendarConfig> {
 /** Lays the dialog's own fields over the record as it is now, since the service renews the connections in it. */
 async function saveConfig(lineId: string, config: CalendarConfig): Promise<unknown> {
   const { provider, enabled, webhook, scheduling_link } = config
-  const stored = recordOf(await readBeforeWrite(window.kivo.lines.getCalendarConfig(lineId)))
-  const kept = Object.entries({ ...stored, provider, enabled, webhook, scheduling_link }).filter(
-    ([name, value]) => value !== undefined && config[name] !== null,
+  const { lines } = window.kivo
+  const sent = await changeNewest(
+    () => lines.getCalendarConfig(lineId),
+    (stored) => {
+      const fields = Object.entries({ ...recordOf(stored), provider, enabled, webhook, scheduling_link })
+      return Object.fromEntries(fields.filter(([name, value]) => value !== undefined && config[name] !== null))
+    },
   )
-  return window.kivo.lines.updateCalendarConfig(lineId, Object.fromEntries(kept))
+  return lines.updateCalendarConfig(lineId, sent)
 }
 
 /** Empty without a connection. */

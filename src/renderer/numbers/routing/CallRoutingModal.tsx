@@ -11,6 +11,7 @@ import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
 import { apptInZone } from '#shared/day.ts'
+import { mapNewest } from '#shared/newest.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { aiSilence } from '#shared/receptionist.ts'
 import { dots, plural } from '#shared/words.ts'
@@ -69,7 +70,10 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
       failure="Failed to update call routing"
       read={async () => routingOf(await window.kivo.lines.getForwarding(id))}
       refusalOf={(routing) => refusalOf(routing, Date.now())}
-      write={(routing) => window.kivo.lines.updateForwarding(id, ruleOf(routing, phoneLinked))}
+      write={(routing) => {
+        const rule = mapNewest(routing, (newest) => ruleOf(newest, phoneLinked))
+        return window.kivo.lines.updateForwarding(id, rule)
+      }}
     >
       {(routing, change) => (
         <>

@@ -1,5 +1,4 @@
 import { Input, Select, Switch } from 'antd'
-import { useState } from 'react'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { AI_LANGUAGES, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
@@ -8,8 +7,9 @@ import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { assistantConfig, type AssistantChoice, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
+import { assistantConfig, type AssistantChoice, type EditedInfo, type InfoIn } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 
 const VOICES = [
   { value: 'eve', label: 'Eve (Warm)' },
@@ -17,22 +17,23 @@ const VOICES = [
 ]
 const ENABLE = 'Enable AI Receptionist'
 
+const choiceOf = (stored: AiAssistantConfig): AssistantChoice => ({
+  // A record without the field answers calls.
+  enabled: stored.enabled ?? aiSilence(stored) === null,
+  greeting: textOf(stored.greeting),
+  // Older records name a gender.
+  voice: stored.voice === 'adam' || stored.voice === 'male' ? 'adam' : 'eve',
+  language: textOf(stored.language) || 'en',
+  preset: null,
+})
+
 export interface AiReceptionistCardProps extends CardProps<AiAssistantConfig> {
-  practice: { info: PracticeInfo; edited: EditedInfo; practiceName: string }
+  practice: { infoIn: InfoIn; edited: EditedInfo; practiceName: string }
 }
 
 export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiReceptionistCardProps) {
   const stored = from.data
-  const [choice, setChoice] = useState<AssistantChoice>({
-    // A record without the field answers calls.
-    enabled: stored.enabled ?? aiSilence(stored) === null,
-    greeting: textOf(stored.greeting),
-    // Older records name a gender.
-    voice: stored.voice === 'adam' || stored.voice === 'male' ? 'adam' : 'eve',
-    language: textOf(stored.language) || 'en',
-    preset: null,
-  })
-  const change = (fields: Partial<AssistantChoice>) => setChoice({ ...choice, ...fields })
+  const { form: choice, change, inNewest } = useCardForm(stored, choiceOf)
   const type = choice.preset?.key ?? textOf(stored.practice_type)
   // A receptionist that was set up in another way needs no type.
   const isReady = !!type || !!stored.system_prompt
@@ -100,11 +101,12 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
         disabled={!isReady}
         savedText="AI Receptionist configured"
         failure="Failed to save AI settings"
-        write={async () => {
-          const config = assistantConfig(stored, choice, practice)
-          await window.kivo.lines.updateAiAssistant(lineId, config)
-          from.set(config)
-        }}
+        write={() =>
+          from.save(
+            (newest) => assistantConfig(newest, inNewest(newest), { ...practice, info: practice.infoIn(newest) }),
+            (config) => window.kivo.lines.updateAiAssistant(lineId, config),
+          )
+        }
         onSaved={onSaved}
       />
     </>

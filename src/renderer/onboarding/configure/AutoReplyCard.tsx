@@ -1,5 +1,4 @@
 import { Switch } from 'antd'
-import { useState } from 'react'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
@@ -10,6 +9,7 @@ import { Hint } from '#ui/Hint.tsx'
 import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, neverOpen, replyRules, type Replies } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 
 const REPLIES = [
   {
@@ -29,6 +29,11 @@ const REPLIES = [
 const NEVER_OPEN_NOTE =
   'Practice Information has no opening day, so this would answer every text. Choose your days there first.'
 
+const repliesOf = ({ acknowledgment, after_hours }: Partial<AutoReplyRules>): Replies => ({
+  acknowledgment: { enabled: false, message: DEFAULT_REPLIES.every, ...acknowledgment },
+  after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...after_hours },
+})
+
 export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
   tollFree: boolean
   hours: DayHours
@@ -36,13 +41,8 @@ export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
 }
 
 export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
-  const stored = from.data
-  const [replies, setReplies] = useState<Replies>({
-    acknowledgment: { enabled: false, message: DEFAULT_REPLIES.every, ...stored.acknowledgment },
-    after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...stored.after_hours },
-  })
-
-  const never = neverOpen(stored, hours, hoursEdited)
+  const { form: replies, change: changeReplies, inNewest } = useCardForm(from.data, repliesOf)
+  const never = neverOpen(from.data, hours, hoursEdited)
 
   return (
     <>
@@ -54,7 +54,7 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
       {REPLIES.map(({ key, title, note, message }) => {
         const isOff = key === 'after_hours' && never
         const reply = { ...replies[key], enabled: replies[key].enabled && !isOff }
-        const change = (fields: Partial<typeof reply>) => setReplies({ ...replies, [key]: { ...reply, ...fields } })
+        const change = (fields: Partial<typeof reply>) => changeReplies({ [key]: { ...reply, ...fields } })
         return (
           <Box key={key} on={reply.enabled}>
             <ControlRow title={title} note={isOff ? NEVER_OPEN_NOTE : note}>
@@ -81,11 +81,12 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
         savedText="Auto-reply configured"
         failure="Failed to save auto-reply settings"
         refusal={endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'}
-        write={async () => {
-          const rules = replyRules(stored, replies, hours, hoursEdited)
-          await window.kivo.lines.updateAutoReply(lineId, rules)
-          from.set(rules)
-        }}
+        write={() =>
+          from.save(
+            (newest) => replyRules(newest, inNewest(newest), hours, hoursEdited),
+            (rules) => window.kivo.lines.updateAutoReply(lineId, rules),
+          )
+        }
         onSaved={onSaved}
       />
     </>

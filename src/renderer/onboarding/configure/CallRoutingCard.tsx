@@ -14,6 +14,7 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, forwardNumber, routingRule } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 
 const MODE_OPTIONS: { value: CallFlowMode; label: string }[] = [
   { value: 'ring', label: 'Ring on this device' },
@@ -27,6 +28,11 @@ const SIDES: { side: Side; label: string }[] = [
   { side: 'closed', label: 'After hours, calls should...' },
 ]
 
+function modesOf(stored: ForwardingRule): Record<Side, CallFlowMode> {
+  const { open, closed } = sidesOf(stored)
+  return { open: open.mode, closed: stored.default_mode ? closed.mode : 'voicemail' }
+}
+
 export interface CallRoutingCardProps extends CardProps<ForwardingRule> {
   hours: DayHours
   /** Undefined while it isn't known. */
@@ -36,10 +42,7 @@ export interface CallRoutingCardProps extends CardProps<ForwardingRule> {
 export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: CallRoutingCardProps) {
   const stored = from.data
   const before = sidesOf(stored)
-  const [modes, setModes] = useState<Record<Side, CallFlowMode>>({
-    open: before.open.mode,
-    closed: stored.default_mode ? before.closed.mode : 'voicemail',
-  })
+  const { form: modes, change: changeModes, inNewest } = useCardForm(stored, modesOf)
   const [typed, setTyped] = useState<string | null>(null)
   const choice = { ...modes, forwardTo: typed === null ? undefined : toUsE164(typed) }
   const forwards = SIDES.filter(({ side }) => modes[side] === 'forward')
@@ -55,7 +58,7 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
             aria-label={label}
             options={MODE_OPTIONS}
             value={modes[side]}
-            onChange={(mode) => setModes({ ...modes, [side]: mode })}
+            onChange={(mode) => changeModes({ [side]: mode })}
           />
         </Labelled>
       ))}
@@ -84,9 +87,11 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
             : endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'
         }
         write={async () => {
-          const rule = routingRule(stored, choice, hours, await hasLinkedPhone(lineId))
-          await window.kivo.lines.updateForwarding(lineId, rule)
-          from.set(rule)
+          const phoneLinked = await hasLinkedPhone(lineId)
+          await from.save(
+            (newest) => routingRule(newest, { ...choice, ...inNewest(newest) }, hours, phoneLinked),
+            (rule) => window.kivo.lines.updateForwarding(lineId, rule),
+          )
         }}
         onSaved={onSaved}
       />

@@ -23,6 +23,7 @@ export function CardSave({ label, savedText, failure, disabled = false, refusal,
   const save = useAction(write, {
     failure,
     codes: { UNKNOWN: 'That may not have been saved. Try again.' },
+    check: ['onboarding'],
     inline: true,
     onDone() {
       toast.success(savedText)

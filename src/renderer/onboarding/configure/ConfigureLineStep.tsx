@@ -3,6 +3,7 @@ import { Button } from 'antd'
 import { useState } from 'react'
 
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
+import { mergeChange } from '#shared/mergeChange.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { ArrowRightIcon, CheckCircleIcon, ChevronsRightIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -14,7 +15,7 @@ import { CallRoutingCard } from './CallRoutingCard.tsx'
 import { FeatureCard } from './FeatureCard.tsx'
 import { FEATURES, progressOf, setUpFeatures, type CardStatus, type FeatureKey } from './features.ts'
 import { MissedCallTextCard } from './MissedCallTextCard.tsx'
-import { infoSummary, practiceInfoFrom, type EditedInfo } from './practiceInfo.ts'
+import { infoSummary, practiceInfoFrom, type EditedInfo, type InfoIn } from './practiceInfo.ts'
 import { PracticeInfoCard } from './PracticeInfoCard.tsx'
 import { RingbackMusicCard } from './RingbackMusicCard.tsx'
 import { StoredForm } from './StoredForm.tsx'
@@ -47,7 +48,9 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
 
   const { settings, rule, replies, missedCall, assistant } = records
   const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
-  const info = { ...practiceInfoFrom(stored), ...edited }
+  const storedInfo = practiceInfoFrom(stored)
+  const info = { ...storedInfo, ...edited }
+  const infoIn: InfoIn = (newest) => mergeChange(storedInfo, info, practiceInfoFrom({ ...stored, assistant: newest }))
   if (!found)
     setFound(
       setUpFeatures({
@@ -75,6 +78,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
                 {...card}
                 from={from}
                 info={info}
+                infoIn={infoIn}
                 business={business}
                 onChange={(fields) => setEdited((before) => ({ ...before, ...fields }))}
               />
@@ -116,7 +120,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
       case 'ai_receptionist':
         return (
           <StoredForm from={assistant}>
-            {(from) => <AiReceptionistCard {...card} from={from} practice={{ info, edited, practiceName }} />}
+            {(from) => <AiReceptionistCard {...card} from={from} practice={{ infoIn, edited, practiceName }} />}
           </StoredForm>
         )
       case 'hold_music':

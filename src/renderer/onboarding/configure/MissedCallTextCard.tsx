@@ -1,5 +1,4 @@
 import { Select, Switch } from 'antd'
-import { useState } from 'react'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
@@ -9,6 +8,7 @@ import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 
 const COOLDOWN_OPTIONS = [
   { value: 15, label: '15 minutes' },
@@ -20,18 +20,19 @@ const COOLDOWN_OPTIONS = [
 const TITLE = 'Auto-text when a call is missed'
 const COOLDOWN = "Don't re-send to the same number within"
 
+const textOf = (stored: Partial<MissedCallText>): MissedCallText => ({
+  enabled: true,
+  message: DEFAULT_REPLIES.missed,
+  cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
+  ...stored,
+})
+
 export interface MissedCallTextCardProps extends CardProps<Partial<MissedCallText>> {
   tollFree: boolean
 }
 
 export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCallTextCardProps) {
-  const [text, setText] = useState<MissedCallText>({
-    enabled: true,
-    message: DEFAULT_REPLIES.missed,
-    cooldown_minutes: DEFAULT_COOLDOWN_MINUTES,
-    ...from.data,
-  })
-  const change = (fields: Partial<MissedCallText>) => setText({ ...text, ...fields })
+  const { form: text, change, inNewest } = useCardForm(from.data, textOf)
   return (
     <>
       <ControlRow title={TITLE}>
@@ -66,10 +67,7 @@ export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCa
         label="Save Missed Call Text"
         savedText="Missed call text configured"
         failure="Failed to save missed call text settings"
-        write={async () => {
-          await window.kivo.lines.updateMissedCallText(lineId, text)
-          from.set(text)
-        }}
+        write={() => from.save(inNewest, (sent) => window.kivo.lines.updateMissedCallText(lineId, sent))}
         onSaved={onSaved}
       />
     </>

@@ -1,6 +1,5 @@
 import { Checkbox, Input, Select } from 'antd'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
@@ -14,22 +13,22 @@ import { Hint } from '#ui/Hint.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, withPracticeInfo, type EditedInfo, type PracticeInfo } from './practiceInfo.ts'
+import { endsTooEarly, withPracticeInfo, type EditedInfo, type InfoIn, type PracticeInfo } from './practiceInfo.ts'
 import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
 import type { CardProps } from './StoredForm.tsx'
-import { storedRecord } from './useLineRecords.ts'
 
 const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
 
 export interface PracticeInfoCardProps extends CardProps<AiAssistantConfig> {
   info: PracticeInfo
+  infoIn: InfoIn
   business: Load<BusinessDetails>
   /** Every change reaches the other cards at once. */
   onChange: (fields: EditedInfo) => void
 }
 
 /** The address belongs to the practice; the rest is kept with what the line's AI receptionist knows. */
-export function PracticeInfoCard({ lineId, from, info, business, onChange, onSaved }: PracticeInfoCardProps) {
+export function PracticeInfoCard({ lineId, from, info, infoIn, business, onChange, onSaved }: PracticeInfoCardProps) {
   const { hours, street, city, state, postalCode } = info
   const stored = business.data
   const registered = stored?.brand_registered === true
@@ -37,15 +36,15 @@ export function PracticeInfoCard({ lineId, from, info, business, onChange, onSav
 
   async function save() {
     const { lines } = window.kivo
-    const newest = storedRecord<AiAssistantConfig>(await readBeforeWrite(lines.getAiAssistant(lineId)))
-    const config = withPracticeInfo(newest, info)
-    await lines.updateAiAssistant(lineId, config)
-    from.set(config)
+    await from.save(
+      (newest) => withPracticeInfo(newest, infoIn(newest)),
+      (config) => lines.updateAiAssistant(lineId, config),
+    )
     if (!stored) return
     const address = Object.entries({ street, city, state, postal_code: postalCode }).filter(([, text]) => text.trim())
     const changes = changedBusinessInfo(stored, Object.fromEntries(address), { brandRegistered: registered })
     if (Object.keys(changes).length === 0) return
-    await window.kivo.lines.saveBusinessInfo(changes)
+    await lines.saveBusinessInfo(changes)
     business.set({ ...stored, ...changes })
   }
 

@@ -1,5 +1,4 @@
 import { Switch } from 'antd'
-import { useState } from 'react'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { isBuiltIn, remoteCopy, Tracks } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
@@ -9,6 +8,7 @@ import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 import type { LineSettings } from './useLineRecords.ts'
 
 const ENABLE = 'Enable ringback music'
@@ -23,8 +23,7 @@ function musicOf(settings: LineSettings): HoldMusic {
 }
 
 export function RingbackMusicCard({ lineId, from, onSaved }: CardProps<LineSettings>) {
-  const [music, setMusic] = useState(() => musicOf(from.data))
-  const change = (fields: Partial<HoldMusic>) => setMusic({ ...music, ...fields })
+  const { form: music, change, inNewest } = useCardForm(from.data, musicOf)
   return (
     <>
       <ControlRow title={ENABLE}>
@@ -40,10 +39,12 @@ export function RingbackMusicCard({ lineId, from, onSaved }: CardProps<LineSetti
         label="Save Ringback Music"
         savedText="Ringback music configured"
         failure="Failed to save ringback music"
-        write={async () => {
-          await window.kivo.lines.update(lineId, { hold_music: music })
-          from.set({ ...from.data, hold_music: music })
-        }}
+        write={() =>
+          from.save(
+            (newest) => ({ ...newest, hold_music: inNewest(newest) }),
+            ({ hold_music }) => window.kivo.lines.update(lineId, { hold_music }),
+          )
+        }
         onSaved={onSaved}
       />
     </>

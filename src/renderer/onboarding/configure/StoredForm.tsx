@@ -1,12 +1,15 @@
 import type { ReactNode } from 'react'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
+import type { Newest } from '#shared/newest.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
-/** A record as it was read, and the way to show what was saved. */
+import type { LineRecordLoad } from './useLineRecords.ts'
+
 export interface Stored<Data> {
   data: Data
-  set: (next: Data) => void
+  /** Makes the card's edits in the record as it is stored by now, and shows what was saved. */
+  save: (edit: (newest: Data) => Data, write: (record: Newest<Data>) => Promise<unknown>) => Promise<void>
 }
 
 export interface CardProps<Data> {
@@ -15,14 +18,19 @@ export interface CardProps<Data> {
   onSaved: () => void
 }
 
-/** Most cards save a whole record. Without a good read there is no form, since it would replace what is stored. */
+/** Without a good read there is no form: its defaults would replace what is stored. */
 export function StoredForm<Data>({
   from,
   children,
 }: {
-  from: Load<Data>
+  from: LineRecordLoad<Data>
   children: (from: Stored<Data>) => ReactNode
 }) {
   if (from.data === undefined) return <LoadError what="these settings" onRetry={from.reload} />
-  return children({ data: from.data, set: from.set })
+  async function save(edit: (newest: Data) => Data, write: (record: Newest<Data>) => Promise<unknown>) {
+    const record = await changeNewest(from.read, edit)
+    await write(record)
+    from.set(record)
+  }
+  return children({ data: from.data, save })
 }

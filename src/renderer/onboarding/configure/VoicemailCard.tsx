@@ -1,5 +1,4 @@
 import { Input, Select, Switch } from 'antd'
-import { useState } from 'react'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import {
@@ -14,6 +13,7 @@ import { withStored } from '#ui/withStored.ts'
 
 import { CardSave } from './CardSave.tsx'
 import type { CardProps } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 import type { LineSettings } from './useLineRecords.ts'
 
 const VOICES = VOICE_TIERS.flatMap(({ voices }) =>
@@ -27,15 +27,13 @@ export function VoicemailCard({
   practiceName,
   onSaved,
 }: CardProps<LineSettings> & { practiceName: string }) {
-  const stored = from.data
   const templates = greetingTemplates(practiceName)
-  const [form, setForm] = useState({
+  const { form, change, inNewest } = useCardForm(from.data, (stored) => ({
     voicemail_enabled: stored.voicemail_enabled ?? true,
     voicemail_greeting: stored.voicemail_greeting || (templates[0]?.value ?? ''),
     voicemail_voice: stored.voicemail_voice || DEFAULT_VOICE,
     voicemail_ring_seconds: stored.voicemail_ring_seconds ?? DEFAULT_RING_SECONDS,
-  })
-  const change = (fields: Partial<typeof form>) => setForm({ ...form, ...fields })
+  }))
   const { voicemail_enabled: on, voicemail_greeting: greeting, voicemail_ring_seconds: seconds } = form
   const template = templates.find(({ value }) => value === greeting)?.label ?? CUSTOM
 
@@ -93,10 +91,18 @@ export function VoicemailCard({
         label="Save Voicemail Settings"
         savedText="Voicemail configured"
         failure="Failed to save voicemail settings"
-        write={async () => {
-          await window.kivo.lines.update(lineId, form)
-          from.set({ ...stored, ...form })
-        }}
+        write={() =>
+          from.save(
+            (newest) => ({ ...newest, ...inNewest(newest) }),
+            ({ voicemail_enabled, voicemail_greeting, voicemail_voice, voicemail_ring_seconds }) =>
+              window.kivo.lines.update(lineId, {
+                voicemail_enabled,
+                voicemail_greeting,
+                voicemail_voice,
+                voicemail_ring_seconds,
+              }),
+          )
+        }
         onSaved={onSaved}
       />
     </>

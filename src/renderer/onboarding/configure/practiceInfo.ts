@@ -30,6 +30,9 @@ export type EditedInfo = Partial<PracticeInfo>
 
 const DEFAULT_HOURS: DayHours = { days: DAY_KEYS.slice(0, 5), start: '09:00', end: '17:00' }
 
+/** What was entered, with what a colleague has changed in the line's AI record since it was read. */
+export type InfoIn = (newest: AiAssistantConfig) => PracticeInfo
+
 export const endsTooEarly = ({ start, end }: DayHours): boolean => end <= start
 
 interface InfoSources {

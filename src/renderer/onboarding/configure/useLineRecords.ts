@@ -11,10 +11,15 @@ import type { AiAssistantConfig } from '#shared/receptionist.ts'
 export const storedRecord = <Stored extends object>(answer: unknown): Stored =>
   Object.fromEntries(Object.entries(recordOf(answer)).filter(([, value]) => value !== null)) as Stored
 
-/** Reads anew each time the cards are opened: they send whole records, and a cached copy may be out of date. */
-function useRecord<Stored extends object>(name: string, read: () => Promise<unknown>): Load<Stored> {
+export interface LineRecordLoad<Data> extends Load<Data> {
+  read: () => Promise<Data>
+}
+
+/** Reads anew each time the cards are opened, since a cached copy may be out of date. */
+function useRecord<Stored extends object>(name: string, ask: () => Promise<unknown>): LineRecordLoad<Stored> {
   const opening = useId()
-  return useLoad({ key: ['onboarding', name, opening], load: async () => storedRecord<Stored>(await read()) })
+  const read = async () => storedRecord<Stored>(await ask())
+  return { ...useLoad({ key: ['onboarding', name, opening], load: read }), read }
 }
 
 export type LineSettings = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_greeting' | 'voicemail_voice'> & {

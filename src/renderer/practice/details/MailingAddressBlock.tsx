@@ -2,10 +2,13 @@ import { Button, Input } from 'antd'
 import { useState, type FormEvent } from 'react'
 
 import { CardBody, CardLabel } from '#renderer/account/settings/SectionLayout.tsx'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
+import { failureOf } from '#renderer/data/failure.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
+import { mapNewest } from '#shared/newest.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -25,6 +28,8 @@ import { useScrollTo } from './useScrollTo.ts'
 
 const MAILING_ADDRESS_HELP =
   'Shown in the footer of your newsletters. Use a street address, a P.O. box registered with USPS, or a registered private mailbox. If you leave this empty, newsletters use your business address.'
+
+const CHANGED = 'The mailing address has been changed elsewhere. Check it and save again.'
 
 interface MailingAddressBlockProps {
   focus: boolean
@@ -56,7 +61,9 @@ export function MailingAddressBlock({ focus, onSaved }: MailingAddressBlockProps
           <p>Only the practice owner or an admin can change these.</p>
         </>
       )}
-      {from.data?.canEdit && <MailingAddressForm info={from.data} onInfo={from.set} onSaved={onSaved} />}
+      {from.data?.canEdit && (
+        <MailingAddressForm info={from.data} onInfo={from.set} onUnknown={from.reload} onSaved={onSaved} />
+      )}
     </div>
   )
 }
@@ -64,10 +71,11 @@ export function MailingAddressBlock({ focus, onSaved }: MailingAddressBlockProps
 interface MailingAddressFormProps {
   info: MailingAddressInfo
   onInfo: (info: MailingAddressInfo) => void
+  onUnknown: () => unknown
   onSaved: () => void
 }
 
-function MailingAddressForm({ info, onInfo, onSaved }: MailingAddressFormProps) {
+function MailingAddressForm({ info, onInfo, onUnknown, onSaved }: MailingAddressFormProps) {
   const stored = addressIn(info)
   const [edited, setEdited] = useState<Partial<MailingAddress>>({})
   const [tried, setTried] = useState(false)
@@ -78,7 +86,11 @@ function MailingAddressForm({ info, onInfo, onSaved }: MailingAddressFormProps) 
   const problems = mailingAddressProblems(form)
   const shownProblems = tried ? Object.entries(problems) : []
 
-  async function run(what: 'save' | 'remove', sent: Partial<MailingAddress>, send: () => Promise<MailingAddressInfo>) {
+  async function run(
+    what: 'save' | 'remove',
+    sent: Partial<MailingAddress>,
+    send: () => Promise<MailingAddressInfo | null>,
+  ) {
     if (running) return
     const isCurrent = sameSession()
     setRunning(what)
@@ -86,22 +98,36 @@ function MailingAddressForm({ info, onInfo, onSaved }: MailingAddressFormProps) 
     try {
       const answer = await send()
       if (!isCurrent()) return
+      if (!answer) return setError(CHANGED)
       onInfo(answer)
       setEdited((now) => editedSince(now, sent))
       setTried(false)
       onSaved()
     } catch (failure) {
-      if (isCurrent()) setError(mailingAddressSaveError(failure))
+      if (!isCurrent()) return
+      setError(mailingAddressSaveError(failure))
+      if (failureOf(failure).kind === 'unknown') onUnknown()
     } finally {
       setRunning(null)
     }
+  }
+
+  /** Half of an address may not be a colleague's, so after their change the person looks first. Resolves null then. */
+  async function save(): Promise<MailingAddressInfo | null> {
+    const { lines } = window.kivo
+    const change = await changeNewest(lines.getMailingAddress, (newest) => ({ newest, address: trimmedAddress(form) }))
+    const { newest } = change
+    if (!newest || sameAddress(addressIn(newest), stored))
+      return lines.saveMailingAddress(mapNewest(change, ({ address }) => address))
+    onInfo(newest)
+    return null
   }
 
   function submit(event: FormEvent) {
     event.preventDefault()
     setTried(true)
     if (isSame || Object.keys(problems).length > 0) return
-    void run('save', edited, () => window.kivo.lines.saveMailingAddress(trimmedAddress(form)))
+    void run('save', edited, save)
   }
 
   const field = (name: keyof MailingAddress, label: string, clean = (text: string) => text) => ({

@@ -1,7 +1,10 @@
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
 import { resetLinkPreviewSwitch } from '#renderer/messages/links/useLinkPreview.ts'
+import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
+import { mergeFields } from '#shared/mergeChange.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
 
 /** Every setting that is changed on its own, so that a refused change takes no other with it. */
@@ -13,13 +16,25 @@ const fieldsOf = ({ quiet_hours, link_previews, reminders }: MessagingSettings):
   link_previews,
 })
 
-async function send({ quiet_hours, link_previews, ...reminders }: Partial<MessagingFields>) {
-  const patch = {
-    ...(quiet_hours && { quiet_hours }),
-    ...(link_previews && { link_previews }),
-    ...(Object.keys(reminders).length > 0 && { reminders }),
-  }
-  const answer = await window.kivo.messaging.save(patch).finally(() => link_previews && resetLinkPreviewSwitch())
+/** Whether a colleague's change and one's own make settings that the service takes, and that say what both meant. */
+const goTogether = ({ quiet_hours: quiet, hours_before: times, channels }: Partial<MessagingFields>) =>
+  (!quiet || quiet.start < quiet.end) &&
+  (!times || (times.length > 0 && times.length <= MAX_REMINDER_TIMES)) &&
+  (!channels || channels.sms || channels.email)
+
+/** Quiet hours, times and channels are stored whole, so a change is made in what the service has now. */
+async function send(changes: Partial<MessagingFields>, before: Partial<MessagingFields>) {
+  const { messaging } = window.kivo
+  const patch = await changeNewest(messaging.get, (newest) => {
+    const merged = newest ? mergeFields(before, changes, fieldsOf(newest)) : changes
+    const { quiet_hours, link_previews, ...reminders } = goTogether(merged) ? merged : changes
+    return {
+      ...(quiet_hours && { quiet_hours }),
+      ...(link_previews && { link_previews }),
+      ...(Object.keys(reminders).length > 0 && { reminders }),
+    }
+  })
+  const answer = await messaging.save(patch).finally(() => patch.link_previews && resetLinkPreviewSwitch())
   return answer.ok ? fieldsOf(answer.settings) : answer
 }
 

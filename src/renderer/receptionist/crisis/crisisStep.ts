@@ -33,9 +33,11 @@ export interface CrisisState {
   readError: string | null
   /** What is edited and not stored yet. */
   draft: Draft | null
+  /** The record that the draft was made from. */
+  base: CrisisConfig | null
   sending: { draft: Draft; config: CrisisConfig } | null
   /** Was sent without a good answer. The next read tells whether it was stored. */
-  missed: { config: CrisisConfig; error: string } | null
+  missed: { draft: Draft; config: CrisisConfig; error: string } | null
   error: string | null
   showErrors: boolean
   saved: boolean
@@ -49,10 +51,16 @@ export type CrisisEvent =
   | { type: 'unread'; read: number; error: string }
   | { type: 'change'; fields: Partial<Draft> }
   | { type: 'saved'; config: CrisisConfig }
-  /** `error` is shown until it is known whether the settings were stored, `refusal` once they weren't. */
-  | { type: 'refused'; error: string; refusal: string }
+  /**
+   * `error` is shown until it is known whether the settings were stored, `refusal` once they weren't. `sent` is the record
+   * with a colleague's changes.
+   */
+  | { type: 'refused'; error: string; refusal: string; sent?: CrisisConfig | undefined }
 
-export type CrisisEffect = { type: 'read'; read: number } | { type: 'send'; config: CrisisConfig }
+export type CrisisEffect =
+  | { type: 'read'; read: number }
+  /** The change from `before` to `config`, to be made in what is stored by then. */
+  | { type: 'send'; before: CrisisConfig; config: CrisisConfig }
 
 export interface CrisisStep {
   state: CrisisState
@@ -69,6 +77,7 @@ export const crisisStart = (live: boolean, lineNumber: string | null): CrisisSta
   reads: 0,
   readError: null,
   draft: null,
+  base: null,
   sending: null,
   missed: null,
   error: null,
@@ -127,7 +136,10 @@ function wantedNow({ live, stored, draft }: CrisisState): CrisisConfig | null {
 function send(state: CrisisState, draft: Draft, config: CrisisConfig): CrisisStep {
   // A read that is under way may answer with the record from before this save.
   const reading = state.reading === null ? null : 'due'
-  return { state: { ...state, reading, sending: { draft, config } }, effects: [{ type: 'send', config }] }
+  return {
+    state: { ...state, reading, sending: { draft, config } },
+    effects: [{ type: 'send', before: state.base ?? config, config }],
+  }
 }
 
 /** One request at a time: the newest change, then a read that is due. */
@@ -144,7 +156,7 @@ function afterRead(state: CrisisState, stored: CrisisConfig, testNumber: boolean
   const { live, missed } = state
   const wasStored = !!missed && !crisisDraftChanged(stored, missed.config)
   // The choice was open because nobody was listed. Sent now, it would remove the people whom a colleague has added.
-  const isOutdated = live && stored.oncall.length > 0
+  const isOutdated = (live && stored.oncall.length > 0) || (wasStored && state.draft === missed.draft)
   return {
     ...state,
     stored,
@@ -169,6 +181,7 @@ function afterSave(state: CrisisState, stored: CrisisConfig): CrisisState {
     stored,
     sending: null,
     draft: draft === sending?.draft && !isOpenChoice ? null : draft,
+    base: sending?.config ?? null,
     error: null,
     showErrors: false,
     saved: true,
@@ -209,7 +222,8 @@ export function crisisStep(state: CrisisState, event: CrisisEvent): CrisisStep {
       const shown = shownDraft(state)
       if (!shown) return same
       const draft = { ...shown, ...event.fields }
-      return proceed({ ...state, draft, error: null, saved: false, nobodyLeft: false })
+      const base = state.draft ? state.base : state.stored
+      return proceed({ ...state, draft, base, error: null, saved: false, nobodyLeft: false })
     }
     case 'save': {
       if (!state.draft || state.sending || !isUnsaved(state)) return same
@@ -225,7 +239,7 @@ export function crisisStep(state: CrisisState, event: CrisisEvent): CrisisStep {
         stored: null,
         reading: 'due',
         sending: null,
-        missed: state.sending && { config: state.sending.config, error: event.refusal },
+        missed: state.sending && { ...state.sending, ...(event.sent && { config: event.sent }), error: event.refusal },
         error: event.error,
         ...(state.live && { draft: null }),
       })

@@ -27,7 +27,7 @@ test.each([
       ring_secs: 25,
     }
     let isDown = false
-    let answer = () => {}
+    let answer: (() => void) | undefined
     playKivo({
       lines: {
         getCrisis: async () => {
@@ -50,7 +50,8 @@ test.each([
 
     editor.result.current.dispatch({ type: 'change', fields: { oncall: [] } })
     editor.unmount()
-    answer()
+    await waitFor(() => expect(answer).toBeDefined())
+    answer?.()
     await waitFor(() => expect(told()).toBe(summary))
   },
 )

@@ -1,11 +1,14 @@
 import { useEffect } from 'react'
 
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { forgetQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { onReset, sameSession } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { mergeCrisis, type CrisisConfig } from '#shared/crisis.ts'
 import { MINUTE_MS } from '#shared/day.ts'
+import type { Newest } from '#shared/newest.ts'
 import { toE164Number } from '#shared/phone.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
@@ -86,13 +89,19 @@ function createEditor({ id, telnyx_number }: CrisisLine, live: boolean) {
     }
   }
 
-  async function send({ config }: Extract<CrisisEffect, { type: 'send' }>) {
+  async function send({ before, config }: Extract<CrisisEffect, { type: 'send' }>) {
+    const { lines } = window.kivo
+    let sent: Newest<CrisisConfig> | undefined
     try {
-      dispatch({ type: 'saved', config: await window.kivo.lines.updateCrisis(id, config) })
+      sent = await changeNewest(
+        () => lines.getCrisis(id),
+        ({ config: newest }) => mergeCrisis(before, config, newest),
+      )
+      dispatch({ type: 'saved', config: await lines.updateCrisis(id, sent) })
     } catch (failure) {
       const error = crisisErrorText(failure, SAVE_FAILED, SAVE_UNKNOWN)
       if (isCurrent()) tell?.(error)
-      dispatch({ type: 'refused', error, refusal: crisisErrorText(failure, SAVE_FAILED) })
+      dispatch({ type: 'refused', error, refusal: crisisErrorText(failure, SAVE_FAILED), sent })
     }
   }
 
@@ -132,7 +141,6 @@ export function useCrisis(line: CrisisLine, live: boolean) {
   const state = useStore(editor)
   useEffect(() => editor.show((error) => toast.error(`Crisis calls: ${error}`, UNTIL_READ)), [editor, toast])
   const { dispatch, finish } = editor
-  // A save carries the whole record, and would undo what a colleague has changed since it was read.
   useLiveRefresh(() => dispatch({ type: 'reread' }), { signals: ['line'], pollMs: false }, live)
   function save(): Promise<boolean> {
     dispatch({ type: 'save' })

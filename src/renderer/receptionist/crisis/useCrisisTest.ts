@@ -43,7 +43,7 @@ export function useCrisisTest(lineId: string) {
         return { ok: false as const, message: crisisErrorText(error, FAILED, UNKNOWN) }
       }
     },
-    { inline: true },
+    { check: null, inline: true },
   )
 
   async function poll() {

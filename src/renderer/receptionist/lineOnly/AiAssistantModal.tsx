@@ -4,6 +4,7 @@ import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialo
 import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
 import { useCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { DEFAULT_ASSISTANT } from '#renderer/receptionist/practicePresets.ts'
+import { mapNewest, type Newest } from '#shared/newest.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 
 import { AssistantForm, type AssistantTab } from './AssistantForm.tsx'
@@ -32,7 +33,7 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
     }
   }
 
-  async function write(record: AiAssistantConfig) {
+  async function write(record: Newest<AiAssistantConfig>) {
     const isHeldUp = record.enabled === true && isUnsaved(crisis.state) && !(await crisis.save())
     setCrisisFailed(isHeldUp)
     if (isHeldUp) {
@@ -42,11 +43,12 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
         : 'Crisis settings weren’t saved.'
       return { ok: false, message: `${what} See the Crisis calls tab.` }
     }
-    return window.kivo.aiPanel.save(line.id, {
-      ...record,
-      practice_type: record.practice_type || null,
-      telnyx_assistant_id: record.telnyx_assistant_id || null,
-    })
+    const sent = mapNewest(record, (newest) => ({
+      ...newest,
+      practice_type: newest.practice_type || null,
+      telnyx_assistant_id: newest.telnyx_assistant_id || null,
+    }))
+    return window.kivo.aiPanel.save(line.id, sent)
   }
 
   return (

@@ -1,8 +1,10 @@
 import { useEffect, useId, useMemo } from 'react'
 
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { createInTurn } from '#shared/inTurn.ts'
+import { mergeFields } from '#shared/mergeChange.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -18,31 +20,43 @@ const IN_ASSISTANT: readonly string[] = ['system_prompt', 'actions', 'links_enab
 
 export type ChangeRecord = (fields: AiAssistantConfig) => void
 
-/**
- * A line's record, which saves itself. Only the changed fields are kept, and they are laid over the newest copy that was
- * read: a save carries the whole record, with whatever others changed in it meanwhile.
- */
+interface Edits {
+  fields: AiAssistantConfig
+  /** The record that they were made over. */
+  before?: AiAssistantConfig
+}
+
+const readRecord = async (lineId: string): Promise<AiAssistantConfig> => ({
+  enabled: true,
+  ...(await window.kivo.aiPanel.config(lineId)),
+})
+
+/** A line's record, which saves itself. It is stored whole, so each save lays the changed fields over the newest copy. */
 export function useAiRecord(lineId: string) {
   const toast = useToast()
   const load = useLoad<AiAssistantConfig>({
     key: ['receptionist', 'record', lineId, useId()],
-    load: () => inTurn(lineId, async () => ({ enabled: true, ...(await window.kivo.aiPanel.config(lineId)) })),
+    load: () => inTurn(lineId, () => readRecord(lineId)),
   })
   const { data: record } = load
-  const nothing = useMemo<AiAssistantConfig>(() => (record ? {} : {}), [record])
+  const nothing = useMemo<Edits>(() => (record ? { fields: {} } : { fields: {} }), [record])
 
-  const saver = useSaver<AiAssistantConfig>({
+  const saver = useSaver<Edits>({
     key: `receptionist ${lineId}`,
     saved: nothing,
     delayMs: SAVE_DELAY_MS,
     failure: 'Couldn’t save. Try again.',
     problem: () => (record ? null : 'unread'),
-    async save(fields) {
-      const sent = { ...record, ...fields }
-      const stored = { ...sent, ...(await inTurn(lineId, () => window.kivo.aiPanel.save(lineId, sent))) }
-      load.set(stored)
-      tellStoredAssistant(lineId, stored)
-    },
+    save: ({ fields, before = {} }) =>
+      inTurn(lineId, async () => {
+        const sent = await changeNewest(
+          () => readRecord(lineId),
+          (newest): AiAssistantConfig => ({ ...newest, ...mergeFields(before, fields, newest) }),
+        )
+        const stored = { ...sent, ...(await window.kivo.aiPanel.save(lineId, sent)) }
+        load.set(stored)
+        tellStoredAssistant(lineId, stored)
+      }),
     onLeftUnsaved: ({ text }) => toast.error(text),
   })
 
@@ -53,10 +67,11 @@ export function useAiRecord(lineId: string) {
     if (isRead) void flush()
   }, [isRead, flush])
 
+  const { fields: edited, before = record ?? {} } = saver.value
   const change: ChangeRecord = (fields) => {
     const isNewAssistant = Object.keys(fields).some((field) => IN_ASSISTANT.includes(field))
-    saver.change({ ...saver.value, ...fields, ...(isNewAssistant && { telnyx_assistant_id: null }) })
+    saver.change({ fields: { ...edited, ...fields, ...(isNewAssistant && { telnyx_assistant_id: null }) }, before })
   }
   const { status, failure } = saver
-  return { load, record: record && { ...record, ...saver.value }, change, flush, status, error: failure?.text ?? null }
+  return { load, record: record && { ...record, ...edited }, change, flush, status, error: failure?.text ?? null }
 }

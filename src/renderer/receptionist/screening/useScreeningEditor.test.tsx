@@ -18,7 +18,9 @@ const own = ({ categories }: ScreeningConfig) => categories.filter(({ builtin })
 const state = { config: defaultScreeningConfig(), greeting: { practice_name: '', text: '' }, modes: true }
 
 function editing(save: typeof window.kivo.callScreening.save) {
-  playKivo({ callScreening: { get: async () => state, save } })
+  let config = state.config
+  const keep: typeof save = async (...sent) => (config = await save(...sent))
+  playKivo({ callScreening: { get: async () => ({ ...state, config }), save: keep } })
   return renderHook(() => {
     const stored = useScreening('front').data
     return { stored, editor: useScreeningEditor('front', stored ?? state) }
@@ -40,7 +42,7 @@ test('a category that changes while it is being stored keeps the id that the ser
   act(() => void result.current.editor.flush())
   act(() => result.current.editor.change(withAction(added, lab.id, 'voicemail')))
   act(() => void result.current.editor.flush())
-  expect(save).toHaveBeenCalledOnce()
+  await waitFor(() => expect(save).toHaveBeenCalledOnce())
 
   await act(async () => answers[0]?.())
   await waitFor(() => expect(save).toHaveBeenCalledTimes(2))

@@ -1,8 +1,10 @@
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
+import { mergeChange } from '#shared/mergeChange.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import { idsGiven, withStoredIds } from './screeningRules.ts'
@@ -26,9 +28,14 @@ export function useScreeningEditor(lineId: string, state: ScreeningState) {
   const toast = useToast()
   const stored = useScreening(lineId)
 
-  async function save(config: ScreeningConfig) {
-    const sent = withStoredIds(config, storedIds)
-    const answer = await window.kivo.callScreening.save(lineId, sent).catch((error: unknown) => {
+  async function save(config: ScreeningConfig, _version: unknown, before: ScreeningConfig) {
+    const { callScreening } = window.kivo
+    const [old, mine] = [withStoredIds(before, storedIds), withStoredIds(config, storedIds)]
+    const sent = await changeNewest(
+      () => callScreening.get(lineId),
+      (newest) => (newest ? mergeChange(old, mine, newest.config) : mine),
+    )
+    const answer = await callScreening.save(lineId, sent).catch((error: unknown) => {
       throw inWords(error)
     })
     for (const [local, id] of idsGiven(sent, answer)) storedIds.set(local, id)

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -14,6 +14,8 @@ import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 
 /** One request at a time for each calendar, also across openings of the screen, so that none overtakes another. */
 const inTurn = createInTurn()
+
+type SchedulingChange = Parameters<typeof window.kivo.lines.updateScheduling>[1]
 
 type SaveStatus =
   | { state: 'idle' | 'saving' | 'saved' | 'unsaved' }
@@ -45,7 +47,7 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
     settings.set((all) => (all[id] ? { ...all, [id]: { ...all[id], ...fields } } : all))
 
   /** `body` is asked when the request's turn has come. The schedule may be on screen again by the time it is answered. */
-  function update<Body extends object>(
+  function update<Body extends SchedulingChange>(
     id: string,
     body: () => Body | Promise<Body>,
     onSaved?: (data: Record<string, unknown>, sent: Body) => void,
@@ -66,11 +68,14 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
   const saveRecord = (id: string, applyTo: (newest: SchedulingConfig) => SchedulingConfig) =>
     update(
       id,
-      async () => {
-        const { config } = await readBeforeWrite(readCalendarSettings(id))
-        if (!config) throw new Error('Booking is no longer set up for this line.')
-        return applyTo(config)
-      },
+      () =>
+        changeNewest(
+          () => readCalendarSettings(id),
+          ({ config }) => {
+            if (!config) throw new Error('Booking is no longer set up for this line.')
+            return applyTo(config)
+          },
+        ),
       (_data, config) => show(id, { config }),
     )
 
