@@ -64,6 +64,7 @@ export function ProfileMenuPanel({
     busy,
     failure,
   } = useAction((pause: boolean) => (pause ? myCallsStore.pause() : myCallsStore.resume()), {
+    check: myCallsStore.refresh,
     inline: true,
   })
   const error = failure && (paused ? PROFILE_COPY.resumeFailed : PROFILE_COPY.pauseFailed)

@@ -3,13 +3,21 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { useToast } from '#ui/useToast.ts'
 
 import { FAILURE_COPY, settle, type Failure, type FailureWords, type Succeeded } from './failure.ts'
+import { reloadQueries } from './queryClient.ts'
 import { sameSession } from './resets.ts'
 
-export interface ActionOptions<Args extends unknown[], Result> extends FailureWords {
+/**
+ * Where it shows whether a request went through: the start of the keys of the queries to reload, or a function that reloads
+ * in another way.
+ */
+export type Check = readonly [feature: string, ...rest: unknown[]] | (() => unknown)
+
+/** The options for a wrapper that knows itself what to reload. */
+export interface CheckedOptions<Args extends unknown[], Result> extends FailureWords {
   /** Runs after a success, unless the person signed out or switched practice meanwhile. */
   onDone?: (result: Succeeded<Result>, ...args: Args) => unknown
-  /** Reloads whatever shows whether the request went through. Runs by itself when the outcome is unknown. */
-  check?: () => unknown
+  /** Reloaded by itself when the outcome is unknown. */
+  check?: Check | null
   /** Opens the page that shows whether the request went through. Offered as a button when the outcome is unknown. */
   look?: () => unknown
   /** Shows the failure beside what it concerns, such as a row, in place of a toast. */
@@ -19,6 +27,13 @@ export interface ActionOptions<Args extends unknown[], Result> extends FailureWo
   /** For an action on the rows of a list: each key is busy on its own. */
   keyOf?: (...args: Args) => string
 }
+
+/**
+ * A dialog that shows its own errors must say what to reload, or the page behind it goes on showing what may no longer be
+ * true. Null if nothing that is shown depends on the request.
+ */
+export type ActionOptions<Args extends unknown[], Result> = CheckedOptions<Args, Result> &
+  ({ inline?: false } | { inline: true; check: Check | null })
 
 export interface Action<Args extends unknown[]> {
   /** Ignored while the same action is running. */
@@ -53,11 +68,13 @@ export function useAction<Args extends unknown[], Result>(
     function report(failed: Failure, args: Args) {
       const { options: now, toast: show, mounted } = latest.current
       setFailure(failed)
-      if (failed.kind === 'unknown') now.check?.()
+      const { check } = now
+      const reload = check ? () => (typeof check === 'function' ? check() : reloadQueries(check)) : undefined
+      if (failed.kind === 'unknown') reload?.()
       if (mounted && now.onFailed) return void now.onFailed(failed, ...args)
       if (now.inline && mounted) return
       if (failed.kind !== 'unknown') return show.error(failed.text)
-      const look = now.look ?? now.check
+      const look = now.look ?? reload
       show.warning(failed.text, look && { action: { label: FAILURE_COPY.check, onClick: look } })
     }
 

@@ -25,6 +25,6 @@ export function useCreateForm(onMade: (formId: string) => void) {
         throw new Error(createErrorText(error), { cause: error })
       })
     },
-    { inline: true, onDone: ({ form_id }) => void (isMounted() && onMade(form_id)) },
+    { check: ['formBuilder', 'forms'], inline: true, onDone: ({ form_id }) => void (isMounted() && onMade(form_id)) },
   )
 }

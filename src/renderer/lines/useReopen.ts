@@ -18,6 +18,7 @@ async function reopen(lineId: string): Promise<void> {
 export const useReopen = () =>
   useAction(reopen, {
     failure: 'Couldn’t open the line. Try again.',
+    check: ['lines'],
     inline: true,
     keyOf: (lineId) => lineId,
     onDone: (_answer, lineId) => showLineChange(lineId, { closure: null }),

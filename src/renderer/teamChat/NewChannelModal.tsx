@@ -32,6 +32,7 @@ export function NewChannelModal({ people, onClose, onCreated }: NewChannelModalP
   const [members, setMembers] = useState<string[]>([])
   const name = cleanName(typed)
   const create = useAction(() => window.kivo.teamChat.createChannel(name, visibility, members), {
+    check: ['teamChat'],
     inline: true,
     failure: 'Couldn’t create the channel',
     onDone: onCreated,

@@ -184,6 +184,7 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
         cards: [...cards],
       }),
     {
+      check: ['teamChat'],
       inline: true,
       failure: TEAM_COPY.sendFailed,
       onDone: (message, sent) => {

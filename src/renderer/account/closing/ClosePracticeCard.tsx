@@ -62,7 +62,11 @@ interface CloseModalProps {
 
 function CloseModal({ practiceName, numbers, onClose, onDone }: CloseModalProps) {
   const [{ released, exportUntil }] = useState(() => closeDates(new Date()))
-  const send = useAction((typed: string) => window.kivo.account.requestClose(typed), { inline: true, onDone })
+  const send = useAction((typed: string) => window.kivo.account.requestClose(typed), {
+    check: ['account'],
+    inline: true,
+    onDone,
+  })
   return (
     <ConfirmDanger
       open

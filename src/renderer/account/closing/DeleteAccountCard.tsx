@@ -81,7 +81,7 @@ interface DeleteModalProps {
 }
 
 function DeleteModal({ practiceName, forOwner, onClose, onDone }: DeleteModalProps) {
-  const send = useAction(() => window.kivo.account.requestDeletion(), { inline: true, onDone })
+  const send = useAction(() => window.kivo.account.requestDeletion(), { check: ['account'], inline: true, onDone })
   if (send.failure?.code === 'OWNER_MUST_CLOSE_PRACTICE') return forOwner
   return (
     <ConfirmDanger

@@ -21,6 +21,7 @@ export function BaaCard({ currentVersion, onOpenSubprocessors }: BaaCardProps) {
   const signed = compliance !== undefined && isSigned(compliance)
   // Without a version, the service sends the one that the practice signed.
   const view = useAction(() => window.kivo.legal.openBaa(signed ? null : currentVersion), {
+    check: null,
     inline: true,
     failure: 'Couldn’t open the agreement. Try again.',
   })

@@ -12,7 +12,11 @@ const TOO_SHORT = 'At least 8 characters.'
 export function PasswordModal({ onClose, onDone }: { onClose: () => void; onDone: () => void }) {
   const [typed, setTyped] = useState({ current: '', next: '', repeat: '' })
   const { current, next, repeat } = typed
-  const change = useAction(() => window.kivo.profile.changePassword(current, next), { inline: true, onDone })
+  const change = useAction(() => window.kivo.profile.changePassword(current, next), {
+    check: ['account'],
+    inline: true,
+    onDone,
+  })
   const mismatch = repeat !== '' && repeat !== next
   const complete = current !== '' && next.length >= MIN_LENGTH && repeat === next
 

@@ -21,5 +21,5 @@ export const useAnswerLinkRequest = (request: PendingLinkRequest, onDone: () => 
   useAction(
     (answer: 'approve' | 'deny') =>
       answer === 'approve' ? approveLinkRequest(request) : window.kivo.deviceLinks.deny(request.request_id),
-    { inline: true, keyOf: (answer) => answer, onDone },
+    { check: ['account'], inline: true, keyOf: (answer) => answer, onDone },
   )

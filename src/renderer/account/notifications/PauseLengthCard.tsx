@@ -14,7 +14,11 @@ const HOURS = [1, 2, 4, 8, 12, 24]
 
 export function PauseLengthCard() {
   const calls = useMyCalls()
-  const save = useAction((hours: number) => myCallsStore.setPauseHours(hours), { inline: true, onDone: useSaved() })
+  const save = useAction((hours: number) => myCallsStore.setPauseHours(hours), {
+    check: myCallsStore.refresh,
+    inline: true,
+    onDone: useSaved(),
+  })
   if (!calls) return null
   const choices = [...new Set([...HOURS, calls.pause_hours])].toSorted((one, other) => one - other)
   return (

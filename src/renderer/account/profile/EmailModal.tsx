@@ -14,7 +14,11 @@ export function EmailModal({ current, onClose }: { current: string; onClose: () 
   const [sent, setSent] = useState(false)
   const address = typed.trim()
   const valid = ADDRESS.test(address) && address.toLowerCase() !== current.toLowerCase()
-  const send = useAction(() => window.kivo.auth.changeEmail(address), { inline: true, onDone: () => setSent(true) })
+  const send = useAction(() => window.kivo.auth.changeEmail(address), {
+    check: ['account'],
+    inline: true,
+    onDone: () => setSent(true),
+  })
 
   if (sent) {
     return (

@@ -28,6 +28,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
   const [step, setStep] = useState<'phone' | 'code'>('phone')
   const number = toUsE164(phone)
   const verify = useAction(() => window.kivo.profile.verifyMobileCode(code), {
+    check: ['account', 'mobile'],
     inline: true,
     onDone: (answer) => onDone(answer.phone_e164 ?? number),
   })
@@ -36,7 +37,7 @@ export function MobileModal({ current, canText, onClose, onDone }: MobileModalPr
       verify.clear()
       return window.kivo.profile.sendMobileCode(to)
     },
-    { inline: true, onDone: () => setStep('code') },
+    { check: null, inline: true, onDone: () => setStep('code') },
   )
   const sendCode = () => number && send.run(number)
   const shared = { width: 420, busy: send.busy || verify.busy, onClose }

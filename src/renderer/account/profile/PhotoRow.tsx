@@ -35,6 +35,7 @@ export function PhotoRow({ name, url, onChanged, onUnknown }: PhotoRowProps) {
   const change = useAction(
     (file: File | null) => (file ? upload(file) : window.kivo.profile.removeAvatar().then(() => null)),
     {
+      check: ['account'],
       inline: true,
       keyOf: (file) => (file ? 'upload' : 'remove'),
       onDone: (next) => {

@@ -27,6 +27,7 @@ export function ActivityCard() {
     load: () => window.kivo.practiceSecurity.activity(null),
   })
   const older = useAction((before: string) => window.kivo.practiceSecurity.activity(before), {
+    check: null,
     inline: true,
     failure: OLDER_FAILED,
     codes: { UNKNOWN: OLDER_FAILED, NOT_SENT: OLDER_FAILED },

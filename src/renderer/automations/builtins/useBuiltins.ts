@@ -40,6 +40,7 @@ export function useChangeBuiltin() {
     {
       failure: SAVE_TEXT.failed,
       codes: { UNKNOWN: SAVE_TEXT.failed },
+      check: KEY,
       inline: true,
       keyOf: ({ key }) => key,
       onDone: ({ builtin }) => {

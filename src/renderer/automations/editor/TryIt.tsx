@@ -50,6 +50,7 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
     {
       ...AUTOMATION_FAILURE,
       failure: 'The test didn’t run. Try again.',
+      check: null,
       inline: true,
       onDone: setResult,
     },

@@ -27,6 +27,7 @@ export function WebhookSecretRow({ flowId }: { flowId: string }) {
 
   const load = useAction(() => window.kivo.formsAutomations.webhookSecret(flowId), {
     ...repeatable('Couldn’t load the secret. Try again.'),
+    check: null,
     inline: true,
     onDone: show,
   })
@@ -40,7 +41,13 @@ export function WebhookSecretRow({ flowId }: { flowId: string }) {
         throw error
       }
     },
-    { ...AUTOMATION_FAILURE, failure: 'Couldn’t make a new secret. Try again.', inline: true, onDone: show },
+    {
+      ...AUTOMATION_FAILURE,
+      failure: 'Couldn’t make a new secret. Try again.',
+      check: null,
+      inline: true,
+      onDone: show,
+    },
   )
   const error = copyFailed ? 'Couldn’t copy. Select it and copy instead.' : (rotate.error ?? load.error)
 

@@ -53,6 +53,7 @@ export function useJourney(
     {
       failure: 'That didn’t save. Try again.',
       codes: { UNKNOWN: 'That didn’t save. Try again.' },
+      check: JOURNEY_KEY,
       inline: true,
       onDone: ({ settings }, sent) => {
         set(settings)

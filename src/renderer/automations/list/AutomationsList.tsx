@@ -222,7 +222,7 @@ function DeleteDialog({ automation: { flow_id, name }, onClose, onDeleted, onFai
         throw error
       }
     },
-    { ...AUTOMATION_FAILURE, inline: true, onDone: onDeleted },
+    { ...AUTOMATION_FAILURE, check: null, inline: true, onDone: onDeleted },
   )
   return (
     <Dialog

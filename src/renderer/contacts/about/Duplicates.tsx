@@ -26,6 +26,7 @@ export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
   const duplicates = useMemo(() => possibleDuplicates(contact, contacts).slice(0, 2), [contact, contacts])
   const [askedId, setAskedId] = useState<string | null>(null)
   const merge = useAction(onMerge, {
+    check: ['contacts'],
     inline: true,
     failure: COPY.saveFailed,
     codes: MERGE_FAILURES,

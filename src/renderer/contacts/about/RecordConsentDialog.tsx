@@ -44,6 +44,7 @@ export function RecordConsentDialog({ personId, number, onRecorded, onClose }: R
         date,
       }),
     {
+      check: ['contacts'],
       inline: true,
       failure: COPY.saveFailed,
       onDone(saved) {

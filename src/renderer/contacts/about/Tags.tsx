@@ -24,7 +24,7 @@ export function Tags({ contact, knownTags, onChange }: TagsProps) {
   const browsing = useRef(false)
   const change = useAction(
     (tag: string, keep: boolean) => onChange((tags) => (keep ? [...tags, tag] : tags.filter((one) => one !== tag))),
-    { inline: true, failure: COPY.saveFailed, keyOf: (tag) => tag },
+    { check: ['contacts'], inline: true, failure: COPY.saveFailed, keyOf: (tag) => tag },
   )
   const matches = searchFor(draft ?? '')
   const suggestions = knownTags.filter((tag) => !hasTag(contact, tag) && matches([tag]))

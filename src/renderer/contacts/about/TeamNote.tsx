@@ -19,7 +19,7 @@ interface TeamNoteProps {
 
 export function TeamNote({ note, gone, onWriting, onSave }: TeamNoteProps) {
   const { draft, setDraft, refocus, close } = useEditor<{ text: string; from: string }>()
-  const save = useAction(onSave, { inline: true, failure: COPY.saveFailed, onDone: close })
+  const save = useAction(onSave, { check: ['contacts'], inline: true, failure: COPY.saveFailed, onDone: close })
   const writing = draft !== null && draft.text !== draft.from
   useEffect(() => {
     onWriting(writing)

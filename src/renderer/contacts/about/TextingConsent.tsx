@@ -51,7 +51,13 @@ function NumberConsent(props: TextingConsentProps & { number: string }) {
       const result = await window.kivo.payments.askTextingConsent(lineId, number)
       if ('error' in result) throw new Error(result.error.code)
     },
-    { inline: true, failure: ASK_FAILURES.FAILED, codes: ASK_FAILURES, onDone: () => setAsked(true) },
+    {
+      check: ['contacts'],
+      inline: true,
+      failure: ASK_FAILURES.FAILED,
+      codes: ASK_FAILURES,
+      onDone: () => setAsked(true),
+    },
   )
 
   return (

@@ -23,6 +23,7 @@ export function useSetting<Args extends unknown[]>(
       return result.contact
     },
     {
+      check: ['contacts'],
       inline: true,
       failure: COPY.failed,
       codes: { NOT_ALLOWED: COPY.notAllowed, PARTLY: COPY.partly },

@@ -57,7 +57,11 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const [opened] = useState(() => formOf(contact, initialPhone))
   const [form, setForm] = useState(opened)
   const edit = (change: Partial<ContactForm>) => setForm((current) => ({ ...current, ...change }))
-  const save = useAction(() => onSave(inputOf(form, opened, contact)), { inline: true, failure: COPY.saveFailed })
+  const save = useAction(() => onSave(inputOf(form, opened, contact)), {
+    check: ['contacts'],
+    inline: true,
+    failure: COPY.saveFailed,
+  })
 
   const editedId = contact?.person_id
   const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])

@@ -51,10 +51,12 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
   /** The revision that the person decided to delete. */
   const [deletingRev, setDeletingRev] = useState<number | null>(null)
   const setStatus = useAction((next: ContactStatus) => changes.update(id, { status: next }), {
+    check: ['contacts'],
     inline: true,
     failure: COPY.saveFailed,
   })
   const remove = useAction((rev: number) => changes.remove(id, rev), {
+    check: ['contacts'],
     inline: true,
     failure: COPY.deleteFailed,
     codes: { CONTACT_CHANGED: COPY.deleteChanged },

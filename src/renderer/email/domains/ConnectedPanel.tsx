@@ -22,7 +22,12 @@ export interface ConnectedPanelProps {
 
 export function ConnectedPanel({ domain, address, problem, api, onClose }: ConnectedPanelProps) {
   const [sent, setSent] = useState(false)
-  const test = useAction(() => api.sendTest(), { inline: true, failure: TEST_TEXT.failed, onDone: () => setSent(true) })
+  const test = useAction(() => api.sendTest(), {
+    check: null,
+    inline: true,
+    failure: TEST_TEXT.failed,
+    onDone: () => setSent(true),
+  })
   return (
     <StepPanel
       phase="connected"

@@ -39,6 +39,7 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
   const { data: images = [], error, set, reload } = library
 
   const upload = useAction(uploadImage, {
+    check: reload,
     inline: true,
     failure: EMAIL_IMAGE_ERRORS.upload,
     onDone: ({ image }) => {

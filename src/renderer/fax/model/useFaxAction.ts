@@ -1,5 +1,4 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useAction, type Action, type ActionOptions } from '#renderer/data/useAction.ts'
+import { useAction, type Action, type CheckedOptions } from '#renderer/data/useAction.ts'
 import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -9,13 +8,13 @@ import { saveDone } from './useFaxes.ts'
 /** `useAction` with the fax wording for refusals. `failure` is shown when the call itself fails. */
 export function useFaxAction<Args extends unknown[], Answer extends FaxAnswer>(
   work: (...args: Args) => Promise<Answer>,
-  options: NoInfer<ActionOptions<Args, Answer>>,
+  options: NoInfer<CheckedOptions<Args, Answer>>,
 ): Action<Args> {
   async function worded(...args: Args): Promise<Answer> {
     const answer = await work(...args)
     return answer.ok ? answer : { ...answer, message: refusalText(answer.code, answer.message) }
   }
-  return useAction(worded, { check: () => reloadQueries(['fax']), ...options })
+  return useAction<Args, Answer>(worded, { check: ['fax'], ...options })
 }
 
 export const useSaveDone = (): Action<[fax: Pick<FaxRecord, 'id'>, done: boolean]> =>

@@ -17,7 +17,7 @@ export function AddWebsite({ onAdded }: { onAdded: (domain: string) => Promise<v
       await window.kivo.forms.addDomain(domain)
       await onAdded(domain)
     },
-    { inline: true, failure: 'The website couldn’t be added. Try again.' },
+    { check: ['formBuilder', 'websites'], inline: true, failure: 'The website couldn’t be added. Try again.' },
   )
   const error = isUnreadable ? `Enter a website like ${SAMPLE}` : add.error
 

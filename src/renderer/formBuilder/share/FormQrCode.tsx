@@ -21,7 +21,7 @@ export function FormQrCode({ url, name }: { url: string; name: string }) {
       const dataUrl = printed.current?.querySelector('canvas')?.toDataURL('image/png') ?? ''
       return window.kivo.forms.saveQrPng({ name: name.slice(0, MAX_NAME) || 'form', dataUrl })
     },
-    { inline: true, onDone: ({ saved }) => setSaved(saved) },
+    { check: null, inline: true, onDone: ({ saved }) => setSaved(saved) },
   )
 
   return (

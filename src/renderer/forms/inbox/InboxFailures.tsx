@@ -32,6 +32,7 @@ function FailuresDialog({ now, onClose }: { now: number; onClose: () => void }) 
   const failures = useLoad({ key: ['forms', 'inbox', 'failures'], load: () => window.kivo.formsInbox.failures() })
   const retry = useAction(() => window.kivo.formsInbox.retry().then(reloadInbox), {
     failure: COPY.failed,
+    check: reloadInbox,
     inline: true,
   })
   return (

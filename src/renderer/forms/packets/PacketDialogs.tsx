@@ -20,7 +20,7 @@ export function PacketNameDialog({ packet, onClose, onSubmit }: PacketNameDialog
   const [name, setName] = useState(packet?.name ?? '')
   const [note, setNote] = useState(packet?.description ?? '')
   const [tried, setTried] = useState(false)
-  const save = useAction(onSubmit, { ...PACKET_FAILURE, inline: true })
+  const save = useAction(onSubmit, { ...PACKET_FAILURE, check: ['forms', 'packets'], inline: true })
 
   function submit() {
     setTried(true)
@@ -76,6 +76,7 @@ export function DeletePacketDialog({
 }) {
   const remove = useAction(() => window.kivo.formsPackets.remove(packet.bundle_id), {
     ...PACKET_FAILURE,
+    check: ['forms', 'packets'],
     inline: true,
     onDone: onDeleted,
   })

@@ -53,6 +53,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     ...(problem && { what: problem }),
   })
   const send = useAction((input: SendFormsInput) => errors.submit(window.kivo.formsSent.send(input)), {
+    check: ['forms', 'sent'],
     inline: true,
     failure: 'The forms weren’t sent. Check your connection and try again.',
     onDone: ({ id }, { name }) => onSent(id, firstName(name) ?? ''),

@@ -42,6 +42,7 @@ export function EditClientDialog({ detail, onClose }: { detail: SentDetail; onCl
   }
 
   const save = useAction(() => errors.submit(saveEdits()), {
+    check: SENT_KEY,
     inline: true,
     failure: 'The details weren’t saved. Check your connection and try again.',
     onDone({ notice, warning }) {

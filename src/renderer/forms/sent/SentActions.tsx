@@ -38,6 +38,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
       return result
     },
     {
+      check: null,
       inline: true,
       failure: 'That didn’t work. Try again.',
       onDone(_result, _request, text) {

@@ -50,6 +50,7 @@ export function useLegalGate(onAccepted: () => void) {
   })
 
   const accept = useAction(() => window.kivo.legal.accept([...docs]), {
+    check: reload,
     inline: true,
     failure: LEGAL_COPY.acceptFailed,
     onDone: (next) => {
@@ -66,7 +67,7 @@ export function useLegalGate(onAccepted: () => void) {
       if (document === 'baa') await window.kivo.legal.openBaa(about?.version || null)
       else if (about) await window.kivo.system.openExternal(about.url)
     },
-    { inline: true, failure: LEGAL_COPY.openFailed, keyOf: (document) => document },
+    { check: null, inline: true, failure: LEGAL_COPY.openFailed, keyOf: (document) => document },
   )
 
   return {

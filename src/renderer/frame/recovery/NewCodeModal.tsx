@@ -39,7 +39,7 @@ function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: New
         setLosses(await keysAtRisk())
       }
     },
-    { inline: true },
+    { check: ['account'], inline: true },
   )
 
   return (

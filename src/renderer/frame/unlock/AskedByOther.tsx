@@ -18,6 +18,7 @@ export function AskedByOther({ onDone }: { onDone: () => void }) {
   const [confirmed, setConfirmed] = useState(false)
   const { deviceLinks, lineKeys } = window.kivo
   const confirm = useAction((requestId: string) => deviceLinks.reopenOther(requestId), {
+    check: null,
     inline: true,
     onDone: () => setConfirmed(true),
   })

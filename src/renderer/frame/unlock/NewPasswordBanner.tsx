@@ -50,7 +50,12 @@ interface NewPasswordDialogProps {
 
 function NewPasswordDialog({ onUnlocked, onClose }: NewPasswordDialogProps) {
   const [password, setPassword] = useState('')
-  const unlock = useAction(() => unlockAgain(password), { inline: true, codes: COPY.failures, onDone: onUnlocked })
+  const unlock = useAction(() => unlockAgain(password), {
+    check: null,
+    inline: true,
+    codes: COPY.failures,
+    onDone: onUnlocked,
+  })
 
   return (
     <Dialog

@@ -43,7 +43,7 @@ export function UpdateRequiredGate({ signedIn }: { signedIn: boolean }) {
       else if (kind === 'retry') setStatus(await updater.checkForUpdates())
       else await system.openExternal(downloadUrl(kivoConfig.updatesUrl, navigator.userAgent.includes('Mac')))
     },
-    { inline: true, failure: FAILED },
+    { check: null, inline: true, failure: FAILED },
   )
   const { primary, secondary } = view
 

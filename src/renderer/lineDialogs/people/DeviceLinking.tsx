@@ -64,6 +64,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
     ({ request, lineIds }: LinkApproval) => andRead(deviceLinks.approve(request.request_id, lineIds)),
     {
       failure: 'Could not link the phone',
+      check: reload,
       inline: true,
       keyOf: ({ request }) => request.request_id,
       onDone: (_nothing, { done }) => setNotice(done),
@@ -71,6 +72,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
   )
   const dismiss = useAction((requestId: string) => andRead(deviceLinks.deny(requestId)), {
     failure: 'Could not dismiss the request',
+    check: reload,
     inline: true,
   })
   const busy = link.busy || dismiss.busy

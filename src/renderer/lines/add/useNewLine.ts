@@ -131,7 +131,7 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
     }
   }
 
-  const add = useAction(order, { inline: true, onDone: (line) => onAdded(line) })
+  const add = useAction(order, { check: ['lines'], inline: true, onDone: (line) => onAdded(line) })
   // What an unknown outcome locks must stay locked.
   usePageEvent('kivo:e911-ready', () => add.failure?.kind !== 'unknown' && add.clear())
   const draft: NewLineDraft = { ...facts, problem: add.failure && problemStepForError(add.failure.code) }

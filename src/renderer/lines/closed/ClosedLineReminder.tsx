@@ -26,7 +26,7 @@ interface ReminderCardProps {
 }
 
 function ReminderCard({ row, onOpen, onKeep }: ReminderCardProps) {
-  const open = useAction(onOpen, { inline: true })
+  const open = useAction(onOpen, { check: ['lines'], inline: true })
   return (
     <CornerCard
       eyebrow={

@@ -43,6 +43,7 @@ export function LineCallerIdDialog({ line, onSaved, onClose }: DetailModalProps)
   const undo = useAction(setName, { ...words, onDone: (fields) => onSaved(fields) })
   const save = useAction(setName, {
     ...words,
+    check: ['lines'],
     inline: true,
     onDone(fields, saved) {
       onSaved(fields)

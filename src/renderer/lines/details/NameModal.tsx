@@ -19,6 +19,7 @@ export function NameModal({ line, onSaved, onClose }: DetailModalProps) {
   const [name, setName] = useState(line.display_name)
   const save = useAction((display_name: string) => window.kivo.lines.update(line.id, { display_name }), {
     failure: 'Couldn’t save. Try again.',
+    check: ['lines'],
     inline: true,
     onDone(_line, display_name) {
       onSaved({ display_name })

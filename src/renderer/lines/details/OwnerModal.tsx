@@ -22,6 +22,7 @@ export function OwnerModal({ line, onSaved, onClose }: DetailModalProps) {
   const owner: LineOwner = choice === SHARED ? { kind: 'shared' } : { kind: 'person', person_user_id: choice }
   const save = useAction(() => window.kivo.lineControls.setOwner(line.id, owner), {
     failure: 'Couldn’t save. Try again.',
+    check: ['lines'],
     inline: true,
     onDone() {
       onSaved({ owner: { ...owner, person_name: people.find(({ sub }) => sub === choice)?.name ?? null } })

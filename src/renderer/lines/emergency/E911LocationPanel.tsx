@@ -52,6 +52,7 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
     },
     {
       failure: 'Couldn’t save. Try again.',
+      check: ['lines'],
       inline: true,
       onDone: () => {
         addresses.set((current) => current && { ...current, acknowledged: true })

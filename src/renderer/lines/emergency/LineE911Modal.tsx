@@ -30,6 +30,7 @@ export function LineE911Modal({ line, onCancel, onSave }: LineE911ModalProps) {
   const [adding, setAdding] = useState(false)
   const save = useAction(() => onSave(choice === DEFAULT ? null : choice), {
     failure: 'Couldn’t save the address. Try again.',
+    check: ['lines'],
     inline: true,
   })
 

@@ -40,7 +40,12 @@ export function useAddressForm({ initial, add, onAdded, onEdit, autoFocus }: Add
       if (!answer.ok) setSuggestion(answer.suggested)
       return answer
     },
-    { failure: 'Couldn’t save the address', inline: true, onDone: ({ address }) => onAdded(address.id) },
+    {
+      failure: 'Couldn’t save the address',
+      check: ['lines'],
+      inline: true,
+      onDone: ({ address }) => onAdded(address.id),
+    },
   )
 
   function answerSuggestion(next: EmergencyAddressInput) {

@@ -17,6 +17,7 @@ export function StopForwarding({ line, onClose, onRemoved, onMove }: StopForward
   const { name, number, forwardedFrom } = line
   const [choice, setChoice] = useState<'remove' | 'move'>('remove')
   const remove = useAction(() => window.kivo.lineControls.setForwardedFrom(line.id, null), {
+    check: ['lines'],
     inline: true,
     onDone: onRemoved,
   })

@@ -47,7 +47,11 @@ export function useForwardingCheck(line: ForwardingLine) {
     void reloadServerLines()
   }
 
-  const { run, busy, error } = useAction(follow, { failure: 'Couldn’t check. Try again.', inline: true })
+  const { run, busy, error } = useAction(follow, {
+    failure: 'Couldn’t check. Try again.',
+    check: ['lines'],
+    inline: true,
+  })
   const status = busy ? 'checking' : error ? 'unchecked' : (own ?? line.status)
   return { status, error, run: () => run(), ran: own !== null }
 }

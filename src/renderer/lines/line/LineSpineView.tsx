@@ -96,6 +96,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
   const resume = useAction(myCallsStore.resume, { failure: 'Couldn’t resume your calls. Try again.' })
   const remove = useAction(() => window.kivo.lines.deactivate(line.id), {
     failure: 'Couldn’t remove the line. Try again.',
+    check: () => Promise.all([reloadServerLines(), onLinesChanged()]),
     inline: true,
     onDone() {
       void reloadServerLines()

@@ -57,7 +57,13 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
       })
       await reloadServerLines()
     },
-    { failure: 'Couldn’t close the line', codes: { PAST: 'Pick a time in the future' }, inline: true, onDone: onClose },
+    {
+      failure: 'Couldn’t close the line',
+      codes: { PAST: 'Pick a time in the future' },
+      check: ['lines'],
+      inline: true,
+      onDone: onClose,
+    },
   )
 
   return (

@@ -56,6 +56,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
   const [date, setDate] = useState('')
   const save = useAction(saveEdited, {
     failure: 'Couldn’t save',
+    check: ['lines'],
     inline: true,
     onDone(hours) {
       shared.set({ hours })

@@ -49,6 +49,7 @@ export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetPro
 
   const save = useAction(saveRule, {
     failure: 'Couldn’t save',
+    check: ['lines'],
     inline: true,
     onDone(forwarding_rule) {
       showLineChange(line.id, { forwarding_rule })

@@ -60,7 +60,11 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
   const now = useNow().getTime()
   const confirm = useConfirm()
   const toast = useToast()
-  const change = useAction((work: () => Promise<void>) => work(), { failure: 'Couldn’t save', inline: true })
+  const change = useAction((work: () => Promise<void>) => work(), {
+    failure: 'Couldn’t save',
+    check: ['lines'],
+    inline: true,
+  })
 
   const changePeople = (work: () => Promise<void>) =>
     change.run(async () => {

@@ -51,6 +51,7 @@ function useInvite({ lineId, patientPhone, onClose, onSessionCreated }: InviteDi
   }
 
   const send = useAction(sendInvite, {
+    check: ['messages', 'secureChats'],
     inline: true,
     failure: FAILED,
     codes: { UNKNOWN },

@@ -51,7 +51,7 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
       else if (saved.check.state !== 'couldnt_check') setCheck(saved.check)
       return saved
     },
-    { inline: true, failure: 'The design wasn’t saved. Try again.' },
+    { check: ['newsletters', 'designs'], inline: true, failure: 'The design wasn’t saved. Try again.' },
   )
 
   /** An answer about an earlier paste must never show over this one. */

@@ -38,6 +38,7 @@ export function ReplaceImageDialog({ design, area, onClose, onReplaced }: Replac
   const replacing = useAction(
     () => window.kivo.designImports.replaceImage(design.id, design.version, area.name, imageId, alt),
     {
+      check: ['newsletters', 'design'],
       inline: true,
       failure: 'The image didn’t change. Try again.',
       codes: { NOT_SENT: 'You’re offline. Try again when you’re back.' },

@@ -27,7 +27,7 @@ export function DeleteListDialog({ list, onClose, onDeleted }: DeleteListDialogP
       if (!answer.ok) void reloadMailingLists()
       return answer
     },
-    { inline: true, onDone: onDeleted },
+    { check: null, inline: true, onDone: onDeleted },
   )
   const who = people === 1 ? 'subscriber is' : `${formatCount(people)} subscribers are`
   return (

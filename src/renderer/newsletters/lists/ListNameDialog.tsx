@@ -39,6 +39,7 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
       return answer
     },
     {
+      check: null,
       inline: true,
       onDone: ({ list: saved, warnings }) => {
         putList(saved)

@@ -29,6 +29,7 @@ function useListSettings(list: MailingList) {
   const draft = { ...stored, ...edits }
   const saving = useAction((changes: Partial<Settings>) => window.kivo.mailingLists.update(list.list_id, changes), {
     ...NOT_SAVED,
+    check: ['messages', 'mailingLists'],
     inline: true,
     onDone: (answer, sent) => {
       putList(answer.list)
@@ -209,6 +210,7 @@ export function ListSettings({ list }: { list: MailingList }) {
 function NotifySetting({ list }: { list: MailingList }) {
   const saving = useAction((notify: ListNotify) => window.kivo.mailingLists.update(list.list_id, { notify }), {
     ...NOT_SAVED,
+    check: ['messages', 'mailingLists'],
     inline: true,
     onDone: (answer) => putList(answer.list),
   })

@@ -213,7 +213,7 @@ function MemberActionDialog({ action: { kind, member }, list, onClose, onDone, o
       if (!answer.ok) onFailed()
       return answer
     },
-    { inline: true, onDone },
+    { check: null, inline: true, onDone },
   )
   const contact = <strong>{contactOf(member)}</strong>
   return kind === 'remove' ? (

@@ -27,7 +27,7 @@ export function RenameTemplateDialog({ template, templates, onClose, onRenamed }
       void reloadTemplates()
       return answer
     },
-    { inline: true, failure: 'That didn’t work. Try again.', onDone: onRenamed },
+    { check: null, inline: true, failure: 'That didn’t work. Try again.', onDone: onRenamed },
   )
 
   function save() {

@@ -37,6 +37,7 @@ export function SaveTemplateDialog({ source, defaultName, onClose, onSaved }: Sa
 
   const storing = useAction((as: string) => newsletters.saveTemplate({ name: as, from: source }), {
     ...WORDS,
+    check: reloadTemplates,
     inline: true,
     onDone: () => {
       void reloadTemplates()
@@ -51,6 +52,7 @@ export function SaveTemplateDialog({ source, defaultName, onClose, onSaved }: Sa
     },
     {
       ...WORDS,
+      check: null,
       inline: true,
       onDone: (templates) => {
         // An imported design has no words that could be replaced.
@@ -68,7 +70,7 @@ export function SaveTemplateDialog({ source, defaultName, onClose, onSaved }: Sa
       if (!answer.ok && answer.code === 'DESIGN_CHANGED') checking.run()
       return answer
     },
-    { ...WORDS, inline: true, onDone: () => onSaved('replaced') },
+    { ...WORDS, check: null, inline: true, onDone: () => onSaved('replaced') },
   )
   const busy = storing.busy || replacing.busy || checking.busy
   const error = storing.error ?? replacing.error ?? checking.error

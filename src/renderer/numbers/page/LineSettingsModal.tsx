@@ -69,6 +69,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
   const save = useAction(() => window.kivo.lines.update(line.id, changes), {
     failure: 'Failed to update display name',
     codes: UNSURE_SAVE,
+    check: onChanged,
     inline: true,
     onDone() {
       toast.success('Display name updated')

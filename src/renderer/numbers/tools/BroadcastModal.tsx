@@ -46,6 +46,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
     async (from: string, to: string[]) => refusalIn(await window.kivo.lines.sendBroadcast(from, to, message.trim())),
     {
       failure: 'Broadcast failed',
+      check: ['messages'],
       inline: true,
       codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
       onDone({ result }, _from, to) {

@@ -44,6 +44,7 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
   const [other, setOther] = useState('')
   const [sent, setSent] = useState(false)
   const submit = useAction(() => window.kivo.lines.saveBusinessInfo({ ehr_interest: interestOf(chosen, other) }), {
+    check: null,
     inline: true,
     failure: 'Failed to save — please try again',
     codes: UNSURE_SAVE,

@@ -64,6 +64,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
     },
     {
       failure: 'Failed',
+      check: ['messages'],
       inline: true,
       onDone(_sent, _from, to) {
         toast.success(`Reminder sent to ${formatPhone(to)}`)

@@ -61,7 +61,7 @@ export function useNumberOrder({ myEmail, failure, onDone }: NumberOrderOptions)
     return line
   }
 
-  const { attempt, busy, failure: refused, clear } = useAction(place, { inline: true, onDone })
+  const { attempt, busy, failure: refused, clear } = useAction(place, { check: ['lines'], inline: true, onDone })
   return {
     busy,
     refused,

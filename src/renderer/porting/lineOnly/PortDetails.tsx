@@ -60,6 +60,7 @@ function OpenDetails({ port: known, onClose, onChanged, onFix }: PortDetailsProp
   const port = read.data ?? known
   const [reply, setReply] = useState('')
   const answer = useAction((body: string) => inWords(window.kivo.porting.comment(id, body)), {
+    check: read.reload,
     inline: true,
     onDone(_answer, sent) {
       setReply((typed) => (typed.trim() === sent ? '' : typed))

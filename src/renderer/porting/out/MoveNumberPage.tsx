@@ -27,7 +27,7 @@ import { valueOf } from './usePortOuts.ts'
 const FOOTNOTE = 'Only owners and admins can see it. We note each time it’s shown.'
 const TO_SAVE = 'A transfer PIN lets someone move this number away, so we ask you to sign in again before changing it.'
 const TO_SHOW = 'The transfer PIN lets someone move this number away, so we ask you to sign in again before showing it.'
-const FAILED = { failure: 'Something went wrong. Try again.', inline: true } as const
+const FAILED = { failure: 'Something went wrong. Try again.', check: ['porting'], inline: true } as const
 
 export interface MoveNumberPageProps {
   target: PortOutTarget

@@ -52,7 +52,11 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
     return result
   }
 
-  const confirm = useAction(() => send('mine'), { inline: true, onDone: ({ value }) => load.set(value) })
+  const confirm = useAction(() => send('mine'), {
+    check: load.reload,
+    inline: true,
+    onDone: ({ value }) => load.set(value),
+  })
   const stop = useAction(
     async () => {
       const result = await send('not_mine')
@@ -61,6 +65,7 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
       return (await fresh.signIn()) ? send('not_mine') : null
     },
     {
+      check: load.reload,
       inline: true,
       onDone(result) {
         if (!result) return

@@ -25,6 +25,7 @@ export function ClientNameRow({ from, typed, onTyped, placeholder }: ClientNameR
   const saved = useSaved()
   const save = useAction((name: string | null) => window.kivo.lines.saveBusinessInfo({ display_name: name }), {
     ...BUSINESS_SAVE_WORDS,
+    check: from.reload,
     inline: true,
     onDone: (_nothing, name) => {
       from.set((current) => ({ ...current, display_name: name }))

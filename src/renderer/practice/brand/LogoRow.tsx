@@ -34,6 +34,7 @@ export function LogoRow({ name, color, url, onChanged, onUnknown }: LogoRowProps
   const change = useAction(
     (file: File | null) => (file ? upload(file) : window.kivo.practice.removeLogo().then(() => null)),
     {
+      check: ['account', 'snapshot'],
       inline: true,
       onDone: (next) => {
         onChanged(next)

@@ -54,6 +54,7 @@ export function BlockedCard({ admin }: { admin: boolean }) {
       return what === 'block' ? block(of, 'settings') : unblock(of)
     },
     {
+      check: null,
       inline: true,
       onDone: (answer) => {
         from.set(answer)

@@ -44,6 +44,7 @@ export function EmergencyCard({ admin }: { admin: boolean }) {
     {
       failure: 'Kivo couldn’t read your lines, so they may still have the old address.',
       codes: { UNKNOWN: 'Your lines may still have the old address.' },
+      check: ['lines'],
       inline: true,
       onDone: saved,
     },

@@ -54,7 +54,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
   const edited = replies.some(({ id }) => id === draft?.opened?.id) ? draft?.opened : null
 
   // Also after a failure: the list then shows what the service has.
-  const change = useAction((run: () => Promise<unknown>) => run(), { inline: true, onDone: saved })
+  const change = useAction((run: () => Promise<unknown>) => run(), { check: null, inline: true, onDone: saved })
   const attempt = async (run: () => Promise<unknown>) => {
     const done = await change.attempt(run)
     await from.reload()

@@ -27,6 +27,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
   const step = formLinkStep(current, typed, confirming)
   const save = useAction(() => window.kivo.practice.setSlug(slug), {
     failure: 'The link couldn’t be changed. Try again.',
+    check: ['account', 'snapshot'],
     inline: true,
     onDone: ({ practice_slug }) => onDone(practice_slug),
   })

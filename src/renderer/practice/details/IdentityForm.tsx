@@ -39,6 +39,7 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
   const badEin = ein.trim() !== '' && !isWholeEin(ein)
   const save = useAction((_edited: typeof edited) => window.kivo.lines.saveBusinessInfo(changes), {
     ...BUSINESS_SAVE_WORDS,
+    check: ['practice', 'business'],
     inline: true,
     onDone: (_nothing, sent) => {
       setEdited((now) => editedSince(now, sent))

@@ -32,6 +32,7 @@ export function PracticeTypeRow({ from, editable }: PracticeTypeRowProps) {
   const stored = from.data?.specialty ?? ''
   const save = useAction((specialty: string) => window.kivo.lines.saveBusinessInfo({ specialty }), {
     ...SAVE_WORDS,
+    check: from.reload,
     inline: true,
     onDone: (_nothing, specialty) => {
       from.set((current) => ({ ...current, specialty }))

@@ -21,6 +21,7 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
   const [choice, setChoice] = useState<string | null>(null)
   const save = useAction((timezone: string) => window.kivo.practice.setTimezone(timezone), {
     failure: 'The time zone couldn’t be saved. Try again.',
+    check: snapshot.reload,
     inline: true,
     onDone: (_nothing, timezone) => {
       snapshot.set((current) => ({ ...current, practice: { ...current.practice, timezone } }))

@@ -17,6 +17,7 @@ export function WebsiteRow({ from }: { from: Load<BusinessDetails> }) {
   const stored = from.data?.website ?? ''
   const save = useAction((website: string) => window.kivo.lines.saveBusinessInfo({ website }), {
     ...BUSINESS_SAVE_WORDS,
+    check: from.reload,
     inline: true,
     onDone: (_nothing, website) => {
       from.set((current) => ({ ...current, website }))

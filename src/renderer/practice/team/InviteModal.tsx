@@ -25,6 +25,7 @@ export function InviteModal({ lines, onClose, onSent }: InviteModalProps) {
   const email = typed.trim()
   const isValid = isEmailAddress(email)
   const send = useAction((to: string) => window.kivo.team.invite(to, role, lineIds), {
+    check: ['practice'],
     inline: true,
     onDone: (_nothing, to) => onSent(to),
   })

@@ -42,6 +42,7 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
 
   const save = useAction(saveLines, {
     failure: 'The lines couldn’t all be changed. Save again to finish.',
+    check: ['lines'],
     inline: true,
     onDone: (stillReadable) => {
       if (stillReadable.length > 0)

@@ -43,6 +43,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
 
   /** What a row does at once, without a dialog; `notice` says that it worked. */
   const change = useAction((_id: string, run: () => Promise<void>, _notice?: string) => run(), {
+    check: ['practice'],
     inline: true,
     keyOf: (id) => id,
     onDone: (_nothing, _id, _run, notice) => {

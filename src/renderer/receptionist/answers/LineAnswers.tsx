@@ -33,6 +33,7 @@ export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProp
         ? aiPanel.addFaq(lineId, question, answer)
         : aiPanel.updateFaq(lineId, editing.id, question, answer),
     {
+      check: answers.reload,
       inline: true,
       onDone() {
         setEditing(null)

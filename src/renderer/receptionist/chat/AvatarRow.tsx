@@ -158,6 +158,7 @@ function useRemoval(ownPhoto: string | null, apply: AvatarRowProps['apply']) {
       return answer
     },
     {
+      check: ['receptionist', 'chat'],
       inline: true,
       failure: 'Couldn’t remove the photo. Try again.',
       onDone: (answer) => {

@@ -97,6 +97,7 @@ function LogoField({ apply }: Pick<LookProps, 'apply'>) {
       return answer
     },
     {
+      check: ['receptionist', 'chat'],
       inline: true,
       failure: 'Couldn’t remove the logo. Try again.',
       onDone: (answer) => {

@@ -32,6 +32,7 @@ export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => 
       return { file, url }
     },
     {
+      check: ['receptionist', 'chat'],
       inline: true,
       failure: errors.failed.text,
       codes: Object.fromEntries(

@@ -81,7 +81,7 @@ export function useWebsiteChat() {
       setChoosing(false)
       saved()
     },
-    { inline: true },
+    { check: ['receptionist', 'chat'], inline: true },
   )
 
   const turnOn = useAction(
@@ -95,7 +95,7 @@ export function useWebsiteChat() {
       }
       await save({ enabled: true })
     },
-    { inline: true },
+    { check: ['receptionist', 'chat'], inline: true },
   )
 
   return {

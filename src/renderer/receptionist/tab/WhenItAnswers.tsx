@@ -42,6 +42,7 @@ export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenIt
       changeRule(line.id, (stored) => ruleForAiWhen(stored, choice), { turnsAiOn: choice !== 'off' }),
     {
       failure: '',
+      check: ['lines'],
       inline: true,
       onDone(rule) {
         setSaved(true)

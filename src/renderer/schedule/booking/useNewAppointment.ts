@@ -72,6 +72,7 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
       }
     },
     {
+      check: ['schedule'],
       inline: true,
       failure: 'Couldn’t book it. Try again.',
       codes: {

@@ -32,6 +32,7 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
         message: saveErrorText(error, 'Couldn’t save the link. Try again.'),
       })),
     {
+      check: ['bookingSettings'],
       inline: true,
       keyOf: (text) => text,
       onDone: (_result, text) => {

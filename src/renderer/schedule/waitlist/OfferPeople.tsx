@@ -64,6 +64,7 @@ function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: Wait
       return status === 'failed' || status === 'rejected' || code ? { ok: false, code, message } : { ok: true }
     },
     {
+      check: ['messages'],
       inline: true,
       failure: NOT_SENT,
       codes: { UNKNOWN: 'Kivo can’t tell whether the text went out. Look in Messages.' },

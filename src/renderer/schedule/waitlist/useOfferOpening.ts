@@ -111,6 +111,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const sending = useAction(
     (prepare?: () => Promise<Attempt<OfferOpeningResult | null>>) => sendOnce('offer', prepare),
     {
+      check: ['schedule'],
       inline: true,
       failure: 'Couldn’t offer the time. Nothing was sent. Try again.',
       codes: {

@@ -51,7 +51,7 @@ export function ApproveInline({ todo, onCancel, onAnswered }: ApproveInlineProps
   const answer = useAction(
     (choice: 'approve' | 'deny', asked: PendingLinkRequest) =>
       choice === 'approve' ? approveLinkRequest(asked) : window.kivo.deviceLinks.deny(asked.request_id),
-    { inline: true, keyOf: (choice) => choice, onDone: (_result, choice) => onAnswered(choice) },
+    { check: ['today'], inline: true, keyOf: (choice) => choice, onDone: (_result, choice) => onAnswered(choice) },
   )
   const copy = approveCopy(todo)
 

@@ -64,7 +64,7 @@ export function TodoRow({ todo, onNavigate, reopenLine, onApprove }: TodoRowProp
       if (route.kind === 'navigate') return onNavigate(route.path)
       return route.kind === 'external' ? openLink(route.url) : inline[route.action](chosen.target ?? '')
     },
-    { inline: true },
+    { check: ['today', 'todos'], inline: true },
   )
 
   const canAct = action && !(action.kind === 'approve_link_request' && todo.data.can_approve === false)

@@ -64,7 +64,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
       if (result?.ok && success) setNotice(success)
       return result && 'canceled' in result ? undefined : result
     },
-    { failure: COPY.failed, inline: true, keyOf: (key) => key },
+    { failure: COPY.failed, check: ['forms', 'inbox'], inline: true, keyOf: (key) => key },
   )
 
   function changeStatus(status: SubmissionStatus) {

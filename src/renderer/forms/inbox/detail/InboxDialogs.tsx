@@ -27,7 +27,7 @@ export function ZipDialog({ ids, onSaved, onClose }: ZipDialogProps) {
       onSaved(result.missing ?? 0)
       return onClose()
     },
-    { failure: ZIP_FAILED, inline: true },
+    { failure: ZIP_FAILED, check: null, inline: true },
   )
 
   return (
@@ -77,7 +77,7 @@ export function DeleteDialog({
   remove: () => Promise<unknown>
   onClose: () => void
 }) {
-  const removing = useAction(remove, { failure: COPY.failed, inline: true, onDone: onClose })
+  const removing = useAction(remove, { failure: COPY.failed, check: ['forms', 'inbox'], inline: true, onDone: onClose })
   const count = item.rows.length
   return (
     <ConfirmDanger

@@ -16,7 +16,7 @@ import {
 } from './handover.ts'
 
 const OFFLINE = 'Connect to the internet to remove someone'
-const WORDS = { codes: { NOT_SENT: OFFLINE }, inline: true }
+const WORDS = { codes: { NOT_SENT: OFFLINE }, check: ['practice'], inline: true } as const
 
 export type Handover = ReturnType<typeof useHandover>
 
