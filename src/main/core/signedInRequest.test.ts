@@ -42,6 +42,30 @@ test.each<{ why: string; given: ApiResponse | Error; call?: ServiceCall; outcome
   expect(dataOf(answer)).toBeNull()
 })
 
+test.each([
+  {
+    why: 'answered at the second try',
+    second: { status: 200, data: { id: 1 } },
+    call: { repeatable: true },
+    is: 'done',
+  },
+  {
+    why: 'still unknown when it then can’t be sent',
+    second: new NotSentError('x'),
+    call: { repeatable: true },
+    is: 'unknown',
+  },
+  { why: 'never sent twice if that could do it twice', second: { status: 200, data: null }, call: {}, is: 'unknown' },
+])('a request whose answer is lost: $why', async ({ second, call, is }) => {
+  const answers = [new AnswerLostError('ECONNRESET'), second]
+  const client = async () => {
+    const given = answers.shift()
+    if (!given || given instanceof Error) throw given ?? new Error('sent too often')
+    return given
+  }
+  expect((await createSignedInRequest({ client, token: async () => 't' })('/x', call)).outcome).toBe(is)
+})
+
 test('nobody signed in: nothing is sent', async () => {
   const client = () => Promise.reject(new Error('sent'))
   const unreadable = createSignedInRequest({ client, token: () => Promise.reject(new Error('keychain')) })

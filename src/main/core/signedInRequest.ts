@@ -32,6 +32,8 @@ export interface ServiceCall extends Omit<CallOptions, 'token'> {
   refusals?: readonly string[]
   /** Whether a 2xx body has the shape that the caller needs. */
   usable?: (data: unknown) => boolean
+  /** Doing the work twice is the same as doing it once, so a request whose answer is lost is sent once more. */
+  repeatable?: boolean
 }
 
 export type ApiRequest = (path: string, call?: ServiceCall) => Promise<ServiceAnswer>
@@ -43,9 +45,7 @@ export interface SignedInRequestDeps {
 }
 
 export function createSignedInRequest({ client, token }: SignedInRequestDeps): ApiRequest {
-  return async (path, { refusals = [], usable = () => true, ...call } = {}) => {
-    const signedInAs = await token().catch(() => null)
-    if (!signedInAs) return NO_SESSION_ANSWER
+  async function send(path: string, signedInAs: string, { refusals = [], usable = () => true, ...call }: ServiceCall) {
     try {
       const answer = await client(path, { ...call, token: signedInAs })
       return { ...answer, outcome: outcomeOf(answer, refusals, usable) }
@@ -56,6 +56,16 @@ export function createSignedInRequest({ client, token }: SignedInRequestDeps): A
       if (error instanceof AnswerLostError) return UNKNOWN_ANSWER
       throw error
     }
+  }
+
+  return async (path, { repeatable = false, ...call } = {}) => {
+    const signedInAs = await token().catch(() => null)
+    if (!signedInAs) return NO_SESSION_ANSWER
+    const answer = await send(path, signedInAs, call)
+    // The next person's session, or the next practice's, must not do this one's work.
+    if (answer.outcome !== 'unknown' || !repeatable || signedInAs !== (await token().catch(() => null))) return answer
+    const second = await send(path, signedInAs, call)
+    return hasAnswered(second) ? second : answer
   }
 }
 

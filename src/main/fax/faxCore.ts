@@ -35,7 +35,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
   const inTurn = createInTurn()
 
   async function patch(faxId: string, body: object): Promise<Changed> {
-    const answer = await request(faxApiPath(faxId), { method: 'PATCH', body, usable: hasRow })
+    const answer = await request(faxApiPath(faxId), { method: 'PATCH', body, usable: hasRow, repeatable: true })
     const fax = await faxOf(rowOf(answer))
     return fax ? { ok: true, fax } : writeRefusal(answer)
   }

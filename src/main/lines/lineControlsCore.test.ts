@@ -119,7 +119,7 @@ test('requests carry only the intended fields', async () => {
     { path: 'DELETE /me/calls/pause' },
   ])
   expect(await controls.setCallerIdName('a', null)).toMatchObject({ ok: true, line: { id: 'a', cnam: 'WILLOW' } })
-  expect(await controls.setCallerIdName('b', 'X')).toEqual({ ok: false, status: 404, message: 'HTTP 404' })
+  expect(await controls.setCallerIdName('b', 'X')).toMatchObject({ ok: false, status: 404 })
   expect(refreshed).toHaveLength(1)
   expect(() => controls.setLineEmergency('', null)).toThrow('Invalid id')
   expect(seen).toHaveLength(5)

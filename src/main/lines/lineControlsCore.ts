@@ -1,7 +1,13 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
-import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import {
+  NO_SESSION_ANSWER,
+  refusalOf,
+  type Refusal,
+  type ServiceAnswer,
+  type ServiceCall,
+} from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
 import { practiceHoursOf } from '#shared/practiceHours.ts'
@@ -89,11 +95,12 @@ export function createLineControls({ request, requireSession, unsettled, refresh
   async function setCallerIdName(
     id: string,
     name: string | null,
-  ): Promise<{ ok: true; line: ServerLine | null } | { ok: false; status: number; message: string }> {
+  ): Promise<{ ok: true; line: ServerLine | null } | Refusal> {
     const path = linePath(id)
-    if (!(await requireSession().catch(() => null))) return { ok: false, status: 401, message: 'Not signed in' }
-    const answer = await request(path, { method: 'PATCH', body: { caller_id_name_override: name } })
-    if (answer.outcome !== 'done') return { ok: false, status: answer.status, message: wordsOf(answer) }
+    if (!(await requireSession().catch(() => null))) return refusalOf(NO_SESSION_ANSWER)
+    const call = { method: 'PATCH', body: { caller_id_name_override: name }, repeatable: true }
+    const answer = await request(path, call)
+    if (answer.outcome !== 'done') return refusalOf(answer)
     void refreshPlace()
     return { ok: true, line: serverLine(recordOf(answer.data).data) }
   }

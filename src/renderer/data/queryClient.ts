@@ -37,6 +37,10 @@ export async function reloadQueries(key: QueryKey, { exact = false } = {}): Prom
   await Promise.all(queryClient.getQueryCache().findAll({ queryKey: key, exact }).map(reloadQuery))
 }
 
+/** For a question that does its work itself: whatever became of it, the page behind reads again. */
+export const andReload = <Result>(key: QueryKey, work: Promise<Result>): Promise<Result> =>
+  work.finally(() => reloadQueries(key))
+
 /** Shows the result of a write at once. A read that started before the write is dropped and repeated. */
 export function setQuery<Data>(key: QueryKey, next: Data | ((current: Data) => Data)): void {
   const filter = { queryKey: key, exact: true }

@@ -47,7 +47,9 @@ type EmergencyAddressAnswer =
   | { ok: true; address: EmergencyAddress }
   | { ok: false; code: string | null; message: string; suggested: EmergencyAddressInput | null }
 
-type CallerIdAnswer = { ok: true; line: ServerLine | null } | { ok: false; status: number; message: string }
+type CallerIdAnswer =
+  | { ok: true; line: ServerLine | null }
+  | { ok: false; status: number; code: string; message: string | null }
 
 interface ForwardingCheck {
   id: string

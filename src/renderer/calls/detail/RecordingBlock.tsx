@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { VoicemailPlayer } from '#renderer/calls/voicemail/VoicemailPlayer.tsx'
 import { PasswordBeforeExport } from '#renderer/data/PasswordBeforeExport.tsx'
+import { andReload } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { recordOf } from '#shared/read.ts'
@@ -63,7 +64,7 @@ export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStar
       text: 'It’s deleted for everyone on this line, on every phone and computer. This can’t be undone.',
       confirmLabel: 'Delete',
       danger: true,
-      run: deleteForEveryone,
+      run: () => andReload(['calls'], deleteForEveryone()),
       failureText: 'Couldn’t delete the recording. Nothing was deleted. Try again.',
     })
 

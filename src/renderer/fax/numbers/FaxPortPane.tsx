@@ -1,4 +1,5 @@
 import './faxNumbers.css'
+import { andReload } from '#renderer/data/queryClient.ts'
 import { FaxPane, Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -46,7 +47,7 @@ export function FaxPortPane({ port, onContinue, onCancelled }: FaxPortPaneProps)
       cancelLabel: 'Keep moving it',
       confirmLabel: 'Cancel the move',
       danger: true,
-      run: () => window.kivo.porting.cancel(port.port_id),
+      run: () => andReload(['porting'], window.kivo.porting.cancel(port.port_id)),
       failureText: 'Couldn’t cancel the move. Try again.',
     })
     if (cancelled) onCancelled()

@@ -46,6 +46,8 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
   const now = useNow().getTime()
   const confirm = useConfirm()
   const [notice, setNotice] = useState<string | null>(null)
+  /** The request that was answered last. */
+  const [answered, setAnswered] = useState<string | null>(null)
   const { data, failed, stale, reload } = useLoad({
     key: ['lineDialogs', 'devices', useId()],
     load: () => readDevices(lineId),
@@ -76,10 +78,14 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
     inline: true,
   })
   const busy = link.busy || dismiss.busy
-  const error = link.error ?? dismiss.error
+  const failure = link.failure ?? dismiss.failure
+  // An answer that was lost has arrived after all once the request no longer waits.
+  const isSettled = failure?.kind === 'unknown' && !data?.requests.some(({ request_id }) => request_id === answered)
+  const error = isSettled ? null : failure?.text
 
   /** What the last action said is over once the next one starts. */
-  function start() {
+  function start(requestId: string | null = null) {
+    setAnswered(requestId)
     link.clear()
     dismiss.clear()
     setNotice(null)
@@ -103,11 +109,10 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
       confirmLabel: 'Remove',
       cancelLabel: 'Keep',
       failureText: 'Could not remove the phone',
-      run: () => deviceLinks.revoke(held.link_id),
+      run: () => andRead(deviceLinks.revoke(held.link_id)),
     })
     if (!removed) return
     setNotice(`${isPhone ? phoneLabel(held) : (held.device_name ?? 'The computer')} no longer gets ${line}.`)
-    await reload()
   }
 
   async function reset() {
@@ -117,11 +122,10 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
       confirmLabel: 'Reset',
       cancelLabel: 'Cancel',
       failureText: 'Could not reset security',
-      run: () => deviceLinks.rotateLineKey(lineId),
+      run: () => andRead(deviceLinks.rotateLineKey(lineId)),
     })
     if (!done) return
     setNotice(`Security reset for ${line}. Phones and computers you kept were updated automatically.`)
-    await reload()
   }
 
   const { requests = [], phone, computers = [] } = data ?? {}
@@ -142,11 +146,11 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
           busy={busy}
           linking={link.isBusy(request.request_id)}
           onLink={(approval) => {
-            start()
+            start(request.request_id)
             link.run(approval)
           }}
           onDismiss={() => {
-            start()
+            start(request.request_id)
             dismiss.run(request.request_id)
           }}
         />

@@ -33,14 +33,14 @@ export function LineCallerIdDialog({ line, onSaved, onClose }: DetailModalProps)
 
   async function setName(caller_id_name_override: string | null) {
     const answer = await window.kivo.lineControls.setCallerIdName(line.id, caller_id_name_override)
-    if (!answer.ok) throw new Error(answer.status === 403 ? 'FORBIDDEN' : 'NOT_SAVED')
+    if (!answer.ok) return answer.status === 403 ? { ...answer, code: 'FORBIDDEN' } : answer
     return { ...answer.line, caller_id_name_override }
   }
   const words = {
     failure: 'Couldn’t save. Check your connection and try again.',
     codes: { FORBIDDEN: CALLER_ID_COPY.forbidden },
   }
-  const undo = useAction(setName, { ...words, onDone: (fields) => onSaved(fields) })
+  const undo = useAction(setName, { ...words, check: ['lines'], onDone: (fields) => onSaved(fields) })
   const save = useAction(setName, {
     ...words,
     check: ['lines'],

@@ -1,4 +1,5 @@
 import './secureThread.css'
+import { andReload } from '#renderer/data/queryClient.ts'
 import { timeLabel } from '#shared/day.ts'
 import type { SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { dots } from '#shared/words.ts'
@@ -43,7 +44,7 @@ export function SecureChatHeader({ session, status, onEnded }: SecureChatHeaderP
       text: SECURE_COPY.endText,
       confirmLabel: 'End chat',
       danger: true,
-      run: closeSession,
+      run: () => andReload(['messages', 'secureChats'], closeSession()),
       failureText: SECURE_COPY.endFailed,
     })
 

@@ -89,6 +89,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
 
   const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
     failure: 'Failed to update line status',
+    check: reload,
     keyOf: ({ id }) => id,
     onDone(_nothing, _line, status) {
       toast.success(status === 'paused' ? 'Line paused' : 'Line resumed')
@@ -115,12 +116,11 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
       ),
       confirmLabel: 'Deactivate',
       danger: true,
-      run: () => window.kivo.lines.deactivate(line.id),
+      run: () => window.kivo.lines.deactivate(line.id).finally(reload),
       failureText: 'Failed to deactivate number',
     })
     if (!done) return
     toast.success('Number deactivated')
-    void reload()
   }
 
   function menuOf(line: LineRecord, paused: boolean): RowMenuProps['items'] {

@@ -71,7 +71,7 @@ export function createPortFlow(
     if (!answer || !isCurrent()) return
     await send(answer)
     const { error, unsentNote } = store.get()
-    if (answer.type === 'failed' && (error || unsentNote)) tell({ name: 'failed', text: answer.text })
+    if (answer.type === 'failed' && (error || unsentNote)) tell({ name: 'failed', text: error ?? answer.text })
   }
 
   async function performAll(effects: Effect[]): Promise<void> {

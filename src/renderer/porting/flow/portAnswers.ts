@@ -1,4 +1,5 @@
 // What the service's answers do to the flow.
+import { FAILURE_COPY } from '#renderer/data/failure.ts'
 import type { LoaPreview, PortCheck, PortRecord } from '#shared/porting.ts'
 
 import { goOn, openPort, showSent } from './flowSteps.ts'
@@ -134,6 +135,8 @@ export function afterFailure(flow: Flow, { call, text, unknown }: Failed): Flow 
   if (isQuiet) return flow
   const next = flow.busy === call ? { ...flow, busy: null } : flow
   if (call.name === 'uploadBill' && flow.look === 'lineOnly') return { ...next, errors: { bill: text } }
+  // Whether it went out before couldn't be looked up either.
+  if (call.name === 'get') return { ...next, error: FAILURE_COPY.unknown }
   const isSending = call.name === 'submit' || call.name === 'resubmit'
   return { ...next, error: text, unsure: flow.unsure || (isSending && unknown) }
 }

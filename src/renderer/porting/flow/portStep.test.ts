@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 
+import { FAILURE_COPY } from '#renderer/data/failure.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { testPort } from '#shared/testPort.ts'
 
@@ -157,6 +158,8 @@ const ready = testPort({ ...NEW, source: 'att', missing: [], ready_to_submit: tr
 test('a request whose sending was never answered is looked at before anything is sent again', () => {
   const sent = play({ look: 'guided', resume: ready }, next, answer(), lost, next)
   expect(sent.calls.map(({ name }) => name)).toEqual(['update', 'submit', 'get'])
+  const unread = play({ look: 'guided', resume: ready }, next, answer(), lost, next, lost)
+  expect(unread.flow).toMatchObject({ error: FAILURE_COPY.unknown, unsure: true })
   const there = play({ look: 'guided', resume: ready }, next, answer(), lost, next, answer({ stage: 'with_carrier' }))
   expect(there.flow).toMatchObject({ view: 'sent', sent: 'submitted' })
   expect(there.calls.filter(({ name }) => name === 'submit')).toHaveLength(1)

@@ -2,6 +2,7 @@ import './portDetails.css'
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
+import { andReload } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import {
@@ -82,7 +83,7 @@ function OpenDetails({ port: known, onClose, onChanged, onFix }: PortDetailsProp
       confirmLabel: draft ? 'Discard' : 'Cancel transfer',
       cancelLabel: 'Keep it',
       danger: true,
-      run: () => inWords(window.kivo.porting.cancel(id)).then(read.set),
+      run: () => andReload(['porting'], inWords(window.kivo.porting.cancel(id)).then(read.set)),
     })
     if (!cancelled) return
     toast.success(draft ? 'Transfer discarded' : 'Cancellation requested')

@@ -102,7 +102,9 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
 
   const waits = request.stage === 'needs_answer'
   const busy = confirm.busy || stop.busy
-  const error = stopping ? null : (confirm.error ?? stop.error)
+  // An answer that was lost has arrived after all once the request shows it.
+  const isSettled = !waits && (confirm.failure ?? stop.failure)?.kind === 'unknown'
+  const error = (stopping && waits) || isSettled ? null : (confirm.error ?? stop.error)
   return (
     <MovePage
       {...page}
@@ -139,7 +141,7 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
           </p>
         </>
       )}
-      {stopping && (
+      {stopping && waits && (
         <StopMoveDialog
           number={formatLineNumber(first.number)}
           practice={practiceLegalName || 'your practice'}

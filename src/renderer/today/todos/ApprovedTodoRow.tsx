@@ -1,3 +1,4 @@
+import { andReload } from '#renderer/data/queryClient.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
@@ -33,7 +34,7 @@ export function ApprovedTodoRow({ row, removable }: { row: ApprovedDeviceRow; re
       confirmLabel: label,
       cancelLabel: 'Keep it',
       danger: true,
-      run: () => removeDevice(row),
+      run: () => andReload(['today', 'todos'], removeDevice(row)),
     })
     if (!removed) return
     forgetApproved(row.id)
