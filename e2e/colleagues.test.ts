@@ -69,11 +69,12 @@ test('two colleagues who change different fields of a record both find their cha
   await holds(() => run(page, 'messaging.get()'), { quiet_hours: { start: '09:00', end: '18:00' } })
 
   // Half of an address means nothing by itself, so the person looks at the colleague's first.
+  const address = { line1: 'PO Box 11', line2: '', city: 'Portland', state: 'OR', postal_code: '97208' }
+  await colleague(`lines.saveMailingAddress(${JSON.stringify(address)})`)
   await go(page, '/settings?tab=practice-details')
   const second = page.getByRole('textbox', { name: 'Address line 2' })
   await second.waitFor(soon)
-  const address = { line1: 'PO Box 77', line2: '', city: 'Portland', state: 'OR', postal_code: '97208' }
-  await colleague(`lines.saveMailingAddress(${JSON.stringify(address)})`)
+  await colleague(`lines.saveMailingAddress(${JSON.stringify({ ...address, line1: 'PO Box 77' })})`)
   await second.fill('Desk 4')
   await second.press('Enter')
   await page.getByText('The mailing address has been changed elsewhere. Check it and save again.').waitFor(soon)
