@@ -28,6 +28,7 @@ import type {
   SentDetail,
   SentRow,
 } from '#shared/formsSent.ts'
+import type { Newest } from '#shared/newest.ts'
 import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/packets.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
@@ -42,16 +43,19 @@ export const forms = {
     config_version: number | null
   }>(),
   setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })).gives<void>(),
-  setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: string[]) => ({
+  setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: Newest<string[]>) => ({
     formId,
     mode,
     ids,
   })).gives<void>(),
-  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: string[]) => ({
+  setNotifyEmails: call('FORMS_SET_NOTIFY_EMAILS', (formId: string, emails: Newest<string[]>) => ({
     formId,
     emails,
   })).gives<void>(),
-  setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: string[]) => ({ formId, origins })).gives<void>(),
+  setOrigins: call('FORMS_SET_ORIGINS', (formId: string, origins: Newest<string[]>) => ({
+    formId,
+    origins,
+  })).gives<void>(),
   remove: call('FORMS_REMOVE', (formId: string) => ({ formId })).gives<void>(),
   duplicate: call('FORMS_DUPLICATE', (formId: string) => ({ formId })).gives<{ form_id: string }>(),
   people: call('FORMS_PEOPLE').gives<InboxPerson[]>(),

@@ -1,3 +1,4 @@
+import type { Newest } from '#shared/newest.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
 import type {
@@ -61,6 +62,6 @@ export const quickReplies = {
     body,
   })).gives<void>(),
   remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })).gives<void>(),
-  reorder: call('QUICK_REPLIES_REORDER', (ids: string[]) => ({ ids })).gives<void>(),
+  reorder: call('QUICK_REPLIES_REORDER', (ids: Newest<string[]>) => ({ ids })).gives<void>(),
   state: call('QUICK_REPLIES_STATE').gives<QuickRepliesState>(),
 }

@@ -4,6 +4,7 @@ import { useMemo, useState, type FormEvent } from 'react'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import { mapNewest } from '#shared/newest.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -40,10 +41,11 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
     failure: 'Who it goes to couldn’t be saved. Try again.',
     async save({ shown, applyTo = (theirs) => theirs }) {
       const newest = await newestForm(form.form_id)
-      const next = applyTo(recipientsOf(newest, people))
-      if (next.chosen.length === 0) next.chosen = shown.chosen
-      await window.kivo.forms.setRecipients(form.form_id, next.mode, next.chosen)
-      await window.kivo.forms.setNotifyEmails(form.form_id, alertList(next, people, newest))
+      const next = mapNewest(newest, () => applyTo(recipientsOf(newest, people)))
+      const chosen = mapNewest(next, () => (next.chosen.length > 0 ? next.chosen : shown.chosen))
+      const emails = mapNewest(next, () => alertList({ ...next, chosen }, people, newest))
+      await window.kivo.forms.setRecipients(form.form_id, next.mode, chosen)
+      await window.kivo.forms.setNotifyEmails(form.form_id, emails)
       await onServerChange()
     },
   })

@@ -6,16 +6,19 @@ import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import { hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { EmbedCode, FormRow } from '#shared/forms.ts'
 import { createInTurn } from '#shared/inTurn.ts'
+import { mapNewest } from '#shared/newest.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const inTurn = createInTurn()
 
 /** Lets the website show the form. Resolves whether that changed anything. */
 async function allowWebsite({ form_id }: FormRow, origin: string): Promise<boolean> {
-  const { embed_enabled, allowed_origins } = await newestForm(form_id)
+  const newest = await newestForm(form_id)
+  const { embed_enabled, allowed_origins } = newest
   if (!embed_enabled) await window.kivo.forms.update(form_id, { embed_enabled: true })
   if (hasOrigin(allowed_origins, origin)) return !embed_enabled
-  await window.kivo.forms.setOrigins(form_id, [...allowed_origins, origin])
+  const origins = mapNewest(newest, () => [...allowed_origins, origin])
+  await window.kivo.forms.setOrigins(form_id, origins)
   return true
 }
 

@@ -2,10 +2,12 @@ import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
 import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { mergeList } from '#shared/mergeList.ts'
 import type { QuickReply, QuickReplyWords } from '#shared/quickReplies.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -35,6 +37,15 @@ async function update({ id, label, body }: QuickReply, typed: QuickReplyWords) {
   const newest = replies.find((reply) => reply.id === id)
   const words = { ...typed, ...newest, ...editedSince(typed, { label, body }) }
   await quickReplies.update(id, words.label, words.body)
+}
+
+/** The order is stored whole, with the replies that a colleague has added or moved since. */
+async function reorderReplies(before: readonly QuickReply[], moved: readonly QuickReply[]) {
+  const { quickReplies } = window.kivo
+  const idsOf = (list: readonly QuickReply[]) => list.map(({ id }) => id)
+  await quickReplies.reorder(
+    await changeNewest(quickReplies.state, ({ replies }) => mergeList(idsOf(before), idsOf(moved), idsOf(replies))),
+  )
 }
 
 export function QuickReplies({ admin }: { admin: boolean }) {
@@ -69,7 +80,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
     if (!moved || change.busy) return
     keepFocus()
     from.set((state) => ({ ...state, replies: moved }))
-    await attempt(() => window.kivo.quickReplies.reorder(moved.map(({ id }) => id)))
+    await attempt(() => reorderReplies(replies, moved))
   }
 
   async function save({ label, body }: QuickReplyWords) {

@@ -1,9 +1,11 @@
 import './lineAnswers.css'
 import { useState } from 'react'
 
+import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
+import { mergeChange } from '#shared/mergeChange.ts'
 import type { LineFaq } from '#shared/receptionist.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
@@ -21,6 +23,15 @@ export interface LineAnswersProps {
   onSaved: () => void
 }
 
+/** A colleague may have changed the other field since the answer was opened. */
+async function updateAnswer(lineId: string, before: LineFaq, words: Pick<LineFaq, 'question' | 'answer'>) {
+  const { aiPanel } = window.kivo
+  const faqs = await readBeforeWrite(aiPanel.faqs(lineId))
+  const newest = faqs?.find(({ id }) => id === before.id) ?? before
+  const { question, answer } = mergeChange(before, { ...before, ...words }, newest)
+  await aiPanel.updateFaq(lineId, before.id, question, answer)
+}
+
 /** The answers of one line's AI receptionist, for the panel's page about them. */
 export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProps) {
   const answers = useLineAnswers(lineId)
@@ -31,7 +42,7 @@ export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProp
     (question: string, answer: string) =>
       editing === 'new' || !editing
         ? aiPanel.addFaq(lineId, question, answer)
-        : aiPanel.updateFaq(lineId, editing.id, question, answer),
+        : updateAnswer(lineId, editing, { question, answer }),
     {
       check: answers.reload,
       inline: true,
