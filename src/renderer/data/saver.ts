@@ -72,6 +72,8 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
     if (hash !== known) {
       store.set({ status: 'saving', unsent: edit, failure: null })
       let settled = await put(edit.value, hash)
+      // Storing the same value twice does no harm, and the second answer tells what the service has.
+      if (settled.failure?.kind === 'unknown') settled = await put(edit.value, hash)
       if (settled.failure && (await isOwnConflict(settled.failure))) settled = await put(edit.value, hash)
       known = settled.failure ? null : hash
       if (settled.failure) {

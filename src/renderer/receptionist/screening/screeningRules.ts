@@ -123,6 +123,20 @@ export const withStoredIds = (config: ScreeningConfig, ids: ReadonlyMap<string, 
   categories: config.categories.map((category) => ({ ...category, id: ids.get(category.id) ?? category.id })),
 })
 
+/** The ids of new categories that the service has, although no answer has told so. */
+export function idsFound(
+  config: ScreeningConfig,
+  before: ScreeningConfig,
+  newest: ScreeningConfig | undefined,
+): [local: string, id: string][] {
+  const known = [...config.categories, ...before.categories].map(({ id }) => id)
+  const unknown = newest?.categories.filter(({ id, builtin }) => !builtin && !known.includes(id)) ?? []
+  return config.categories.flatMap(({ id, name, description }) => {
+    const match = unknown.find((one) => one.name === name && one.description === description)
+    return id.startsWith('local_') && match ? [[id, match.id]] : []
+  })
+}
+
 /** The ids that the service gave new categories. It keeps the order in which they were sent. */
 export function idsGiven(sent: ScreeningConfig, stored: ScreeningConfig): [local: string, id: string][] {
   const own = ({ categories }: ScreeningConfig) => categories.filter(({ builtin }) => !builtin)

@@ -17,9 +17,13 @@ afterEach(() => {
 const own = ({ categories }: ScreeningConfig) => categories.filter(({ builtin }) => !builtin)
 const state = { config: defaultScreeningConfig(), greeting: { practice_name: '', text: '' }, modes: true }
 
-function editing(save: typeof window.kivo.callScreening.save) {
+function editing(save: typeof window.kivo.callScreening.save, answer = () => {}) {
   let config = state.config
-  const keep: typeof save = async (...sent) => (config = await save(...sent))
+  const keep: typeof save = async (...sent) => {
+    config = await save(...sent)
+    answer()
+    return config
+  }
   playKivo({ callScreening: { get: async () => ({ ...state, config }), save: keep } })
   return renderHook(() => {
     const stored = useScreening('front').data
@@ -49,6 +53,25 @@ test('a category that changes while it is being stored keeps the id that the ser
   expect(own(save.mock.calls[1]?.[1] ?? state.config)).toEqual([{ ...lab, id: 'stored-0', action: 'voicemail' }])
   await act(async () => answers[1]?.())
   expect(own(result.current.editor.value)).toEqual([{ ...lab, id: 'stored-0', action: 'voicemail' }])
+})
+
+test('a category whose save was never answered isn’t stored twice', async () => {
+  let isLost = true
+  const save = vi.fn<typeof window.kivo.callScreening.save>(async (_line, config) => ({
+    ...config,
+    categories: config.categories.map((one) => ({ ...one, id: one.id.replace('local_', 'stored-') })),
+  }))
+  const result = editing(save, () => {
+    if (isLost) throw new Error('kivo_api_error|call_screening_save_failed|0|UNKNOWN|')
+  })
+  await waitFor(() => expect(result.current.stored).toBeDefined())
+  const lab = newCategory('Lab', 'Results', 'ring', 0)
+  act(() => result.current.editor.change({ ...state.config, categories: [...state.config.categories, lab] }))
+  await act(result.current.editor.flush)
+  expect(result.current.editor.failure?.kind).toBe('unknown')
+  isLost = false
+  await act(result.current.editor.flush)
+  expect(own(result.current.editor.value)).toEqual([{ ...lab, id: 'stored-0' }])
 })
 
 test('a change that is refused stays on screen, with the reason in words', async () => {

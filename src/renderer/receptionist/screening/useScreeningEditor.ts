@@ -7,7 +7,7 @@ import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
 import { mergeChange } from '#shared/mergeChange.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
-import { idsGiven, withStoredIds } from './screeningRules.ts'
+import { idsFound, idsGiven, withStoredIds } from './screeningRules.ts'
 
 const SAVE_DELAY_MS = 600
 
@@ -30,10 +30,14 @@ export function useScreeningEditor(lineId: string, state: ScreeningState) {
 
   async function save(config: ScreeningConfig, _version: unknown, before: ScreeningConfig) {
     const { callScreening } = window.kivo
-    const [old, mine] = [withStoredIds(before, storedIds), withStoredIds(config, storedIds)]
     const sent = await changeNewest(
       () => callScreening.get(lineId),
-      (newest) => (newest ? mergeChange(old, mine, newest.config) : mine),
+      (newest) => {
+        // A new category may be stored already, if the answer to an earlier save was lost.
+        for (const [local, id] of idsFound(config, before, newest?.config)) storedIds.set(local, id)
+        const [old, mine] = [withStoredIds(before, storedIds), withStoredIds(config, storedIds)]
+        return newest ? mergeChange(old, mine, newest.config) : mine
+      },
     )
     const answer = await callScreening.save(lineId, sent).catch((error: unknown) => {
       throw inWords(error)
