@@ -9,6 +9,8 @@ export interface Failure {
   kind: 'refused' | 'notSent' | 'unknown'
   code: string | null
   text: string
+  /** What the refusal tells besides. */
+  details: Readonly<Record<string, unknown>>
 }
 
 export interface FailureWords {
@@ -49,42 +51,73 @@ function isRefusal(result: unknown): result is RefusedResult {
   return ok === false || (ok === undefined && textOrNull(recordOf(error).code) !== null)
 }
 
-/** Features name the code and the sentence of a refusal differently. */
-function readRefusal(refusal: RefusedResult) {
-  const { error, ...result } = recordOf(refusal)
-  const inner = recordOf(error)
-  const names = [result.code, inner.code, result.problem, result.error_code, result.reason, result.state]
-  const code = names.map(textOrNull).find((name) => name !== null) ?? (result.offline === true ? 'OFFLINE' : null)
-  // Only a thrown status says whether the request arrived; in a result the service has put that into the code.
-  const status = numberOrNull(result.status) === 429 ? 429 : null
-  return { code, status, message: result.message ?? result.error_message ?? inner.message ?? error }
+/** Where the features put the code of a refusal. The first that is there counts. */
+const CODE_IN: readonly ((refusal: Record<string, unknown>) => unknown)[] = [
+  ({ code }) => code,
+  // Payments
+  ({ error }) => recordOf(error).code,
+  // Templates and e-mails that go out by themselves
+  ({ problem }) => problem,
+  // Texts
+  ({ error_code }) => error_code,
+  // Key backups, and photos in secure chats
+  ({ reason }) => reason,
+  // The practice's e-mail addresses, and pictures in secure chats
+  ({ state }) => state,
+  ({ offline }) => offline === true && 'OFFLINE',
+  // Secure chats
+  ({ unknown }) => unknown === true && 'UNKNOWN',
+]
+
+/** The code of a result that reports a failure, in whatever form; null for a success. */
+export const refusalCodeIn = (result: unknown): string | null => (isRefusal(result) ? readRefusal(result).code : null)
+
+interface Refused {
+  code: string | null
+  status: number | null
+  message: unknown
+  details: Failure['details']
 }
 
-function read(error: unknown): { code: string | null; status: number | null; message: unknown } {
+function readRefusal(refusal: RefusedResult): Refused {
+  const { error, ...result } = recordOf(refusal)
+  const { message, details } = recordOf(error)
+  const code = CODE_IN.map((find) => textOrNull(find(recordOf(refusal)))).find((found) => found !== null) ?? null
+  // Only a thrown status says whether the request arrived; in a result the service has put that into the code.
+  const status = numberOrNull(result.status) === 429 ? 429 : null
+  const words = result.message ?? result.error_message ?? message ?? error
+  return { code, status, message: words, details: recordOf(details) }
+}
+
+function read(error: unknown): Refused {
   if (isRefusal(error)) return readRefusal(error)
   const refusal = parseApiError(error)
   const thrown = error instanceof Error ? THROWN_CODE.exec(error.message)?.[1] : null
-  return { code: refusal ? refusal.code : (thrown ?? null), status: refusal?.status ?? null, message: error }
+  const code = refusal ? refusal.code : (thrown ?? null)
+  return { code, status: refusal?.status ?? null, message: error, details: {} }
+}
+
+function judge({ code, status, message }: Refused, { failure, codes = {} }: FailureWords) {
+  const own = (name: string | null) => (name !== null && Object.hasOwn(codes, name) ? codes[name] : undefined)
+  const is = (kind: Failure['kind'], text: string) => ({ kind, text })
+
+  if (code === 'NOT_SENT') return is('notSent', own(code) ?? FAILURE_COPY.notSent)
+  if (code === 'VAULT_LOCKED') return is('notSent', own(code) ?? FAILURE_COPY.locked)
+  const kind = kindOf(code)
+  if (kind === 'unknown') return is(kind, own(code) ?? errText(message, FAILURE_COPY.unknown))
+  if (kind) return is(kind, own(code) ?? errText(message, failure ?? FAILURE_COPY.notSent))
+  const sentence = own(code)
+  if (sentence) return is('refused', sentence)
+  if (status === 429) return is('notSent', errText(message, FAILURE_COPY.rateLimited))
+  // A success that is thrown had an unreadable body.
+  const isUnknown = status !== null && (status < 400 || status === 408 || status >= 500)
+  return isUnknown ? is('unknown', own('UNKNOWN') ?? FAILURE_COPY.unknown) : is('refused', errText(message, failure))
 }
 
 /** Reads a thrown error or a result that reports a failure: what is known of the request, and the sentence to show. */
-export function failureOf(error: unknown, { failure, codes = {} }: FailureWords = {}): Failure {
-  const { code, status, message } = read(error)
-  const own = (name: string | null) => (name !== null && Object.hasOwn(codes, name) ? codes[name] : undefined)
-
-  if (code === 'NOT_SENT') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.notSent }
-  if (code === 'VAULT_LOCKED') return { kind: 'notSent', code, text: own(code) ?? FAILURE_COPY.locked }
-  const kind = kindOf(code)
-  if (kind === 'unknown') return { kind, code, text: own(code) ?? errText(message, FAILURE_COPY.unknown) }
-  if (kind) return { kind, code, text: own(code) ?? errText(message, failure ?? FAILURE_COPY.notSent) }
-  const sentence = own(code)
-  if (sentence) return { kind: 'refused', code, text: sentence }
-  if (status === 429) return { kind: 'notSent', code, text: errText(message, FAILURE_COPY.rateLimited) }
-  // A success that is thrown had an unreadable body.
-  if (status !== null && (status < 400 || status === 408 || status >= 500)) {
-    return { kind: 'unknown', code, text: own('UNKNOWN') ?? FAILURE_COPY.unknown }
-  }
-  return { kind: 'refused', code, text: errText(message, failure) }
+export function failureOf(error: unknown, words: FailureWords = {}): Failure {
+  const refused = read(error)
+  return { ...judge(refused, words), code: refused.code, details: refused.details }
 }
 
 /**

@@ -23,6 +23,7 @@ test.each([
   { error: thrown(200), kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: { ok: false, code: 'UNKNOWN', message: null }, kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: { error: { code: 'OFFLINE' } }, kind: 'notSent', text: 'Couldn’t save.' },
+  { error: { ok: false, unknown: true }, kind: 'unknown', text: FAILURE_COPY.unknown },
   { error: { ok: false, problem: 'unknown', message: 'It may be saved.' }, kind: 'unknown', text: 'It may be saved.' },
 ])('failureOf: $kind, "$text"', ({ error, kind, text }) => {
   expect(failureOf(error, { failure: 'Couldn’t save.', codes: { GONE: 'It was deleted.' } })).toMatchObject({

@@ -1,25 +1,23 @@
-import { failureOf } from '#renderer/data/failure.ts'
+import { settle, type Failure, type Settled } from '#renderer/data/failure.ts'
 import { capabilityStaleCode, markPaymentsCapabilityStale } from '#renderer/data/usePaymentsCapability.ts'
-import type { PaymentsFailure, PaymentsResult } from '#shared/payments.ts'
 
-export const isOfflineCode = (code: string | undefined): boolean => code === 'OFFLINE' || code === 'OFFLINE_LIMIT'
+export const isOfflineCode = (code: string | null | undefined): boolean =>
+  code === 'OFFLINE' || code === 'OFFLINE_LIMIT'
 
-/** Runs a payments call. One that throws counts as `thrown`, unless Kivo is locked. */
-export async function answerOf<Body>(
-  call: () => Promise<PaymentsResult<Body>>,
-  thrown = 'OFFLINE',
-): Promise<PaymentsResult<Body>> {
-  const answer = await call().catch((error: unknown): PaymentsFailure => {
-    const { code } = failureOf(error)
-    return { error: { code: code === 'VAULT_LOCKED' ? code : thrown } }
-  })
-  if ('error' in answer && capabilityStaleCode(answer.error.code)) markPaymentsCapabilityStale()
-  return answer
+/** A refusal can mean that payments have changed for the practice or the person. */
+export function noteRefusal({ code }: Pick<Failure, 'code'>): void {
+  if (code && capabilityStaleCode(code)) markPaymentsCapabilityStale()
+}
+
+export async function askPayments<Result>(call: () => Promise<Result>): Promise<Settled<Result>> {
+  const settled = await settle(call)
+  if (settled.failure) noteRefusal(settled.failure)
+  return settled
 }
 
 /** For reads through the request cache: a refusal is thrown, with its code as the message. */
-export async function readPayments<Body>(call: () => Promise<PaymentsResult<Body>>) {
-  const answer = await answerOf(call)
-  if ('error' in answer) throw new Error(answer.error.code)
-  return answer
+export async function readPayments<Result>(call: () => Promise<Result>) {
+  const settled = await askPayments(call)
+  if (settled.failure) throw new Error(settled.failure.code ?? 'OFFLINE')
+  return settled.result
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
+import { refusalCodeIn } from '#renderer/data/failure.ts'
 import { lockSignInOutcome } from '#renderer/frame/lock/useReSignIn.ts'
-import { recordOf } from '#shared/read.ts'
 import type { AuthFlowStatus } from '#shared/session.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
@@ -15,10 +15,7 @@ interface Attempt {
   started: boolean
 }
 
-export function needsFreshSignIn(result: unknown): boolean {
-  const { ok, code } = recordOf(result)
-  return ok === false && code === 'FRESH_SIGN_IN_REQUIRED'
-}
+export const needsFreshSignIn = (result: unknown): boolean => refusalCodeIn(result) === 'FRESH_SIGN_IN_REQUIRED'
 
 export function freshFailText(phase: FreshSignInPhase): string | null {
   if (phase === 'failed') return 'Signing in didn’t finish. Try again.'

@@ -48,8 +48,7 @@ function NumberConsent(props: TextingConsentProps & { number: string }) {
       setAsked(false)
       const lineId = askLineFor(number, conversations, lines)
       if (!lineId) throw new Error('LINE_CANT_TEXT')
-      const result = await window.kivo.payments.askTextingConsent(lineId, number)
-      if ('error' in result) throw new Error(result.error.code)
+      return window.kivo.payments.askTextingConsent(lineId, number)
     },
     {
       check: ['contacts'],

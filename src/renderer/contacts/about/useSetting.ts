@@ -18,7 +18,7 @@ export function useSetting<Args extends unknown[]>(
   return useAction(
     async (...args: Args) => {
       const result = await save(...args)
-      if ('error' in result) throw new Error(result.error.code)
+      if ('error' in result) return result
       if (result.handover_failed) markHandover(result.contact.person_id)
       return result.contact
     },

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { markPaymentsCapabilityStale } from '#renderer/data/usePaymentsCapability.ts'
-import { answerOf, readPayments } from '#renderer/payments/paymentCalls.ts'
+import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PayoutAccountView } from '#shared/payments.ts'
 
 import { payoutStateOf, type PayoutRole, type PayoutState } from './payoutState.ts'
@@ -30,12 +30,13 @@ export function usePayoutAccount(practiceId: string, role: PayoutRole, busy: boo
 
   /** Only the owner's reads make the service ask the processor. Null when the read failed. */
   async function read(refresh = role === 'owner'): Promise<PayoutAccountView | null> {
-    const answer = await answerOf(() => window.kivo.payments.account.get({ refresh }))
-    if ('error' in answer) return null
-    load.set(dated(answer.account))
+    const answer = await askPayments(() => window.kivo.payments.account.get({ refresh }))
+    if (answer.failure) return null
+    const { account } = answer.result
+    load.set(dated(account))
     // With the account, the practice gains or loses the pages of payments.
-    if (answer.account.status !== data?.account.status) markPaymentsCapabilityStale()
-    return answer.account
+    if (account.status !== data?.account.status) markPaymentsCapabilityStale()
+    return account
   }
 
   // A new object is a new run, which ends the one before.

@@ -4,7 +4,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
-import { answerOf, readPayments } from '#renderer/payments/paymentCalls.ts'
+import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentsViewProps } from '#renderer/payments/requests/RequestsView.tsx'
 import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
@@ -42,14 +42,15 @@ function usePayouts(role: PayoutsRole) {
     live: { pollMs: false },
   })
   const more = useAction(async (cursor: string) => {
-    const answer = await answerOf(() => window.kivo.payments.payouts.list(cursor))
-    if ('error' in answer) return
+    const answer = await askPayments(() => window.kivo.payments.payouts.list(cursor))
+    if (answer.failure) return
+    const { rows: more, next_cursor } = answer.result
     list.set((current) => {
       // A reload may have started the list over meanwhile.
       if (current.next_cursor !== cursor) return current
       const known = new Set(current.rows.map(({ id }) => id))
-      const rows = [...current.rows, ...answer.rows.filter(({ id }) => !known.has(id))]
-      return { ...current, rows, next_cursor: answer.next_cursor }
+      const rows = [...current.rows, ...more.filter(({ id }) => !known.has(id))]
+      return { ...current, rows, next_cursor }
     })
   })
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { queryClient } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { answerOf, isOfflineCode, readPayments } from '#renderer/payments/paymentCalls.ts'
+import { askPayments, isOfflineCode, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentRequestRow, PaymentsChange, PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -36,17 +36,16 @@ export function useRequests(tab: PaymentsTab, filters: PaymentsFilters, searched
 
   /** The error code, if it failed. */
   async function loadMore(cursor: string): Promise<string | null> {
-    const answer = await answerOf(() => window.kivo.payments.listMore(query, cursor))
-    if ('error' in answer) {
-      const { code } = answer.error
+    const answer = await askPayments(() => window.kivo.payments.listMore(query, cursor))
+    if (answer.failure) {
+      const code = answer.failure.code ?? 'OFFLINE'
       if (isOfflineCode(code)) list.set((current) => ({ ...current, offline: true }))
       return code
     }
+    const { rows, next_cursor } = answer.result
     // A reload may have started the list over meanwhile.
     list.set((current) =>
-      current.cursor === cursor
-        ? { ...current, rows: appendPage(current.rows, answer.rows), cursor: answer.next_cursor }
-        : current,
+      current.cursor === cursor ? { ...current, rows: appendPage(current.rows, rows), cursor: next_cursor } : current,
     )
     return null
   }
@@ -62,10 +61,10 @@ export function useRequests(tab: PaymentsTab, filters: PaymentsFilters, searched
   async function refresh(requestId: string): Promise<PaymentRequestRow | null> {
     const read = (reads.current.get(requestId) ?? 0) + 1
     reads.current.set(requestId, read)
-    const answer = await answerOf(() => window.kivo.payments.get(requestId))
-    if ('error' in answer || reads.current.get(requestId) !== read) return null
-    show(answer.request)
-    return answer.request
+    const answer = await askPayments(() => window.kivo.payments.get(requestId))
+    if (answer.failure || reads.current.get(requestId) !== read) return null
+    show(answer.result.request)
+    return answer.result.request
   }
 
   const listed = (requestId: string | null): PaymentRequestRow | undefined =>

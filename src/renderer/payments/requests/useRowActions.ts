@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { answerOf, isOfflineCode } from '#renderer/payments/paymentCalls.ts'
+import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'
 
 import { errorWords } from './requestsCopy.ts'
@@ -28,10 +28,13 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
   const action = useAction(
     ({ id }: PaymentRequestRow, kind: SendKind) =>
       // After a lost answer, the main process sends the first attempt's key again.
-      answerOf(() => window.kivo.payments[METHODS[kind]](id, crypto.randomUUID()), 'UNKNOWN'),
+      window.kivo.payments[METHODS[kind]](id, crypto.randomUUID()),
     {
       keyOf: ({ id }) => id,
-      onFailed: ({ code }, { id }, kind) => failed(id, kind, code ?? 'UNKNOWN'),
+      onFailed: (failure, { id }, kind) => {
+        noteRefusal(failure)
+        failed(id, kind, failure.code ?? 'UNKNOWN')
+      },
       onDone: (answer, { id }, kind) => {
         note(id, { text: wordsNow(kind, answer.request), tone: 'done', kind })
         if (answer.request) show(answer.request)
