@@ -38,8 +38,13 @@ export async function reloadQueries(key: QueryKey, { exact = false } = {}): Prom
 }
 
 /** For a question that does its work itself: whatever became of it, the page behind reads again. */
-export const andReload = <Result>(key: QueryKey, work: Promise<Result>): Promise<Result> =>
-  work.finally(() => reloadQueries(key))
+export async function andReload<Result>(key: QueryKey, work: Promise<Result>): Promise<Result> {
+  try {
+    return await work
+  } finally {
+    await reloadQueries(key)
+  }
+}
 
 /** Shows the result of a write at once. A read that started before the write is dropped and repeated. */
 export function setQuery<Data>(key: QueryKey, next: Data | ((current: Data) => Data)): void {

@@ -116,7 +116,13 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
       ),
       confirmLabel: 'Deactivate',
       danger: true,
-      run: () => window.kivo.lines.deactivate(line.id).finally(reload),
+      async run() {
+        try {
+          await window.kivo.lines.deactivate(line.id)
+        } finally {
+          await reload()
+        }
+      },
       failureText: 'Failed to deactivate number',
     })
     if (!done) return
