@@ -57,13 +57,20 @@ test('a card that appears takes no key from what is being typed', async () => {
   const { environment, press, pressUntil } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load('<title>Kivo</title><input autofocus>')
-  const field = (await screen()).getByRole('textbox')
+  const page = await screen()
+  const field = page.getByRole('textbox')
   await pressUntil(['f'], async () => expect(await field.inputValue()).not.toBe(''))
-  await desk.openCard('<title>Call</title>')
-  await wait(1000)
   await field.fill('')
-  for (const key of ['f', 'r', 'w'] as const) press(key)
-  await vi.waitFor(async () => expect(await field.inputValue()).toBe('frw'), soon)
+  // The card's window opens once nobody has typed for a while.
+  await vi.waitFor(() => expect(page.context().pages()).toHaveLength(2), soon)
+  await wait(1000)
+  let typed = 0
+  const opened = desk.openCard('<title>Call</title>').then(() => wait(300, true))
+  while (!(await Promise.race([opened, wait(20, false)]))) {
+    press('f')
+    typed += 1
+  }
+  await vi.waitFor(async () => expect(await field.inputValue()).toBe('f'.repeat(typed)), soon)
 })
 
 test('no key and no menu of the browser leads off the page or into it, also not from a frame', async () => {

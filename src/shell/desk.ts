@@ -30,5 +30,12 @@ export interface Desk extends Pick<
 /** Dialogs and the clipboard. */
 export type Dialogs = Pick<
   DesktopShell,
-  'ask' | 'showError' | 'printHtml' | 'chooseFiles' | 'chooseSavePath' | 'readClipboard' | 'writeClipboard'
+  | 'ask'
+  | 'showError'
+  | 'printHtml'
+  | 'chooseFiles'
+  | 'chooseSavePath'
+  | 'closeDialogs'
+  | 'readClipboard'
+  | 'writeClipboard'
 >

@@ -113,6 +113,10 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     }),
   )
 
+  const idleSeconds = async () => (await desk.idleSeconds()) ?? host.secondsSinceInput()
+
+  if (!headless) setInterval(() => void host.openAhead(idleSeconds).catch(() => {}), 5000).unref()
+
   async function quit() {
     quitting = true
     const lastWork: Promise<unknown>[] = []
@@ -135,7 +139,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
     windowOf: (role: WindowRole) => host.windows.find((window) => window.role === role) ?? null,
     workAreas: host.workAreas,
     htmlToPdf: pdfPrinter.htmlToPdf,
-    idleSeconds: async () => (await desk.idleSeconds()) ?? host.secondsSinceInput(),
+    idleSeconds,
     clearData: host.clearData,
 
     handle: channels.handle,

@@ -107,6 +107,10 @@ export function createRecordingDesk() {
       recorded.dialogs.push(dialog)
       return answerOf('savePath')
     },
+    closeDialogs: async () => {
+      for (const cancel of asking.savePath.splice(0)) cancel(null)
+      for (const cancel of asking.files.splice(0)) cancel([])
+    },
     readClipboard: async () => recorded.clipboard,
     writeClipboard: async (text) => {
       recorded.clipboard = text

@@ -20,6 +20,14 @@ export interface HostOptions extends BrowserOptions, RequestOptions, PageDeps {
 
 export type BrowserHost = ReturnType<typeof createBrowserHost>
 
+interface Place {
+  targetId: string
+  handle: number | null
+}
+
+const SPARE_BOUNDS = { x: 0, y: 0, width: 380, height: 80 }
+/** Whoever has touched nothing for so long isn't typing. */
+const CALM_S = 5
 const TRIES = 10
 const AGAIN_MS = 300
 const LONGEST_PAUSE_MS = 30_000
@@ -35,6 +43,7 @@ export function createBrowserHost(options: HostOptions) {
   let returning: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
   let ending = false
+  let spare: Place | null = null
 
   function browser(): OpenBrowser {
     if (!running) throw new Error('BROWSER_GONE')
@@ -76,6 +85,7 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   function closed(opened: OpenBrowser, targetId: string) {
+    if (spare?.targetId === targetId) spare = null
     const page = [...pages].find((one) => one.targetId === targetId)
     if (!page || ending) return
     if (page !== windows.find(({ role }) => role === 'main')) return page.destroy()
@@ -86,7 +96,7 @@ export function createBrowserHost(options: HostOptions) {
 
   function browserExited(ended: OpenBrowser) {
     if (running !== ended) return
-    running = starting = null
+    running = starting = spare = null
     if (ending) return
     for (const page of pages) if (!windows.some((window) => window === page)) page.destroy()
     // Without a window there is nothing to bring back; the next one that is wanted starts the browser.
@@ -182,22 +192,57 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   // Windows open one after the other: a new one is known only by being the latest.
-  function giveWindow(window: LiveWindow, bounds: Rect): Promise<void> {
-    const opening = lastOpening.then(async () => {
-      const x11 = await options.x11
-      const { connection, takeFirstWindow, handles, handleOfLast } = browser()
-      const first = takeFirstWindow()
-      const others = x11 && !first ? await handles(x11) : []
-      const targetId = first ?? (await openPopup(window.options.origin, bounds))
-      const handle = x11 && (await handleOfLast(x11, others))
-      // Hidden until it has content and has lost its frame.
-      if (handle && !first) await x11.withdraw(handle)
-      const main = windows.find(({ role }) => role === 'main')?.handle()
-      await Promise.all([window.takePlace(connection, targetId, handle, main), window.attach(connection, targetId)])
-    })
+  function inTurn(open: () => Promise<void>): Promise<void> {
+    const opening = lastOpening.then(open)
     lastOpening = opening.catch(() => {})
     return opening
   }
+
+  const giveWindow = (window: LiveWindow, bounds: Rect) =>
+    inTurn(async () => {
+      const { connection } = browser()
+      const { targetId, handle } =
+        (window.role === 'card' && takeSpare()) || (await openPlace(window.options.origin, bounds))
+      const main = windows.find(({ role }) => role === 'main')?.handle()
+      await Promise.all([window.takePlace(connection, targetId, handle, main), window.attach(connection, targetId)])
+    })
+
+  async function openPlace(origin: string, bounds: Rect): Promise<Place> {
+    const x11 = await options.x11
+    const { takeFirstWindow, handles, handleOfLast } = browser()
+    const first = takeFirstWindow()
+    const others = x11 && !first ? await handles(x11) : []
+    const targetId = first ?? (await openPopup(origin, bounds))
+    const handle = x11 && (await handleOfLast(x11, others))
+    // Hidden until it has content and has lost its frame.
+    if (handle && !first) await x11.withdraw(handle)
+    return { targetId, handle }
+  }
+
+  function takeSpare(): Place | null {
+    const place = spare
+    spare = null
+    return place
+  }
+
+  const lacksSpare = () =>
+    Boolean(running) &&
+    !spare &&
+    !returning &&
+    !ending &&
+    windows.length > 0 &&
+    !windows.some(({ role }) => role === 'card')
+
+  /**
+   * A new window takes the keyboard until it has been hidden. The card comes while people type, so its window is opened
+   * ahead, at a moment when nobody does.
+   */
+  const openAhead = (idleSeconds: () => Promise<number>) =>
+    inTurn(async () => {
+      // Only X11 can hide a window completely.
+      if (!lacksSpare() || !(await options.x11) || (await idleSeconds()) < CALM_S) return
+      spare = await openPlace(options.origin, SPARE_BOUNDS)
+    })
 
   /** Only a window that the application's own window opens comes without an address bar. */
   async function openPopup(origin: string, { x, y, width, height }: Rect): Promise<string> {
@@ -211,6 +256,15 @@ export function createBrowserHost(options: HostOptions) {
       userGesture: true,
     })
     return target
+  }
+
+  /** What is neither a page's window nor the spare one is a file dialog. */
+  async function closeDialogs(): Promise<void> {
+    for (const window of windows.filter(({ role }) => role === 'dialog')) window.destroy()
+    const x11 = await options.x11
+    if (!x11 || !running) return
+    const own = [spare?.handle, ...windows.map((window) => window.handle())]
+    for (const handle of await running.handles(x11)) if (!own.includes(handle)) await x11.close(handle)
   }
 
   function mainWindow(): LiveWindow {
@@ -259,9 +313,11 @@ export function createBrowserHost(options: HostOptions) {
     end,
     connection: () => browser().connection,
     openWindow,
+    openAhead,
     openHidden,
     windows,
     mainWindow,
+    closeDialogs,
     workAreas,
     secondsSinceInput: () => Math.min(...windows.map((window) => window.secondsSinceInput())),
     clearData,

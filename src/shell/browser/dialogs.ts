@@ -32,6 +32,7 @@ export function createDialogs(host: BrowserHost): Dialogs {
     ask,
     showError: async (title, text) => void (await ask({ message: title, detail: text, buttons: ['OK'] })),
     printHtml,
+    closeDialogs: host.closeDialogs,
     ...createFileDialogs(host),
     ...createClipboard(host),
   }

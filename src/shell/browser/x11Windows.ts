@@ -91,6 +91,8 @@ export async function createX11Windows({ client, root, ask }: X11Display) {
       event.writeUInt32LE(window, 8)
       client.SendEvent(root, 0, SUBSTRUCTURE, event)
     },
+    /** As the button in the window's frame does. */
+    close: (window: number) => tellManager(window, '_NET_CLOSE_WINDOW', 0, FROM_A_PAGER),
     /** Without `activate` the keyboard stays where it is. */
     present: async (window: number, activate: boolean) => {
       const states = statesOfHidden.get(window)
