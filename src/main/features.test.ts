@@ -35,6 +35,7 @@ session left: link previews
 session left: backup check
 session left: member names
 session left: notices
+session left: open dialogs
 session left: payment links
 session left: practice place
 session left: unsettled requests

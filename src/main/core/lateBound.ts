@@ -62,7 +62,8 @@ export const rendererMayRead = lateBound<() => Promise<boolean>>('rendererMayRea
 /** True while nobody has proven who they are: the password isn't typed yet, or the idle lock holds. */
 export const isLocked = lateBound<() => boolean>('isLocked')
 /** Resolves at once unless the idle lock holds. */
-export const untilUnlocked = lateBound<() => Promise<void>>('untilUnlocked')
+/** Resolves with whether the screens were locked. */
+export const untilUnlocked = lateBound<() => Promise<boolean>>('untilUnlocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>('openKeysWithPassword')
 /** Opens the keys with the password that the portal sealed for this sign-in. */

@@ -33,6 +33,7 @@ export function installTestRuntime({ shell, ...parts }: Partial<Omit<Runtime, 's
     shell: {
       windows: () => windows,
       windowOf: (role: WindowRole) => windows.find((window) => window.role === role) ?? null,
+      closeDialogs: async () => {},
       ...shell,
     } as Partial<DesktopShell> as DesktopShell,
   })

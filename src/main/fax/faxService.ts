@@ -1,6 +1,7 @@
 import { peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
+import { untilUnlocked } from '#main/core/lateBound.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -57,7 +58,11 @@ export const faxService = {
     openConfirmation: faxCore.openConfirmation,
     startSaving,
     htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
-    showPrintDialog: (html) => runtime().shell.printHtml(html),
+    showPrintDialog: async (html) => {
+      const isCurrent = sessionEpoch.guard()
+      await untilUnlocked.run()
+      if (isCurrent()) await runtime().shell.printHtml(html)
+    },
     today: practiceDay,
     log: logger.info,
     warn: logger.warn,

@@ -18,7 +18,7 @@ function attachments() {
   const opened: string[] = []
   const asked: string[] = []
   let answer: string | null = null
-  vi.spyOn(untilUnlocked, 'run').mockResolvedValue()
+  vi.spyOn(untilUnlocked, 'run').mockResolvedValue(false)
   installTestRuntime({
     temp,
     shell: {

@@ -32,6 +32,6 @@ const notices = createNotify({
   warn: logger.warn,
 })
 
-export const { notify, setBadge, resetNotifications } = notices
+export const { notify, hideNames, setBadge, resetNotifications } = notices
 
 onSessionEnd('left', 'notices', notices.closeNotices)

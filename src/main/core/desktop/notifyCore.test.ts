@@ -133,6 +133,18 @@ test('only notices that are still there are closed, once', () => {
   expect(closed).toEqual(['Ada'])
 })
 
+test('a lock rewrites the notices that name a client, silently, and a click on them still leads there', () => {
+  const { notify, hideNames, shown, closed, opened, tell } = notifier(true)
+  notify({ kind: 'emergency', title: '911 call', body: 'Robin called 911' })
+  notify(TEXT)
+  hideNames()
+  hideNames()
+  expect(closed).toEqual(['Ada'])
+  expect(shown.slice(2)).toEqual([{ title: 'Kivo', body: 'New message', silent: true }])
+  tell({ kind: 'clicked' })
+  expect(opened).toEqual(['/messages'])
+})
+
 test('a badge is a whole number', () => {
   const { setBadge } = notifier()
   expect([-3, 2.7, 'x', Number.NaN].map(setBadge)).toEqual([0, 2, 0, 0])

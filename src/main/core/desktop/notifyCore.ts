@@ -2,7 +2,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ComputerPrefs } from '#shared/computerPrefs.ts'
 import type { Notice, NoticeEvent, Off } from '#shell/api.ts'
 
-import { notificationContent, type NotifyRequest, shouldNotify } from './noticeRules.ts'
+import { notificationContent, type NoticeText, type NotifyRequest, shouldNotify } from './noticeRules.ts'
 
 const LEDGER_SIZE = 1000
 /** Whoever used Kivo this recently may be at the desk, and sees the counts. The next input tells. */
@@ -30,7 +30,7 @@ const keyOf = ({ kind, key }: NotifyRequest) => (key === undefined ? null : `${k
 export function createNotify(deps: NotifyDeps) {
   const shown = new Set<string>()
   /** Closes each notice that the desktop still shows or lists. */
-  const open = new Set<Off>()
+  const open = new Map<Off, { request: NotifyRequest; text: NoticeText }>()
   /** By the key of the notice, if it has one. */
   const waiting = new Map<unknown, NodeJS.Timeout>()
 
@@ -71,20 +71,36 @@ export function createNotify(deps: NotifyDeps) {
     if (key) remember(key)
 
     const text = notificationContent(notifications.show_names && !deps.locked(), request)
-    const close = deps.show({ ...text, silent: !sounds.notification_sound }, ({ kind }) => {
+    put(request, text, !sounds.notification_sound)
+    return true
+  }
+
+  function put(request: NotifyRequest, text: NoticeText, silent: boolean): void {
+    const close = deps.show({ ...text, silent }, ({ kind }) => {
       if (kind === 'clicked') deps.open(request.routeTo)
       if (kind === 'closed' || kind === 'failed') open.delete(close)
       if (kind !== 'failed') return
       deps.warn('notice_failed', { kind: request.kind })
+      const key = keyOf(request)
       if (key) shown.delete(key)
     })
-    open.add(close)
-    return true
+    open.set(close, { request, text })
+  }
+
+  /** For a lock: desktops keep a list of notices, where anybody could read on. */
+  function hideNames(): void {
+    for (const [close, { request, text }] of open) {
+      const hidden = notificationContent(false, request)
+      if (hidden.title === text.title && hidden.body === text.body) continue
+      close()
+      open.delete(close)
+      put(request, hidden, true)
+    }
   }
 
   /** A notice may name a client, so none stays for the next person or practice. */
   function closeNotices() {
-    for (const close of open) close()
+    for (const close of open.keys()) close()
     open.clear()
     for (const timer of waiting.values()) clearTimeout(timer)
     waiting.clear()
@@ -103,6 +119,7 @@ export function createNotify(deps: NotifyDeps) {
   return {
     notify,
     setBadge,
+    hideNames,
     closeNotices,
     /** For sign-out. */
     resetNotifications: () => {

@@ -15,7 +15,7 @@ const file = { title: 'Save receipt', name: 'Receipt.pdf', bytes: Buffer.from('%
 let folder = ''
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kivo-test-'))
-  vi.spyOn(untilUnlocked, 'run').mockResolvedValue()
+  vi.spyOn(untilUnlocked, 'run').mockResolvedValue(false)
 })
 afterEach(() => rm(folder, { recursive: true }))
 
@@ -39,10 +39,21 @@ test.each([
 test('a file whose place is chosen while the screens are locked is written after the unlock', async () => {
   let whileLocked: string[] | undefined
   const chooseSavePath = async () => {
-    vi.spyOn(untilUnlocked, 'run').mockImplementation(async () => void (whileLocked = await readdir(folder)))
+    vi.spyOn(untilUnlocked, 'run').mockImplementation(async () => {
+      whileLocked = await readdir(folder)
+      return true
+    })
     return join(folder, 'Receipt.pdf')
   }
   installTestRuntime({ shell: { chooseSavePath } })
   await startSaving()(file)
   expect([whileLocked, await readdir(folder)]).toEqual([[], ['Receipt.pdf']])
+})
+
+test('a save dialog that a lock has closed comes again after the unlock, and one that was cancelled doesn’t', async () => {
+  const answers = [null, join(folder, 'Receipt.pdf'), null]
+  installTestRuntime({ shell: { chooseSavePath: async () => answers.shift() ?? null } })
+  vi.spyOn(untilUnlocked, 'run').mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  expect(await startSaving()(file)).toEqual({ path: join(folder, 'Receipt.pdf') })
+  expect(await startSaving()(file)).toEqual({ canceled: true })
 })

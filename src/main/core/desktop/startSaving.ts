@@ -27,11 +27,15 @@ export function startSaving(): SaveFile {
   const isCurrent = sessionEpoch.guard()
   return async ({ title, name: givenName, bytes, filterName }) => {
     const name = receivedFileName(givenName)
-    await untilUnlocked.run()
-    if (!isCurrent()) return { canceled: true }
     const extension = extname(name).slice(1) || name
     const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
-    const path = await runtime().shell.chooseSavePath({ title, name, filters })
+    let path: string | null
+    do {
+      await untilUnlocked.run()
+      if (!isCurrent()) return { canceled: true }
+      path = await runtime().shell.chooseSavePath({ title, name, filters })
+      // A lock closes the dialog, whose file name may be a client's.
+    } while (!path && (await untilUnlocked.run()))
     if (!path) return { canceled: true }
     await untilUnlocked.run()
     if (!isCurrent()) return { canceled: true }
