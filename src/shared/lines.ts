@@ -42,6 +42,13 @@ export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
 export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
   lines.filter((line): line is MyLine => line.mine === true)
 
+/**
+ * The lines whose callers and texts wait for others. What a line that was given up has left undone stays with those who run
+ * the practice.
+ */
+export const linesOfOthers = (lines: readonly KnownLine[], admin: boolean): ReadonlySet<string> =>
+  new Set(lines.flatMap(({ id, gone, mine }) => ((gone ? admin : mine !== false) ? [] : [id])))
+
 /** One of the person's lines whose new calls and texts this computer can't open, because it lacks the line's key. */
 export interface ShutLine {
   id: string

@@ -146,25 +146,27 @@ export function CallDetail({
           <TrashIcon size={14} /> The recording was deleted
         </p>
       )}
-      <CallPaneActions>
-        <button
-          type="button"
-          className={cx('kivo-btn-filled', isOpenCrisis(item) && 'kivo-call-detail__urgent')}
-          disabled={!hasNumber(reach) || calling.busy}
-          onClick={() => calling.run()}
-        >
-          <PhoneIcon size={16} /> {callButtonLabel(item)}
-        </button>
-        <button
-          type="button"
-          className="kivo-btn-tinted"
-          disabled={!hasNumber(reach)}
-          onClick={() => navigateTo(textsPath(reach, call.line_id))}
-        >
-          <MessageIcon size={16} /> Text
-        </button>
-        {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
-      </CallPaneActions>
+      {item.mine && (
+        <CallPaneActions>
+          <button
+            type="button"
+            className={cx('kivo-btn-filled', isOpenCrisis(item) && 'kivo-call-detail__urgent')}
+            disabled={!hasNumber(reach) || calling.busy}
+            onClick={() => calling.run()}
+          >
+            <PhoneIcon size={16} /> {callButtonLabel(item)}
+          </button>
+          <button
+            type="button"
+            className="kivo-btn-tinted"
+            disabled={!hasNumber(reach)}
+            onClick={() => navigateTo(textsPath(reach, call.line_id))}
+          >
+            <MessageIcon size={16} /> Text
+          </button>
+          {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
+        </CallPaneActions>
+      )}
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
       <CallFacts
         item={item}

@@ -43,7 +43,7 @@ export function CallbackBlock({ item, onChanged }: { item: CallItem; onChanged: 
       <p>{open ? wish : 'Call back done'}</p>
       {sub && <p className="kivo-call-detail__note">{sub}</p>}
       {reason && <p>“{reason}”</p>}
-      {open && (
+      {open && item.mine && (
         <p className="kivo-call-detail__links">
           {other && (
             <LinkButton onClick={() => openDialer(other, item.call.line_id)}>Call {formatPhone(other)}</LinkButton>

@@ -7,7 +7,7 @@ import { kivoWords } from '#ui/spine/spineText.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 export function CrisisBlock({
-  item: { call, handled },
+  item: { call, handled, mine },
   crisis,
   now,
 }: {
@@ -23,7 +23,7 @@ export function CrisisBlock({
     >
       {!handled && <StatusDot tone="urgent" label="Possible crisis" />}
       <p className="kivo-call-detail__lead">{kivoWords(crisisBanner(call))}</p>
-      {handled && <HandledNote {...handled} now={now} onUndo={() => undo(crisis)} />}
+      {handled && <HandledNote {...handled} now={now} onUndo={mine ? () => undo(crisis) : undefined} />}
     </section>
   )
 }

@@ -7,8 +7,10 @@ import { useCovered } from '#ui/theme/covered.ts'
  * Opening a missed call marks it seen. A voicemail counts only once it plays: if the phone rings just after it was opened,
  * its client is still waiting. Returns what marks it then.
  */
-export function useMarkOpened({ kind, call, seen, voicemail }: CallItem, onChanged: () => void): () => void {
+export function useMarkOpened({ kind, call, mine, seen, voicemail }: CallItem, onChanged: () => void): () => void {
   function mark(played: boolean) {
+    // Its client would leave the Today of those who are on the line.
+    if (!mine) return
     const marks = [
       !seen && (kind === 'missed' || (kind === 'voicemail' && played)) && window.kivo.calls.markSeen(call.id),
       played && voicemail?.listened === false && window.kivo.voicemails.markListened(voicemail.id),

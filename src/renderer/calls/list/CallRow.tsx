@@ -58,7 +58,7 @@ export const CallRow = memo(function CallRow({ item, name, lineText, selected, o
       Call back
     </SpineAction>
   )
-  const textButton = hasNumber(phone) && kind !== 'crisis' && (
+  const textButton = hasNumber(phone) && kind !== 'crisis' && item.mine && (
     <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={on('text')}>
       Text
     </SpineAction>

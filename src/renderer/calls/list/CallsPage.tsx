@@ -19,7 +19,7 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
-import { currentLines } from '#shared/lines.ts'
+import { currentLines, linesOfOthers } from '#shared/lines.ts'
 import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
@@ -64,7 +64,8 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     [practiceName, lineName, multiPractice],
   )
 
-  const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId)
+  const others = useMemo(() => linesOfOthers(lines, admin), [lines, admin])
+  const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId, others)
   const shutLines = useShutLines()
   const currentIds = currentLines(lines).map(({ id }) => id)
   const { log, list } = useBlockedCalls(lineId ? currentIds.filter((id) => id === lineId) : currentIds)

@@ -44,7 +44,7 @@ async function catchUp(lineIds: string[]): Promise<null> {
 }
 
 /** The newest calls of one line, or of all, and the opened one. */
-export function useCalls(lineId: string | null, lineIds: string[], openId: string | null) {
+export function useCalls(lineId: string | null, lineIds: string[], openId: string | null, others: ReadonlySet<string>) {
   const limit = useRef(CALLS_READ)
   // A call log on the feed is announced as a change of its line.
   const load = useLoad({
@@ -54,7 +54,7 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
   })
   useLoad({ key: ['calls', 'catchUp', lineIds], load: () => catchUp(lineIds) })
   const { data } = load
-  const items = useMemo(() => (data ? buildCallItems(data.calls, data.voicemails) : []), [data])
+  const items = useMemo(() => (data ? buildCallItems(data.calls, data.voicemails, others) : []), [data, others])
 
   // A call that just ended here stays open when the service's row replaces this computer's.
   const isOpen = ({ call }: CallItem) => call.id === openId || call.merged_local_id === openId
@@ -70,9 +70,9 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
     const { call, voicemail } = older ?? {}
     if (!data || !call || lineId !== null) return undefined
     // The listed calls tell whether the caller was reached since.
-    const all = buildCallItems([...data.calls, call], voicemail ? [voicemail] : [])
+    const all = buildCallItems([...data.calls, call], voicemail ? [voicemail] : [], others)
     return all.find((item) => item.call === call)
-  }, [data, older, lineId])
+  }, [data, older, lineId, others])
 
   async function showOlder(): Promise<void> {
     limit.current *= 2

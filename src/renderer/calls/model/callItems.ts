@@ -16,6 +16,8 @@ export interface CallItem {
   /** The other party's number. Without digits when it was withheld or can't be opened. */
   phone: string
   voicemail: { id: string; durationS: number | null; listened: boolean } | undefined
+  /** Whether it is for this person to deal with. */
+  mine: boolean
   calledBack: boolean
   seen: boolean
   /** First names, of inbound calls only. */
@@ -54,9 +56,12 @@ export function kindOf(row: CallHistoryRow, hasVoicemail: boolean): CallKind {
   return nobodyAnswered(row) ? 'missed' : 'answered'
 }
 
-/** An outgoing call that failed never left this computer, so it reached nobody. */
-export const reachesCaller = ({ direction, outcome }: CallHistoryRow): boolean =>
-  direction === 'outbound' ? outcome !== 'failed' : outcome === 'answered' || outcome === 'forwarded'
+/** An outgoing call that failed never left this computer, so nothing happened with the client. */
+export const neverLeft = ({ direction, outcome }: CallHistoryRow): boolean =>
+  direction === 'outbound' && outcome === 'failed'
+
+export const reachesCaller = (call: CallHistoryRow): boolean =>
+  call.direction === 'outbound' ? !neverLeft(call) : call.outcome === 'answered' || call.outcome === 'forwarded'
 
 /** Tells whether the practice called a number, or took a call from it, after a given time. */
 function reachedAfter(calls: readonly CallHistoryRow[]): (phone: string, at: number) => boolean {
@@ -75,7 +80,11 @@ function reachedAfter(calls: readonly CallHistoryRow[]): (phone: string, at: num
 const markOf = (at: number | null, by: string | null): Mark | undefined => (at ? { at, by } : undefined)
 
 /** Newest first. */
-export function buildCallItems(calls: readonly CallHistoryRow[], voicemails: readonly VoicemailRecord[]): CallItem[] {
+export function buildCallItems(
+  calls: readonly CallHistoryRow[],
+  voicemails: readonly VoicemailRecord[],
+  linesOfOthers: ReadonlySet<string> = new Set(),
+): CallItem[] {
   const wasReached = reachedAfter(calls)
   const voicemailOf = new Map(voicemails.map((voicemail) => [voicemail.call_id, voicemail]))
 
@@ -92,6 +101,7 @@ export function buildCallItems(calls: readonly CallHistoryRow[], voicemails: rea
         kind: kindOf(call, !!left),
         phone,
         voicemail: left && { id: left.id, durationS: left.duration_s, listened: !!left.listened_at },
+        mine: !linesOfOthers.has(call.line_id),
         calledBack: inbound && (!!call.called_back_at || wasReached(phone, call.created_at)),
         seen: !!call.seen_at,
         calledBackBy: inbound ? firstName(call.called_back_by_name) : undefined,

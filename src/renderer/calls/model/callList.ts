@@ -26,21 +26,22 @@ export function inTab(item: CallItem, tab: CallsTab, blockedTab = false): boolea
   return tab === 'all' ? !(blockedTab && isEndedByScreening(item)) : TAB_KINDS[tab].includes(item.kind)
 }
 
-export const callDoneable = (item: CallItem): boolean => isNewMissed(item) || isNewVoicemail(item)
+const isNew = (item: CallItem) => isNewMissed(item) || isNewVoicemail(item)
+export const callDoneable = (item: CallItem): boolean => item.mine && isNew(item)
 
 export const tabCounts = (items: readonly CallItem[]) => ({
-  missed: items.filter((item) => callDoneable(item) || isOpenCrisis(item)).length,
-  voicemail: items.filter(isNewVoicemail).length,
+  missed: items.filter((item) => item.mine && (isNew(item) || isOpenCrisis(item))).length,
+  voicemail: items.filter((item) => item.mine && isNewVoicemail(item)).length,
 })
 
 export function callLook(item: CallItem): { status: SpineStatus; kind: SpineKind } {
   if (item.kind === 'crisis') return { status: isOpenCrisis(item) ? 'urgent' : 'none', kind: 'task' }
   if (item.kind === 'ai') return { status: 'none', kind: 'ai' }
-  return { status: callDoneable(item) || hasOpenCallback(item) ? 'attention' : 'none', kind: 'task' }
+  return { status: isNew(item) || hasOpenCallback(item) ? 'attention' : 'none', kind: 'task' }
 }
 
 export function callRowAction(item: CallItem): 'call' | 'play' | null {
-  if (item.kind === 'outgoing') return null
+  if (item.kind === 'outgoing' || !item.mine) return null
   if (item.kind === 'voicemail') return 'play'
   if (item.kind === 'crisis') return isOpenCrisis(item) ? 'call' : null
   if (item.kind === 'missed') return item.calledBack ? null : 'call'

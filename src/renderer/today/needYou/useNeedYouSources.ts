@@ -9,6 +9,7 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
 import { LIVE, useRecentCalls } from '#renderer/today/sources.ts'
+import { linesOfOthers } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
@@ -55,11 +56,9 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const owners = usePastOwners()
   const now = useNow().getTime()
   const rows = useMemo(() => {
-    // Whoever was taken off a line sees it no more, and its clients wait for others. What a line that was given up has
-    // left undone stays with those who run the practice.
-    const left = new Set(admin ? [] : knownLines.flatMap(({ id, gone }) => (gone ? [id] : [])))
+    const others = linesOfOthers(knownLines, admin)
     const ofMine = <Row extends { line_id: string | null }>(all: Iterable<Row> = []) =>
-      [...all].filter(({ line_id }) => !left.has(line_id ?? ''))
+      [...all].filter(({ line_id }) => !others.has(line_id ?? ''))
     return buildNeedYou({
       calls: ofMine(calls.data),
       voicemails: ofMine(voicemails.data),
