@@ -47,7 +47,11 @@ test('a row tells the latest activity, a call before its own voicemail, and an o
   const at = new Date(2026, 2, 10, 9, 5).getTime()
   const voicemail = { id: 'v', call_id: 'call', line_id: 'front', from_number: TEST_PHONE, created_at: at }
   const latest = latestByPhone({
-    calls: [testCall({ created_at: at }), testCall({ created_at: 1, outcome: 'answered' })],
+    calls: [
+      testCall({ created_at: at }),
+      testCall({ created_at: 1, outcome: 'answered' }),
+      testCall({ created_at: at + 1, direction: 'outbound', to_number: '+15035550142', outcome: 'failed' }),
+    ],
     voicemails: [{ ...voicemail, duration_s: 3, listened_at: null }],
     convs: [],
   })

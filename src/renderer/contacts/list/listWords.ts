@@ -1,4 +1,4 @@
-import { kindOf, remoteNumber, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { kindOf, neverLeft, remoteNumber, type CallKind } from '#renderer/calls/model/callItems.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
 import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
@@ -34,7 +34,8 @@ export function latestByPhone(
     const key = (at !== null && pastOwnerAt(owners, phone, at)?.personId) || matchKey(phone)
     if (key && at !== null && at > (latest.get(key)?.at ?? -Infinity)) latest.set(key, { at, what, lineId })
   }
-  for (const call of calls) note(remoteNumber(call), call.created_at, CALL_WORDS[kindOf(call, false)], call.line_id)
+  for (const call of calls)
+    if (!neverLeft(call)) note(remoteNumber(call), call.created_at, CALL_WORDS[kindOf(call, false)], call.line_id)
   for (const { from_number, created_at, line_id } of voicemails) note(from_number, created_at, 'Voicemail', line_id)
   for (const { contact_phone, last_message_at, line_id } of convs) note(contact_phone, last_message_at, 'Text', line_id)
   return latest

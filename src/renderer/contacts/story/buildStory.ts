@@ -1,4 +1,4 @@
-import { kindOf, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { kindOf, neverLeft, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
@@ -184,8 +184,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const replaced = new Set([crisisInBlock, ...messages.map(({ call_id }) => call_id)])
 
   const callRows = calls
-    // A call that never left the computer is nothing that happened with the client.
-    .filter((call) => !replaced.has(call.id) && (call.direction === 'inbound' || reachesCaller(call)))
+    .filter((call) => !replaced.has(call.id) && !neverLeft(call))
     .map((call): StoryRow => {
       const words = callWords(call, whoUsed(remoteNumber(call), call.created_at), lineName(call.line_id))
       const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
