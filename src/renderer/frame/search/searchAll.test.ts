@@ -44,6 +44,20 @@ test.each<[query: string, labels: string[]]>([
   ['.*(', []],
 ])('"%s" finds %j', (query, found) => expect(labels(query)).toEqual(found))
 
+test('of two clients with one name, each result says whose number it leads to', () => {
+  const twins = ['+15035550142', '+15035550143'].map((phone) => ({ phone, name: 'Maya Chen' }))
+  const conversations = twins.map((twin) => ({ ...twin, id: `l1::${twin.phone}`, line: '' }))
+  const found = searchAll('maya chen', { ...DATA, contacts: twins, conversations })
+  expect(found.map(({ label, detail }) => `${label}: ${detail}`)).toEqual([
+    'Maya Chen: (503) 555-0142',
+    'Maya Chen: (503) 555-0143',
+    'Maya Chen: Messages · (503) 555-0142',
+    'Maya Chen: Messages · (503) 555-0143',
+    'Call Maya Chen: (503) 555-0142',
+    'Text Maya Chen: (503) 555-0142',
+  ])
+})
+
 test('a number abroad keeps its country code', () => {
   expect(searchAll('+44 20 7946 0958', DATA)[0]).toMatchObject({ kind: 'call', phone: '+442079460958' })
 })

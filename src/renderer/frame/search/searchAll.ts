@@ -100,12 +100,16 @@ function bestPeople<Person extends { name: string | null; phone: string; more?: 
   return [...best.values()]
 }
 
-function callAndText(to: { id: string; label: string; phone: string }, lead: number, { verb }: Query): Candidate[] {
-  const { id, label, phone } = to
+function callAndText(
+  to: { id: string; label: string; detail?: string | undefined; phone: string },
+  lead: number,
+  { verb }: Query,
+): Candidate[] {
+  const { id, label, detail, phone } = to
   const wantsText = verb === 'text' || verb === 'message'
   return [
-    { kind: 'call', id: `call:${id}`, label: `Call ${label}`, phone, score: wantsText ? lead - 1 : lead },
-    { kind: 'text', id: `text:${id}`, label: `Text ${label}`, phone, score: wantsText ? lead : lead - 1 },
+    { kind: 'call', id: `call:${id}`, label: `Call ${label}`, detail, phone, score: wantsText ? lead - 1 : lead },
+    { kind: 'text', id: `text:${id}`, label: `Text ${label}`, detail, phone, score: wantsText ? lead : lead - 1 },
   ]
 }
 
@@ -163,10 +167,11 @@ export function searchAll(typed: string, data: Searched): SearchResult[] {
     detail: formatPhone(phone),
     ...(path && { path }),
   }))
-  const conversations = bestPeople(data.conversations, query, ({ id, line }) => ({
+  const conversations = bestPeople(data.conversations, query, ({ id, line, name, phone }) => ({
     kind: 'conversation',
     id: `conv:${id}`,
-    detail: dots('Messages', line),
+    // Two clients may have one name.
+    detail: dots('Messages', line, name && senderLabel(phone)),
     path: conversationPath(id),
   }))
   // An emergency number is only ever called, whatever the verb says.
