@@ -63,13 +63,16 @@ test.each([
   expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
 })
 
-test('a file that couldn’t be sent is attached again when the thread is reopened', async () => {
+test('a chosen file stays while another thread is open, also after it couldn’t be sent', async () => {
   const { open, unmount } = openThread([])
   const chooser = document.querySelector('input[type=file]')
   if (!chooser) throw new Error('No file can be chosen')
   await userEvent.upload(chooser as HTMLElement, new File(['x'], 'form.jpg', { type: 'image/jpeg' }))
-  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
   unmount()
+  const reopened = open()
+  fireEvent.click(screen.getByRole('button', { name: 'Send' }))
+  expect(screen.queryByRole('button', { name: 'Remove form.jpg' })).toBeNull()
+  reopened.unmount()
   await waitFor(() => expect(outbox.get().c1).toBeUndefined())
   open()
   expect(screen.getByRole('button', { name: 'Remove form.jpg' })).toBeTruthy()

@@ -18,7 +18,9 @@ import { useToast } from '#ui/useToast.ts'
 
 import { addFiles } from './attachedFiles.ts'
 import { AttachedStrip } from './AttachedStrip.tsx'
-import { conversationDraftKey, joinTexts, onReturned, outbox, sendWritten } from './outbox.ts'
+import { conversationDraftKey, draftFiles, joinTexts, onReturned, outbox, sendWritten } from './outbox.ts'
+
+const NO_FILES: File[] = []
 
 export interface TextComposerProps {
   conv: ConversationRecord
@@ -33,7 +35,8 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
   const toast = useToast()
   const draftKey = conversationDraftKey(conv.id)
   const [text, setText] = useState(() => loadDraft(draftKey))
-  const [files, setFiles] = useState<File[]>([])
+  const files = useStore(draftFiles, (all) => all[conv.id]) ?? NO_FILES
+  const setFiles = (next: File[]) => draftFiles.set((all) => ({ ...all, [conv.id]: next }))
   const [laterOpen, setLaterOpen] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
   const sending = useStore(outbox, (all) => all[conv.id] !== undefined)
@@ -48,11 +51,10 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
 
   useEffect(
     () =>
-      onReturned(conv.id, (written) => {
-        const next = joinTexts(written.body, field.current?.value ?? '')
+      onReturned(conv.id, (unsent) => {
+        const next = joinTexts(unsent, field.current?.value ?? '')
         setText(next)
         saveDraft(draftKey, next)
-        setFiles((attached) => addFiles(written.files, attached).files)
       }),
     [conv.id, draftKey, field],
   )

@@ -9,7 +9,7 @@ import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import type { Toast } from '#ui/useToast.ts'
 
-import { keepFiles } from './attachedFiles.ts'
+import { addFiles, keepFiles } from './attachedFiles.ts'
 import { reloadThread, shownTexts } from './useThread.ts'
 
 export interface Written {
@@ -27,32 +27,27 @@ interface Sending {
 /** The running send of each conversation. */
 export const outbox = createStore<Record<string, Sending | undefined>>({})
 
-const openComposers = new Map<string, (written: Written) => void>()
+const openComposers = new Map<string, (body: string) => void>()
 
-/** The files of unsent texts whose composer has closed: their words alone must not go out at the next try. */
-const returnedFiles = createDraftStore<Record<string, File[] | undefined>>({})
+/** The files of each unsent text. They outlive the composer, as its words do, which must not go out alone. */
+export const draftFiles = createDraftStore<Record<string, File[] | undefined>>({})
 
 export const conversationDraftKey = (conversationId: string): string => draftKey('conversation', conversationId)
 
-export function onReturned(conversationId: string, take: (written: Written) => void): () => void {
+export function onReturned(conversationId: string, take: (body: string) => void): () => void {
   openComposers.set(conversationId, take)
-  const files = returnedFiles.get()[conversationId]
-  if (files) {
-    returnedFiles.set((all) => ({ ...all, [conversationId]: undefined }))
-    take({ body: '', files })
-  }
   return () => void openComposers.delete(conversationId)
 }
 
 export const joinTexts = (...texts: string[]): string => texts.filter((text) => text.trim()).join('\n')
 
 /** Puts an unsent text before whatever has been typed since: into the open composer, or else into the draft. */
-export function returnToComposer(conversationId: string, written: Written): void {
+export function returnToComposer(conversationId: string, { body, files }: Written): void {
+  draftFiles.set((all) => ({ ...all, [conversationId]: addFiles(files, all[conversationId] ?? []).files }))
   const take = openComposers.get(conversationId)
   const key = conversationDraftKey(conversationId)
-  if (take) return take(written)
-  saveDraft(key, joinTexts(written.body, loadDraft(key)))
-  if (written.files.length > 0) returnedFiles.set((all) => ({ ...all, [conversationId]: written.files }))
+  if (take) take(body)
+  else saveDraft(key, joinTexts(body, loadDraft(key)))
 }
 
 /** The thread with the text that is on its way, unless the thread has that one already. */
