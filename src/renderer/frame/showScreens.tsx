@@ -8,6 +8,7 @@ import { queryClient } from '#renderer/data/queryClient.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { keepFocus } from '#ui/keepFocus.ts'
+import { steadyPresses } from '#ui/steadyPresses.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { App } from './App.tsx'
@@ -18,6 +19,7 @@ config({ jitless: true })
 
 export function showScreens(root: HTMLElement, firstSession: Promise<SessionContext | null>): void {
   keepFocus()
+  steadyPresses()
   const asked = [firstSession]
   const getSession = () => asked.pop() ?? window.kivo.auth.getSession()
   const element = (

@@ -54,7 +54,7 @@ export function SpineRow({
   hoverActions,
   onDone,
   onUndo,
-  doneLabel,
+  doneLabel = 'Marked done',
   onOpen,
   openLabel,
   selected = false,
@@ -129,8 +129,9 @@ export function SpineRow({
                 aria-describedby={titleId}
                 checked={phase !== 'rest'}
                 onChange={(event) => {
-                  if (event.target.checked) controller.press(id, { onCommit: onDone, onUndo, label: doneLabel })
-                  else controller.undo(id)
+                  if (!event.target.checked) return void controller.undo(id)
+                  const name = document.getElementById(titleId)?.textContent
+                  controller.press(id, { onCommit: onDone, onUndo, label: `${doneLabel}: ${name}` })
                 }}
               />
               <span className="kivo-spine-done-box">

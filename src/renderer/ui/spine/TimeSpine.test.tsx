@@ -46,7 +46,7 @@ test('undo works by the key, but not while someone writes', () => {
   const box = screen.getByRole('checkbox', { description: 'Call Ana' })
   fireEvent.click(box)
   wait(200)
-  expect(screen.getByRole('status').textContent).toBe('Call marked doneUndo')
+  expect(screen.getByRole('status').textContent).toBe('Call marked done: Call AnaUndo')
   undoKey(screen.getByRole('textbox'))
   undoKey(box, { shiftKey: true })
   expect(box).toHaveProperty('checked', true)

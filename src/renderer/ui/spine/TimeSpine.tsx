@@ -2,6 +2,7 @@ import './spine.css'
 import { useContext, useRef, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
+import { KeepPlace } from '#ui/list/KeepPlace.tsx'
 import { RowBlocks } from '#ui/list/RowBlocks.tsx'
 import { useRowStops } from '#ui/list/useRowStops.ts'
 
@@ -9,6 +10,8 @@ import type { DoneTiming } from './doneController.ts'
 import { SpineDoneContext } from './spineDone.ts'
 import { SpineUndoToast } from './SpineUndoToast.tsx'
 import { useDoneState } from './useDoneState.ts'
+
+const ROWS = '.kivo-row-blocks > :not([data-phase="hidden"])'
 
 interface SpineListProps {
   children: ReactNode
@@ -29,10 +32,12 @@ export function TimeSpine(props: TimeSpineProps) {
 
 function SpineList({ children, className, 'aria-label': label }: SpineListProps) {
   const list = useRef<HTMLDivElement>(null)
-  const stops = useRowStops(list, '.kivo-row-blocks > :not([data-phase="hidden"])')
+  const stops = useRowStops(list, ROWS)
   return (
     <div ref={list} className={cx('kivo-spine', className)} role="list" aria-label={label} {...stops}>
-      <RowBlocks>{children}</RowBlocks>
+      <KeepPlace list={list} rowSelector={ROWS}>
+        <RowBlocks>{children}</RowBlocks>
+      </KeepPlace>
     </div>
   )
 }

@@ -1,0 +1,72 @@
+// Calls and texts arrive while somebody works in a list.
+import type { Locator, Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+
+import { logCall } from '#standin/calls/history/callLogs.ts'
+import { textFromClient } from '#standin/messages.ts'
+
+import { atTheDesk } from './support/atTheDesk.ts'
+import { button, go, soon } from './support/steps.ts'
+
+const LINE = 'willow-front'
+const [FIRST, SECOND] = ['(503) 555-0101', '(503) 555-0102']
+
+const placeOf = async (control: Locator) => {
+  const box = await control.boundingBox()
+  if (!box) throw new Error('It isn’t on the screen')
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+}
+
+/** Moves the pointer there as a hand does, and presses just after something has pushed the control away. */
+async function pressWhile(page: Page, control: Locator, arrive: () => void) {
+  const { x, y } = await placeOf(control)
+  await page.mouse.move(x, y, { steps: 20 })
+  await page.waitForTimeout(1000)
+  arrive()
+  await vi.waitFor(async () => expect((await placeOf(control)).y).not.toBe(y), { ...soon, interval: 5 })
+  await page.mouse.down()
+  await page.mouse.up()
+}
+
+test('a press reaches the client it was aimed at, although others arrive on top', async () => {
+  const { service, page } = await atTheDesk()
+  const { world } = service
+  await page.setViewportSize({ width: 1280, height: 1000 })
+  await button(page, 'Hide this list').click()
+  let next = 1
+  const arrive = () => {
+    const phone = `+1503555010${next++}`
+    logCall(world, LINE, { phone, outcome: 'missed' })
+    textFromClient(world, LINE, { from: phone, body: 'Hello' })
+  }
+  arrive()
+  arrive()
+
+  for (const [path, list] of [
+    ['/', 'Today'],
+    ['/calls', 'Calls, newest first'],
+  ] as const) {
+    await go(page, path)
+    const row = page.getByRole('list', { name: list }).getByRole('listitem').filter({ hasText: FIRST })
+    await pressWhile(page, row.getByRole('checkbox', { name: 'Done' }), arrive)
+    await page.getByRole('status').getByText(`Marked done: ${FIRST}`).waitFor()
+    await page.getByRole('button', { name: 'Undo' }).click()
+  }
+  await go(page, '/messages')
+  const conversations = page.getByRole('list', { name: 'Conversations, newest first' })
+  await pressWhile(page, conversations.getByRole('button', { name: SECOND }), arrive)
+  await page.getByRole('log', { name: `Texts with ${SECOND}` }).waitFor()
+
+  // The caller at the end of the list rises to its top, past those on the screen.
+  await go(page, '/')
+  const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
+  await vi.waitUntil(async () => (await today.count()) > 4, soon)
+  await page.setViewportSize({ width: 1024, height: 420 })
+  const middle = today.filter({ hasText: '(503) 555-0103' })
+  await middle.evaluate((row) => row.scrollIntoView({ block: 'start' }))
+  await middle.hover()
+  const before = await placeOf(middle)
+  logCall(world, LINE, { phone: '+15035550101', outcome: 'missed' })
+  await page.getByText('2 missed calls').waitFor({ ...soon, state: 'attached' })
+  expect((await placeOf(middle)).y).toBeCloseTo(before.y, 0)
+})

@@ -1,0 +1,150 @@
+/** People press what they saw there: from the look to the press it takes about so long. */
+const AIM_MS = 500
+/** What moves so soon after a press or a key is its effect, and expected. */
+const EFFECT_MS = 100
+const LOOK_AFTER_MS = 100
+/** A turn of the wheel moves the page for about so long. */
+const SCROLL_MS = 300
+/** More than a hand moves in one step. */
+const JUMP_PX = 100
+
+const ROWS = 'li, tr, article, [role="listitem"], .kivo-row'
+const CONTROLS = 'a[href], button, label, input, [role="button"]'
+
+/** What stood where on the page, the inner elements last. */
+type Layout = Map<HTMLElement, DOMRect>
+
+/**
+ * Calls and texts arrive while the pointer is on its way, and push the other rows down. A press within half a second after
+ * rows have moved therefore goes to the row that was there before. If that one has left its list, nothing is pressed.
+ */
+export function steadyPresses(): void {
+  let layouts: { at: number; seen: Layout }[] = []
+  let changedAt: number | null = null
+  let inputAt = -Infinity
+  let wheelAt = -Infinity
+  let pointedRow: Element | null = null
+  let isJump = false
+  let point = { x: 0, y: 0 }
+  /** Where the press under way goes instead, if it does. */
+  let redirected: { to: HTMLElement | null } | null = null
+
+  /** Drops what is older than any press may ask for. */
+  function forget(): void {
+    const before = performance.now() - AIM_MS
+    const newest = layouts.findLastIndex(({ at }) => at <= before)
+    layouts = layouts.slice(Math.max(0, newest))
+  }
+
+  function look(): void {
+    const sinceInput = (changedAt ?? 0) - inputAt
+    const isEffect = sinceInput >= 0 && sinceInput < EFFECT_MS
+    changedAt = null
+    const seen: Layout = new Map()
+    const main = document.querySelector('main')
+    if (main) addVisible(main, seen)
+    layouts = [...(isEffect ? [] : layouts), { at: performance.now(), seen }]
+    setTimeout(forget, AIM_MS)
+  }
+
+  function lookSoon(): void {
+    if (changedAt !== null) return
+    changedAt = performance.now()
+    setTimeout(look, LOOK_AFTER_MS)
+  }
+
+  function scrolled({ target }: Event): void {
+    // Whoever scrolls expects the rows to move. Lists also scroll by themselves, when something arrives.
+    if (target instanceof Node && performance.now() - Math.max(inputAt, wheelAt) < SCROLL_MS)
+      for (const { seen } of layouts)
+        for (const element of seen.keys()) if (target.contains(element)) seen.delete(element)
+    lookSoon()
+  }
+
+  function pointed({ target }: PointerEvent): void {
+    const row = target instanceof Element ? target.closest(ROWS) : null
+    if (row !== pointedRow) lookSoon()
+    pointedRow = row
+  }
+
+  function moved(event: PointerEvent): void {
+    const { clientX: x, clientY: y } = event
+    isJump = event.getCoalescedEvents().length < 2 && Math.hypot(x - point.x, y - point.y) > JUMP_PX
+    point = { x, y }
+  }
+
+  function pressed(event: PointerEvent): void {
+    const { target, clientX, clientY } = event
+    // A program that presses for somebody, as voice control does, knows where the rows are now.
+    const isAimed = event.button === 0 && !isJump
+    const since = performance.now() - AIM_MS
+    const before = (layouts.findLast(({ at }) => at <= since) ?? layouts[0])?.seen
+    redirected = isAimed && before && target instanceof Element ? redirect(before, target, clientX, clientY) : null
+    inputAt = performance.now()
+    if (redirected) stop(event)
+  }
+
+  function clicked(event: MouseEvent): void {
+    if (!redirected || !event.isTrusted) return
+    const { to } = redirected
+    redirected = null
+    stop(event)
+    to?.closest<HTMLElement>(CONTROLS)?.focus({ preventScroll: true })
+    to?.click()
+  }
+
+  function typed(): void {
+    inputAt = performance.now()
+    redirected = null
+  }
+
+  new MutationObserver(lookSoon).observe(document, { subtree: true, childList: true })
+  new PerformanceObserver(lookSoon).observe({ type: 'layout-shift' })
+  window.addEventListener('scroll', scrolled, { capture: true, passive: true })
+  for (const name of ['wheel', 'touchmove'])
+    window.addEventListener(name, () => void (wheelAt = performance.now()), { capture: true, passive: true })
+  window.addEventListener('pointerover', pointed, { capture: true, passive: true })
+  window.addEventListener('pointermove', moved, { capture: true, passive: true })
+  window.addEventListener('pointerdown', pressed, true)
+  for (const name of ['mousedown', 'pointerup', 'mouseup'])
+    window.addEventListener(name, (event) => redirected && stop(event), true)
+  window.addEventListener('click', clicked, true)
+  window.addEventListener('keydown', typed, true)
+}
+
+function addVisible(area: Element, seen: Layout): void {
+  for (const child of area.children) {
+    if (!(child instanceof HTMLElement)) continue
+    const rect = child.getBoundingClientRect()
+    if (rect.height > 0 && (rect.bottom < 0 || rect.top > innerHeight)) continue
+    // Some controls only show in the row that is pointed at.
+    if (child.matches('.kivo-spine-extra') && getComputedStyle(child).clipPath !== 'none') continue
+    seen.set(child, rect)
+    addVisible(child, seen)
+  }
+}
+
+/** Null when the press goes where it should. */
+function redirect(before: Layout, target: Element, x: number, y: number): { to: HTMLElement | null } | null {
+  const there = [...before].flatMap(([element, rect]) => (holds(rect, x, y) ? [element] : []))
+  const row = there.findLast((element) => element.matches(ROWS))
+  // A dialog may have covered the list.
+  if (!row || row.contains(target) || !document.querySelector('main')?.contains(target)) return null
+  const pressed = target.closest<HTMLElement>(CONTROLS) ?? target.closest<HTMLElement>(':not(svg, svg *)')
+  const place = pressed && before.get(pressed)
+  if (place && holds(place, x, y)) return null
+  // Of a page that was left, the whole list is gone.
+  if (!row.isConnected) return row.parentElement ? null : { to: null }
+  const now = row.getBoundingClientRect()
+  if (now.height === 0) return { to: null }
+  if (holds(now, x, y)) return null
+  return { to: there.findLast((element) => row.contains(element)) ?? row }
+}
+
+const holds = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+  x >= left && x < right && y >= top && y < bottom
+
+function stop(event: Event): void {
+  event.preventDefault()
+  event.stopImmediatePropagation()
+}
