@@ -81,8 +81,9 @@ test('a second computer gets every key once the first approves it, and so does o
   }
   await run(one, `lineKeys.initialize('${PASSWORD}')`)
   await vi.waitFor(() => isClosed(one), soon)
-  const notices = (await first.desk.recorded()).notices.map((notice) => notice.title)
-  expect(notices.filter((title) => title === 'Removed from this device')).toHaveLength(2)
+  const removals = async () =>
+    (await first.desk.recorded()).notices.filter(({ title }) => title === 'Removed from this device')
+  expect(await removals()).toHaveLength(2)
 
   await first.killApplication()
   await first.startAgain()
@@ -90,7 +91,7 @@ test('a second computer gets every key once the first approves it, and so does o
   await run(again, 'auth.getSession()')
   await run(again, `lineKeys.initialize('${PASSWORD}')`)
   await isClosed(again)
-  expect((await first.desk.recorded()).notices).toEqual([])
+  expect(await removals()).toEqual([])
 
   // The second computer has all keys, and approves the first one again.
   await run(two, approvePractice)
@@ -192,12 +193,16 @@ test('after a forgotten password the recovery code brings every key back, also t
   expect(await run(first, `recoveryCodes.restoreKeys('${code}')`)).toEqual({ ok: true, versions: 4 })
   expect(await run(first, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
 
-  // Another of the person's devices can do the same.
+  // Another of the person's devices can do the same, if someone approves there. Rotations hand keys to a stolen computer too.
   const lineCopies = () => keyRecords(service.world).copies.filter(({ scope_type }) => scope_type === 'line')
   const forgotten = lineCopies().map(({ ciphertext }) => ciphertext)
   const handedTo = await resetPassword('new password')
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
   await phone.handOn('willow-front', computer)
+  expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+  const { request_id: asked } = await run<OwnLinkRequest>(handedTo, 'deviceLinks.requestOwn()')
+  await phone.approve(asked, 'willow-front', computer)
+  await run(handedTo, `deviceLinks.pollOwn('${asked}')`)
   expect(await run(handedTo, 'lineKeys.recheckRecovery()')).toEqual({ needed: false })
   // Killed before it has rewrapped every copy, this computer would be the only holder of some keys.
   await vi.waitFor(() => expect(lineCopies().filter((copy) => forgotten.includes(copy.ciphertext))).toEqual([]), soon)

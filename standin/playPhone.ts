@@ -67,6 +67,13 @@ export function playPhone({ world }: { world: World }, sub: string, { practiceId
     return keys.map((key) => key.key_version)
   }
 
+  function sealedLine(lineId: string, to: Device): string {
+    const payload = unseal(updateOf(lineId)?.ciphertext_b64 ?? '')
+    const sealed = Buffer.alloc(payload.length + sodium.crypto_box_SEALBYTES)
+    sodium.crypto_box_seal(sealed, payload, bytes(to.publicKey))
+    return sealed.toString('base64')
+  }
+
   return {
     deviceId,
     /** Sends a link request and returns its id. */
@@ -85,13 +92,15 @@ export function playPhone({ world }: { world: World }, sub: string, { practiceId
       const found = updateOf(scopeId)
       return found ? versionsIn(found.ciphertext_b64) : []
     },
-    /** Hands a line's key on to another device. */
+    /** Hands a line's key on to another device, as every rotation does. */
     handOn: async (lineId: string, to: Device): Promise<void> => {
-      const payload = unseal(updateOf(lineId)?.ciphertext_b64 ?? '')
-      const sealed = Buffer.alloc(payload.length + sodium.crypto_box_SEALBYTES)
-      sodium.crypto_box_seal(sealed, payload, bytes(to.publicKey))
-      const update = { device_id: to.deviceId, sub: to.sub, ciphertext_b64: sealed.toString('base64') }
+      const update = { device_id: to.deviceId, sub: to.sub, ciphertext_b64: sealedLine(lineId, to) }
       await call('POST', `/lines/${lineId}/key-updates`, { key_version: 1, updates: [update] })
+    },
+    /** Gives a line's key to a device that has asked for it. */
+    approve: async (requestId: string, lineId: string, to: Device): Promise<void> => {
+      const sealed_keys = [{ scope_type: 'line', scope_id: lineId, ciphertext_b64: sealedLine(lineId, to) }]
+      await call('POST', `/link-requests/${requestId}/approve`, { sealed_keys })
     },
     /** Private keys as the phone now has them. */
     privateKeys: () =>

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { within } from '#main/core/async/within.ts'
 import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
-import { readSecretJson, zero } from '#main/core/crypto/secretBytes.ts'
+import { readSecretJson } from '#main/core/crypto/secretBytes.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
@@ -89,21 +89,24 @@ export const adminUnlink = adminUnlinkHook(deviceIdentity.currentOwnDeviceId)
 const seenHandOvers = createSeenHandOvers(meta, warn)
 
 /**
- * Opens what other devices sealed to this one; the private keys in it stay bytes. After a forgotten password only what
- * is new counts: whoever can reset a password would otherwise be let in by hand-overs from before.
+ * Opens what other devices hand to all of a practice's computers. After a forgotten password that proves nothing about who
+ * typed the new one: every rotation would let in whoever stole this computer and can reset the password.
  */
 export async function openBytesForDevice(ciphertextB64: string, practice: string): Promise<Buffer> {
-  const opened = await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
-  if (!keyVault.passwordIsStale()) seenHandOvers.add(ciphertextB64)
-  else if (seenHandOvers.has(ciphertextB64)) {
-    zero(opened)
-    throw new Error('hand_over_from_before')
-  }
-  return opened
+  seenHandOvers.add(ciphertextB64)
+  if (keyVault.passwordIsStale()) throw new Error('hand_over_not_requested')
+  return deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
 }
 
 const openForDevice = async (ciphertextB64: string, practice: string): Promise<unknown> =>
   readSecretJson(await openBytesForDevice(ciphertextB64, practice))
+
+/** Opens what another device sent because someone there approved this one. Nothing from before counts as such an answer. */
+async function openApproved(ciphertextB64: string, practice: string): Promise<unknown> {
+  if (!keyVault.passwordIsStale()) seenHandOvers.add(ciphertextB64)
+  else if (seenHandOvers.has(ciphertextB64)) throw new Error('hand_over_from_before')
+  return readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
+}
 
 export const deviceSigning = createDeviceSigning({
   // A record counts only if it was signed within minutes of the service's time.
@@ -134,6 +137,7 @@ const deviceLinks = createDeviceLinks({
   swappedKeys,
   noteHandOver,
   openForDevice,
+  openApproved,
   approval: linkApproval,
   linkRevoked,
   noteLinkRevoked,

@@ -53,6 +53,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
         : { decision: 'ok', sub: 'dana', devicePublicKeyB64: '', signingPublicKeyB64: '' },
     noteHandOver: () => {},
     openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
+    openApproved: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
     approval: { mark: () => {} },
     linkRevoked: {
       list: () => [...removed],

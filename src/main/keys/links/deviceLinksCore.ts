@@ -27,6 +27,8 @@ import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read
 import { inPractice, orFail } from './linkFailure.ts'
 import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
 
+type OpenSealed = (ciphertextB64: string, practiceId: string) => Promise<unknown>
+
 export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
@@ -40,7 +42,9 @@ export interface DeviceLinksDeps {
   /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
-  openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
+  openForDevice: OpenSealed
+  /** The same for the answer to this computer's own link request. */
+  openApproved: OpenSealed
   approval: Pick<typeof linkApproval, 'mark'>
   linkRevoked: LinkRevoked['linkRevoked']
   noteLinkRevoked: LinkRevoked['noteLinkRevoked']
@@ -257,7 +261,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
       const lineId = textOf(update.line_id)
       try {
         const sealed = textOf(update.ciphertext_b64)
-        const imported = await importHandOver(lineId, sealed, practiceId)
+        const imported = await importHandOver(lineId, await deps.openForDevice(sealed, practiceId))
         if (!imported) warn('line_key_update_mismatch', { line_id: lineId })
         if (!imported?.kept) continue
         // A sealed box begins with a key that is used once.
@@ -292,10 +296,9 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   /** Imports line keys sealed to this computer, and returns how many versions; null when they are for another line. */
   const importSealed = async (lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> =>
-    (await importHandOver(lineId, ciphertextB64, practiceId))?.kept ?? null
+    (await importHandOver(lineId, await deps.openApproved(ciphertextB64, practiceId)))?.kept ?? null
 
-  async function importHandOver(lineId: string, ciphertextB64: string, practiceId: string) {
-    const payload = await deps.openForDevice(ciphertextB64, practiceId)
+  async function importHandOver(lineId: string, payload: unknown) {
     try {
       const keys = keysFromPayload(payload, 'line', lineId)
       if (!keys) return null
