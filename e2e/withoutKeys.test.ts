@@ -11,17 +11,29 @@ import { button, go, run, soon, type Service } from './support/steps.ts'
 const FRONT = 'willow-front'
 const MAYA = '+15035550142'
 const SHUT = 'New texts and calls on Front desk can’t be read here yet'
+const TONIGHT = 'I am not safe tonight'
 const NEW_PASSWORD = 'reset password'
 
-/** The screens after a restart, with the password typed that the website has reset. */
-async function restarted(kivo: Kivo): Promise<Page> {
-  await kivo.killApplication()
-  await kivo.startAgain()
-  const page = await kivo.screen()
-  await page.getByPlaceholder('Password').fill(NEW_PASSWORD)
+/** Types the password that the website has reset. */
+async function lockedOut(page: Page): Promise<Page> {
+  await page.getByPlaceholder(/password/i).fill(NEW_PASSWORD)
   await page.keyboard.press('Enter')
   await page.getByText('Your password changed').waitFor()
   return page
+}
+
+async function restarted(kivo: Kivo): Promise<Page> {
+  await kivo.killApplication()
+  await kivo.startAgain()
+  return lockedOut(await kivo.screen())
+}
+
+/** Whoever takes a locked computer can often reset the password on it too. */
+async function stolen(page: Page): Promise<Page> {
+  await go(page, '/messages')
+  await page.getByText(TONIGHT, { exact: true }).waitFor()
+  await run(page, 'session.lockNow()')
+  return lockedOut(page)
 }
 
 function resetPassword({ world }: Service) {
@@ -37,14 +49,14 @@ async function twoComputers() {
   const [asking] = await run<{ request_id: string }[]>(one, 'deviceLinks.listPending()')
   await run(one, `deviceLinks.approve('${asking?.request_id}', ['willow-front', 'willow-dana'])`)
   await button(two, 'Search Ctrl+K').waitFor()
-  return { service, first, one, second, two }
+  return { service, first, two }
 }
 
 test('a line whose key is still missing is never taken for a quiet one', async () => {
   const { service, page } = await atTheDesk()
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   await sams.getByText('A colleague must approve this computer').waitFor()
-  textFromClient(service.world, FRONT, { from: MAYA, body: 'I am not safe tonight' })
+  textFromClient(service.world, FRONT, { from: MAYA, body: TONIGHT })
 
   const asking = await run<{ request_id: string }[]>(page, 'deviceLinks.listPending()')
   for (const { request_id } of asking) await run(page, `deviceLinks.deny('${request_id}')`)
@@ -57,10 +69,11 @@ test('a line whose key is still missing is never taken for a quiet one', async (
   expect(await sams.getByText(/All caught up|Nothing needs you/).count()).toBe(0)
 })
 
-test('after a forgotten password, calls work at once and two restarted computers open each other', async () => {
-  const { service, first, second } = await twoComputers()
+test('after a reset password, calls work at once and two computers that are shut open each other', async () => {
+  const { service, first, two } = await twoComputers()
+  textFromClient(service.world, FRONT, { from: MAYA, body: TONIGHT })
   resetPassword(service)
-  const [one, two] = await Promise.all([restarted(first), restarted(second)])
+  const [one] = await Promise.all([restarted(first), stolen(two)])
 
   await button(two, 'Start without them').click()
   await button(two, 'Continue without them').click()

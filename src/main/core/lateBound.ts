@@ -65,8 +65,9 @@ export const isLocked = lateBound<() => boolean>('isLocked')
 /** Resolves with whether the screens were locked. */
 export const untilUnlocked = lateBound<() => Promise<boolean>>('untilUnlocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
+/** Shuts keys that are open if the password can't prove that it is more than a reset one. */
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>('openKeysWithPassword')
-/** Opens the keys with the password that the portal sealed for this sign-in. */
+/** The same with the password that the portal sealed for this sign-in. */
 export const openKeysFromTransfer =
   lateBound<(transfer: DeviceTransfer, deviceCode: string) => Promise<void>>('openKeysFromTransfer')
 export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')

@@ -181,22 +181,25 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
         return { status: 'error', error: 'device_key_registration_failed' }
       void deps.enrollRenewal({ token, practiceId, email })
     }
-    await openKeys(body, deviceCode, again)
+    if (!(await openKeys(body, deviceCode, again))) return { status: 'error', error: 'keys_not_checked' }
     quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'))
     quietly(deps.resetAttempts)
     return { status: 'authorized', token }
   }
 
-  async function openKeys(body: Record<string, unknown>, deviceCode: string, again: boolean): Promise<void> {
+  /** False when keys that are open behind the lock couldn't be checked: the password may merely have been reset. */
+  async function openKeys(body: Record<string, unknown>, deviceCode: string, again: boolean): Promise<boolean> {
     const record = recordOf(body.encrypted_derived_key)
     const [nonce, ciphertext, salt] = [record.nonce, record.ciphertext, record.salt].map(textOrNull)
+    const areOpen = again && (await deps.keys.isUnlocked())
+    if (!nonce || !ciphertext || !salt || (areOpen && quietly(deps.lock.pending) === false)) return true
     try {
-      if (again && (await deps.keys.isUnlocked())) return
-      if (!nonce || !ciphertext || !salt) return
       await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
       info('line_keys_auto_initialized_from_transfer')
+      return true
     } catch (error) {
       warn('line_keys_auto_init_failed', { error: String(error) })
+      return !areOpen
     }
   }
 

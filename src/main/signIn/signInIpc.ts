@@ -23,6 +23,13 @@ async function getSessionAndStart() {
   return context
 }
 
+/** The account accepts a password that somebody else has just reset, so keys that are open ask for more than that. */
+async function verifyAtLock(password: string) {
+  const answer = await unlockAttempts.guarded(() => verifyPassword(password), failsWith('INVALID_CREDENTIALS'))
+  if (keysAreOpen.run()) await openKeysWithPassword.run(password)
+  return answer
+}
+
 async function renewWithPassword(password: unknown) {
   if (typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD)
     return { status: 'wrong_password' as const }
@@ -31,7 +38,10 @@ async function renewWithPassword(password: unknown) {
   const { status } = await sessionRenewal.renewWithPassword(password)
   if (status === 'renewed') {
     unlockAttempts.reset()
-    if (!keysAreOpen.run()) await openKeysWithPassword.run(password).catch(() => {})
+    const wereOpen = keysAreOpen.run()
+    await openKeysWithPassword.run(password).catch((error: unknown) => {
+      if (wereOpen) throw error
+    })
   }
   if (status === 'wrong_password') unlockAttempts.recordFailure()
   return { status: status === 'cancelled' ? ('unavailable' as const) : status }
@@ -71,8 +81,7 @@ export const signInHandlers: HandlersOf<{
   AUTH_LOGOUT: () => authService.logout(),
   AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),
   AUTH_REPAIR_DEVICE_KEYS: () => authService.repairDeviceKeys(),
-  AUTH_VERIFY_PASSWORD: ({ password }) =>
-    unlockAttempts.guarded(() => verifyPassword(textOf(password)), failsWith('INVALID_CREDENTIALS')),
+  AUTH_VERIFY_PASSWORD: ({ password }) => verifyAtLock(textOf(password)),
   AUTH_CHANGE_EMAIL: ({ newEmail }) => changeEmail(newEmail),
   AUTH_UPGRADE_SESSION: () => authService.upgradeSession(),
 

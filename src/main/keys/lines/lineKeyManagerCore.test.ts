@@ -95,6 +95,7 @@ function newManager() {
     store: { list: async () => [], set: async () => {}, remove: async () => {} },
     seal: async () => '',
     unseal: async () => Buffer.alloc(0),
+    isBehindLock: () => false,
     info: log,
   })
   const deviceLinks = {

@@ -71,6 +71,7 @@ function newVault(scopes: KeyScope[], more: Partial<KeyVaultDeps> = {}) {
       if (!sealed.startsWith(`${practiceId}|`)) throw new Error('another practice')
       return Buffer.from(sealed.slice(practiceId.length + 1), 'base64')
     },
+    isBehindLock: () => false,
     info: (event) => events.push(event),
     ...more,
   })
@@ -168,6 +169,16 @@ test('keys that are open stay so when the person types a password that was reset
   held.set('l1', [testEntry()])
   await vault.unlock('wrong', SALT, { checkPassword: true })
   expect([vault.isOpen(), vault.needsRecovery()]).toEqual([false, true])
+})
+
+test('at the lock screen a reset password shuts keys that are open', async () => {
+  const { scope, held } = fakeScope('line', () => [copy])
+  const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted', isBehindLock: () => true })
+  await vault.unlock('right', SALT, { checkPassword: true })
+  held.set('l1', [testEntry()])
+  expect([await vault.isHeldPassword('right'), await vault.isHeldPassword('wrong')]).toEqual([true, false])
+  await vault.unlock('wrong', SALT, { checkPassword: true })
+  expect([vault.isOpen(), vault.needsRecovery(), await vault.rendererMayRead()]).toEqual([false, true, false])
 })
 
 test('recovery ends when a copy opens, but not when the service can’t be reached', async () => {

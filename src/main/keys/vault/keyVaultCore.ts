@@ -22,6 +22,8 @@ export interface KeyVaultDeps extends SealedCopiesDeps {
   /** "unknown" when the account's password couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
   practiceId: () => Promise<string | null>
+  /** Whether the idle lock holds, so that whoever types a password may be a stranger. */
+  isBehindLock: () => boolean
   /** The password in memory turned out to have been changed elsewhere. */
   onPasswordOutdated?: () => void
   info: LogEvent
@@ -143,7 +145,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     const closingsBefore = closeCount
     // The keys are open already, so whoever types a password that was reset meanwhile opens nothing with it. They are
     // stored anew under that password; otherwise the person would lose them by following the advice to type it.
-    const staysOpen = checkPassword && opened && !passwordStale
+    const staysOpen = checkPassword && opened && !passwordStale && !deps.isBehindLock()
     const deriving = derive(password, salt)
     // The service's copies are fetched while the key is being derived.
     const proving = proveAll(deriving)
@@ -172,6 +174,21 @@ export function createKeyVault(deps: KeyVaultDeps) {
     } catch (error) {
       if (passwordKey !== candidate) candidate.forget()
       throw error
+    }
+  }
+
+  /** Whether this is the password that was typed last, though the account may have another one by now. */
+  async function isHeldPassword(password: string): Promise<boolean> {
+    const [held, salt] = [passwordKey, saltBytes]
+    if (!held || !salt) return false
+    const typed = await derive(password, salt)
+    try {
+      zero(typed.decrypt(held.encrypt(Buffer.of(1))))
+      return true
+    } catch {
+      return false
+    } finally {
+      typed.forget()
     }
   }
 
@@ -334,6 +351,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
   return {
     register,
     unlock,
+    isHeldPassword,
     needsRecovery,
     passwordIsStale,
     practiceIsShut,

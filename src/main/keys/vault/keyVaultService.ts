@@ -11,6 +11,7 @@ import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
+import { idleLockService } from '#main/signIn/lockService.ts'
 import { verifyPassword } from '#main/signIn/passwordCheckService.ts'
 import { practiceOrNull } from '#shared/session.ts'
 
@@ -41,6 +42,7 @@ export const keyVault = createKeyVault({
   derive: deriveLineKey,
   verifyAccountPassword,
   practiceId: async () => (await whoIsSignedIn())?.practiceId ?? null,
+  isBehindLock: idleLockService.isLocked,
   onPasswordOutdated: () => push.toMain('LINE_KEYS_PASSWORD_OUTDATED_NOW'),
   store: {
     list: async () =>

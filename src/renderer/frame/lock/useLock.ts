@@ -12,7 +12,7 @@ const SESSION_WAIT_MS = 300
 export interface LockCallbacks {
   /** `context` is new after a renewal or another sign-in. */
   onUnlock: (context?: SessionContext) => void
-  /** The keys were open when the screen came up and are closed now. */
+  /** The keys were open when the screen came up and are closed now, for example to a password that was only reset. */
   onKeysClosed?: (() => void) | undefined
 }
 
@@ -38,6 +38,11 @@ async function findWays() {
   return { renewal, canPrompt, hasPin, signedIn: await Promise.race([staysSignedIn, soon]), staysSignedIn }
 }
 
+async function keysAreOpen(): Promise<boolean> {
+  const { isUnlocked, recoveryState } = window.kivo.lineKeys
+  return (await isUnlocked()) && !(await recoveryState()).needed
+}
+
 type Found = Awaited<ReturnType<typeof findWays>>
 
 /** Every way back in but the browser's, and which of them this computer has. */
@@ -50,7 +55,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
   const [endReason, setEndReason] = useState<SessionEndReason | null>(null)
   const [busy, setBusy] = useState<'touchId' | 'form' | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const { auth, session, pin, biometric, lineKeys } = window.kivo
+  const { auth, session, pin, biometric } = window.kivo
 
   const signedOut = view === 'signed_out'
   const showSignedOut = (renewOffered = false) => {
@@ -68,7 +73,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     const context = fresh ? await auth.getSession().catch(() => null) : null
     void lockout.refresh()
     onUnlock(context ?? undefined)
-    if (fresh && keysWereOpen && !(await lineKeys.isUnlocked().catch(() => true))) onKeysClosed?.()
+    if (keysWereOpen && !(await keysAreOpen().catch(() => true))) onKeysClosed?.()
   }
 
   async function tryBiometricUnlock(): Promise<boolean> {
@@ -156,7 +161,7 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
 
   useEffect(() => {
     let wanted = true
-    window.kivo.lineKeys.isUnlocked().then(setKeysWereOpen, () => {})
+    keysAreOpen().then(setKeysWereOpen, () => {})
     void findWays().then((found) => (wanted ? begin(found) : undefined))
     return () => {
       wanted = false

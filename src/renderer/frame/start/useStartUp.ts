@@ -33,13 +33,19 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     setScreen(next)
   }
 
+  function enter(next: StartScreen) {
+    // Keys that were open may have been shut since, and the pages still hold what they read.
+    if (next.state === 'keys_recovery') resetPage()
+    setScreen(next)
+  }
+
   function check() {
     const isLatest = startRun()
     return decideStart({ ...startCalls, getSession }).then((started) => {
       if (!isLatest()) return
       setSession(started.session)
       setRingOnly(started.ringOnly)
-      setScreen(started.screen)
+      enter(started.screen)
     })
   }
 
@@ -47,7 +53,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
     if (!session) return checkSession()
     const isLatest = startRun()
     const next = await decideOpened(startCalls, session).catch((error: unknown) => ({ state: failedState(error) }))
-    if (isLatest()) setScreen(next)
+    if (isLatest()) enter(next)
   }
 
   function checkSession() {
