@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
 import { currentTextingPause, formatResumeTime, textingPausedNotice } from '#renderer/messages/texting/textingPause.ts'
+import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -22,11 +23,7 @@ export interface NewTextProps extends Pick<SendReports, 'onSent'> {
 
 /** A new text to one person or to many. */
 export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }: NewTextProps) {
-  const textingLines = lines.filter((one) => one.sms_enabled)
-  const [lineId, setLineId] = useState(initialLineId)
-  // Chosen once: a later change to the lines never switches the sender by itself.
-  if (lineId === undefined && textingLines[0]) setLineId(textingLines[0].id)
-  const line = textingLines.find(({ id }) => id === lineId)
+  const { textLines, line, setLineId } = useSenderLine(lines, initialLineId)
   const to = useRecipients(line?.id, initialPhone)
   const [pausedUntil, setPausedUntil] = useState(() => currentTextingPause())
   const [unsent, setUnsent] = useState<string>()
@@ -35,7 +32,7 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
 
   function body() {
     const limit = pausedUntil === null ? null : { resumesAt: formatResumeTime(pausedUntil) }
-    const blocked = textingLines.length === 0 && newTextBlocked({ noTextLine: true, limit })
+    const blocked = textLines.length === 0 && newTextBlocked({ noTextLine: true, limit })
     if (blocked) return <BlockedPanel {...blocked} />
     if (pausedUntil !== null) {
       const notice = textingPausedNotice(pausedUntil)
@@ -45,7 +42,7 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
     return (
       <NewTextForm
         to={to}
-        textingLines={textingLines}
+        textingLines={textLines}
         line={line}
         onLine={setLineId}
         onSent={onSent}

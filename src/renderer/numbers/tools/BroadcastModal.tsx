@@ -7,6 +7,7 @@ import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
 import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
+import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import type { BroadcastResult, LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { andList, dots, plural } from '#shared/words.ts'
@@ -18,8 +19,8 @@ import { Hint } from '#ui/Hint.tsx'
 import { MessageGroupIcon, PlusIcon, SendIcon, TrashIcon, XIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'
 
+import { lineOptions, NOT_ENCRYPTED } from './lineOptions.ts'
 import { MAX_RECIPIENTS, readNumbers } from './recipients.ts'
-import { NOT_ENCRYPTED, useTextingLine } from './useTextingLine.ts'
 
 const MESSAGE_MAX = 1600
 const MANY = 10
@@ -33,7 +34,8 @@ interface BroadcastModalProps {
 /** Stays mounted while it is closed, so that a half-written broadcast is still there. */
 export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
   const toast = useToast()
-  const { lineId, setLineId, options } = useTextingLine(lines)
+  const { textLines, line, setLineId } = useSenderLine(lines)
+  const lineId = line?.id ?? null
   const [recipients, setRecipients] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [problem, setProblem] = useState<string | null>(null)
@@ -115,7 +117,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
     >
       <Fields>
         <Labelled label="Send from">
-          <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
+          <Select aria-label="Send from" options={lineOptions(textLines)} value={lineId} onChange={setLineId} />
         </Labelled>
         <Labelled
           label={`Recipients (${count}/${MAX_RECIPIENTS})`}

@@ -5,6 +5,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 
 import './reminder.css'
+import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
@@ -18,6 +19,7 @@ import { BellIcon, PersonIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
+import { lineOptions, NOT_ENCRYPTED } from './lineOptions.ts'
 import {
   fillReminder,
   isUnfinished,
@@ -28,7 +30,6 @@ import {
   templateFor,
   TEMPLATES,
 } from './reminderText.ts'
-import { NOT_ENCRYPTED, useTextingLine } from './useTextingLine.ts'
 
 const CUSTOM = TEMPLATES.length - 1
 
@@ -41,7 +42,8 @@ interface ReminderModalProps {
 /** Stays mounted while it is closed, so that the template and the line are chosen once. */
 export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   const toast = useToast()
-  const { lineId, setLineId, options } = useTextingLine(lines)
+  const { textLines, line, setLineId } = useSenderLine(lines)
+  const lineId = line?.id ?? null
   const [phone, setPhone] = useState('')
   const [template, setTemplate] = useState(0)
   const [text, setText] = useState(TEMPLATES[0]?.text ?? '')
@@ -111,7 +113,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
       <Fields>
         <div className="kivo-reminder__pair">
           <Labelled label="Send from">
-            <Select aria-label="Send from" options={options} value={lineId} onChange={setLineId} />
+            <Select aria-label="Send from" options={lineOptions(textLines)} value={lineId} onChange={setLineId} />
           </Labelled>
           <UsPhone label="Client phone" value={phone} onChange={setPhone} />
         </div>

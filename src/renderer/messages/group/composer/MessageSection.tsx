@@ -14,17 +14,18 @@ import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { insertAt } from './groupBody.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
 
-function FromLine({ textLines, draft, change }: GroupComposer) {
-  const options = textLines.map((line) => ({ value: line.id, label: `From ${lineLabel(line)}` }))
-  if (options.length === 1) return <GroupHint>{options[0]?.label}</GroupHint>
+function FromLine({ textLines, line, setLineId }: GroupComposer) {
+  const options = textLines.map((one) => ({ value: one.id, label: `From ${lineLabel(one)}` }))
+  if (line && options.length === 1) return <GroupHint>{options[0]?.label}</GroupHint>
   return (
     <Select
       size="small"
       aria-label="From line"
       popupMatchSelectWidth={false}
       options={options}
-      value={draft.lineId}
-      onChange={(lineId) => change({ lineId })}
+      placeholder="Choose a line"
+      value={line?.id ?? null}
+      onChange={setLineId}
     />
   )
 }

@@ -5,6 +5,7 @@ import { usePracticeDay } from '#renderer/data/useSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
+import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
 import { clinicianOptions } from '#shared/contacts.ts'
@@ -32,7 +33,6 @@ export interface GroupTextComposerProps {
 interface Draft extends AudienceChoice {
   /** The days count from the practice's today. */
   hasDays: boolean
-  lineId: string | null
   moment: GroupMoment | null
   body: string
   /** An edited body survives a change of the moment. */
@@ -49,7 +49,6 @@ function initialDraft(prefill: GroupTextPrefill | null, today: string): Draft {
   return {
     ...initialChoice(prefill, today),
     hasDays: false,
-    lineId: prefill?.lineId ?? null,
     moment: prefill?.moment ?? null,
     body: prefill ? prefillBody(prefill) : '',
     edited: false,
@@ -78,12 +77,10 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const practiceName = usePracticeName() || 'Your practice'
   const mailingLists = useMailingLists()
   const clinicians = useLoad({ key: ['messages', 'clinicians'], load: loadClinicians })
-  const textLines = lines.filter(({ sms_enabled }) => sms_enabled)
+  const { textLines, line, setLineId } = useSenderLine(lines, prefill?.lineId)
 
   // Each default is taken once and then stays, so that a reload never changes who gets the text.
-  const line = textLines.find(({ id }) => id === draft.lineId) ?? textLines[0]
   const [firstList, firstClinician] = [mailingLists.lists?.[0], clinicians.data?.[0]]
-  if (line && line.id !== draft.lineId) change({ lineId: line.id })
   if (!draft.listId && firstList) change({ listId: firstList.list_id })
   if (!draft.clinicianId && firstClinician) change({ clinicianId: firstClinician.id })
   if (isKnown && !draft.hasDays) change({ ...daysOf(initialChoice(prefill, today)), hasDays: true })
@@ -144,6 +141,8 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     fixedRow,
     lines,
     textLines,
+    line,
+    setLineId,
     mailingLists,
     clinicians,
     hasAudience: audience !== null,

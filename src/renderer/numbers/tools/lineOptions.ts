@@ -1,0 +1,11 @@
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+
+export const lineOptions = (lines: readonly LineRecord[]) =>
+  lines.map(({ id, display_name, telnyx_number }) => ({
+    value: id,
+    label: `${display_name} (${formatPhone(telnyx_number)})`,
+  }))
+
+export const NOT_ENCRYPTED =
+  'SMS is not encrypted. Do not include diagnoses, treatment details, or sensitive health information.'
