@@ -1,5 +1,5 @@
 import { Input } from 'antd'
-import { useMemo, useState, type FormEvent } from 'react'
+import { useMemo, useState } from 'react'
 
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
@@ -143,8 +143,7 @@ function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: stri
   const [typed, setTyped] = useState('')
   const [problem, setProblem] = useState<string | null>(null)
 
-  function submit(event: FormEvent) {
-    event.preventDefault()
+  function add() {
     const found = emailProblem(typed, extras)
     setProblem(found)
     if (found) return
@@ -153,7 +152,13 @@ function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: stri
   }
 
   return (
-    <form noValidate onSubmit={submit}>
+    <form
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        add()
+      }}
+    >
       <div className="kivo-form-settings__person">
         <Input
           aria-label="Email address"
@@ -166,6 +171,9 @@ function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: stri
             setTyped(target.value)
             setProblem(null)
           }}
+          // Every other change here is saved at once, so nobody expects to have to press "Add". Whoever only looks into
+          // another window is still typing.
+          onBlur={({ target }) => typed.trim() && target !== document.activeElement && add()}
         />
         <button type="submit" className="kivo-btn-tinted" disabled={!typed.trim()}>
           Add
