@@ -8,4 +8,5 @@ export const contactsFeature: Feature = {
     AuditLogPage: () => import('./activityLog/AuditLogPage.tsx'),
   },
   searchData: async () => (await import('./searchedContacts.ts')).searchedContacts(),
+  needs: async (thing) => (await import('./contactNeeds.ts')).contactNeeds(thing),
 }

@@ -1,35 +1,40 @@
-import { use } from 'react'
-
+import './neededBy.css'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { NeedSourcesContext, type Need, type Removable } from './neededBy.ts'
+import type { Removable } from './neededBy.ts'
 import { tellPages } from './pageEvents.ts'
-import { useLoad } from './useLoad.ts'
+import { useNeeds, type Needs } from './useNeeds.ts'
 
 /** For a dialog that removes something: what still needs it, each with the way there. Empty if nothing does. */
-export function NeededBy({ thing }: { thing: Removable }) {
-  const sources = use(NeedSourcesContext)
-  const { data } = useLoad({
-    key: ['data', 'neededBy', thing.kind, thing.id],
-    load: async () => {
-      const answers = await Promise.allSettled(sources.map((needsOf) => needsOf(thing)))
-      const needs = answers.flatMap((answer): Need[] => (answer.status === 'fulfilled' ? answer.value : []))
-      return { needs, isComplete: answers.every(({ status }) => status === 'fulfilled') }
-    },
-  })
-  if (!data) return <p role="status">Looking for what still uses this…</p>
+export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) => (
+  <NeedList found={useNeeds(thing)} onOpen={onOpen} />
+)
+
+interface NeedListProps {
+  found: Needs | undefined
+  /** Before another page opens; for a dialog that doesn't close by itself. */
+  onOpen?: (() => void) | undefined
+}
+
+export function NeedList({ found, onOpen }: NeedListProps) {
+  if (!found) return <p role="status">Looking for what still uses this…</p>
+
+  function open(path: string) {
+    onOpen?.()
+    tellPages('kivo-navigate', path)
+  }
   return (
     <>
-      {data.needs.length > 0 && (
-        <ul>
-          {data.needs.map(({ text, path }) => (
+      {found.needs.length > 0 && (
+        <ul className="kivo-needed-by">
+          {found.needs.map(({ text, path }) => (
             <li key={text}>
-              {text} {path && <LinkButton onClick={() => tellPages('kivo-navigate', path)}>Open</LinkButton>}
+              {text} {path && <LinkButton onClick={() => open(path)}>Open</LinkButton>}
             </li>
           ))}
         </ul>
       )}
-      {!data.isComplete && <p>Kivo couldn’t check everything that may still use this.</p>}
+      {!found.isComplete && <p>Kivo couldn’t check everything that may still use this.</p>}
     </>
   )
 }

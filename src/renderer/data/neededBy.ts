@@ -1,9 +1,28 @@
 import { createContext } from 'react'
 
+import type { PersonRecord } from '#shared/contacts.ts'
+
+interface Kinds {
+  colleague: { name: string; email: string | null }
+  contact: { person: PersonRecord }
+  /** Also one that is unpublished. */
+  form: object
+  line: object
+  packet: object
+}
+
 /** What can be removed although other things still refer to it. */
-export interface Removable {
-  kind: 'colleague' | 'contact' | 'form' | 'line' | 'packet'
-  id: string
+export type Removable = {
+  [Kind in keyof Kinds]: { kind: Kind; id: string } & Kinds[Kind]
+}[keyof Kinds]
+
+export type Leaver = Extract<Removable, { kind: 'colleague' }>
+
+/** Who takes over what somebody else did. */
+export interface Successor {
+  user_id: string
+  name: string
+  email: string | null
 }
 
 /** Something that stops working, or reaches nobody any more, without it. */
@@ -12,6 +31,8 @@ export interface Need {
   text: string
   /** The page where it can be changed. */
   path?: string
+  /** For a colleague who leaves: puts somebody else in their place. Rejects with what the person should read. */
+  handOver?: (successor: Successor) => Promise<unknown>
 }
 
 /** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */
@@ -19,3 +40,11 @@ export type NeedSource = (thing: Removable) => Promise<Need[]>
 
 /** One from each feature that refers to things of others; the shell collects them. */
 export const NeedSourcesContext = createContext<readonly NeedSource[]>([])
+
+/** Looks for a reference in several records, of which some may not be readable. */
+export async function needsOfEach<Item>(
+  items: readonly Item[],
+  needsOf: (item: Item) => Promise<Need | false | null>,
+): Promise<Need[]> {
+  return (await Promise.all(items.map(needsOf))).filter((need): need is Need => !!need)
+}

@@ -8,16 +8,7 @@ export const formsFeature: Feature = {
     PacketsPage: () => import('./packets/PacketsPage.tsx'),
   },
   parts: { SendFormsProvider: () => import('./send/SendFormsProvider.tsx') },
-  needs: async ({ kind, id }) => {
-    if (kind !== 'form' || !kivoConfig.practiceScope) return []
-    const packets = await window.kivo.formsPackets.list()
-    return packets
-      .filter(({ items }) => items.some(({ form_id }) => form_id === id))
-      .map(({ bundle_id, name }) => ({
-        text: `The packet “${name}” contains it.`,
-        path: `/forms/packets/${encodeURIComponent(bundle_id)}`,
-      }))
-  },
+  needs: async (thing) => (await import('./sendingNeeds.ts')).sendingNeeds(thing),
   searchData: async () => {
     if (!kivoConfig.practiceScope) return {}
     const { forms } = await window.kivo.forms.list()

@@ -6,6 +6,7 @@ import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { listName } from '#renderer/data/directory.ts'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
@@ -166,11 +167,14 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
         confirmText="DELETE"
         confirmLabel="Delete contact"
         extra={
-          remove.error && (
-            <p className="kivo-dialog__error" role="alert">
-              {remove.error}
-            </p>
-          )
+          <>
+            <NeededBy thing={{ kind: 'contact', id, person: contact }} onOpen={() => askToDelete(null)} />
+            {remove.error && (
+              <p className="kivo-dialog__error" role="alert">
+                {remove.error}
+              </p>
+            )}
+          </>
         }
         onConfirm={async () => void (deletingRev !== null && (await remove.attempt(deletingRev)))}
         onCancel={() => askToDelete(null)}

@@ -6,6 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { MyFormsListProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
+import { unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
 import { filterForms } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -85,6 +86,12 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
     if (isSure) change.run(form_id, 'Form deleted', () => window.kivo.forms.remove(form_id))
   }
 
+  async function unpublish(form: FormRow) {
+    const { form_id } = form
+    if (await confirm(unpublishQuestion(form)))
+      change.run(form_id, 'Unpublished. Clients can’t open it now.', () => window.kivo.forms.setEnabled(form_id, false))
+  }
+
   function body() {
     if (load.failed) return <LoadError what="forms" onRetry={load.reload} />
     if (!load.data) return <SkeletonList label="Loading forms" />
@@ -97,11 +104,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
         onOpen={({ form_id }) => open(form_id)}
         onShare={({ form_id }) => setSharedId(form_id)}
         onDuplicate={({ form_id }) => change.run(form_id, 'Copy made', () => window.kivo.forms.duplicate(form_id))}
-        onUnpublish={({ form_id }) =>
-          change.run(form_id, 'Unpublished. Clients can’t open it now.', () =>
-            window.kivo.forms.setEnabled(form_id, false),
-          )
-        }
+        onUnpublish={(form) => void unpublish(form)}
         onDelete={(form) => void remove(form)}
       />
     )

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
 import { withHeader } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow } from '#shared/forms.ts'
@@ -28,13 +29,6 @@ export interface BuilderOptions {
 }
 
 const PREVIEW_FAILED = 'The preview couldn’t open. Try again.'
-
-const UNPUBLISH = {
-  title: 'Unpublish this form?',
-  text: 'Its link and website code stop working until you publish it again. Your questions stay here.',
-  confirmLabel: 'Unpublish',
-  danger: true,
-}
 
 /** Undo and redo from anywhere but a field, which has its own. */
 function useUndoKeys(undo: () => void, redo: () => void) {
@@ -124,7 +118,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     dragging,
     preview: preview.run,
     unpublish: async () => {
-      if (await confirm(UNPUBLISH)) unpublish.run()
+      if (await confirm(unpublishQuestion(row))) unpublish.run()
     },
     share,
     setShare,

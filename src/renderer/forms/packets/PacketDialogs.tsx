@@ -1,6 +1,7 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING, type NewPacket, type Packet } from '#shared/packets.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -89,7 +90,10 @@ export function DeletePacketDialog({
       error={remove.error}
       action={{ label: 'Delete packet', busyLabel: 'Deleting…', danger: true, onClick: remove.run }}
     >
-      <p className="kivo-dialog__text">Its link stops working. The forms in it stay in My forms.</p>
+      <div className="kivo-dialog__text">
+        <p>Its link stops working. The forms in it stay in My forms.</p>
+        <NeededBy thing={{ kind: 'packet', id: packet.bundle_id }} />
+      </div>
     </Dialog>
   )
 }

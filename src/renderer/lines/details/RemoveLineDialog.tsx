@@ -1,3 +1,4 @@
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
@@ -29,14 +30,17 @@ export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCance
         'Your call, voicemail and text history stays in Kivo.',
       ]}
       extra={
-        <Banner
-          tone="info"
-          title="Switching to another phone company?"
-          action="Move this number"
-          onAction={onMoveNumber}
-        >
-          Don’t remove the line. Move the number first, then it goes with you.
-        </Banner>
+        <>
+          <NeededBy thing={{ kind: 'line', id: line.id }} onOpen={onCancel} />
+          <Banner
+            tone="info"
+            title="Switching to another phone company?"
+            action="Move this number"
+            onAction={onMoveNumber}
+          >
+            Don’t remove the line. Move the number first, then it goes with you.
+          </Banner>
+        </>
       }
       confirmText={name}
       confirmLabel={`Remove ${name}`}

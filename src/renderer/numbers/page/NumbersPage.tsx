@@ -3,6 +3,7 @@ import { Button, Tooltip } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
@@ -112,6 +113,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
             cannot be undone — the number may be reassigned to another customer.
           </p>
           {emergency && <p className="kivo-numbers__warning">{emergency}</p>}
+          <NeededBy thing={{ kind: 'line', id: line.id }} />
         </>
       ),
       confirmLabel: 'Deactivate',

@@ -13,6 +13,8 @@ export interface DangerDialogProps {
   keepLabel: string
   confirmLabel: string
   busyLabel?: string
+  /** Until what will happen is known. */
+  disabled?: boolean
   onClose: () => void
   /** Resolves false when nothing came of it; `onDone` isn't called then. */
   run: () => Promise<unknown>
@@ -30,6 +32,7 @@ export function DangerDialog({
   keepLabel,
   confirmLabel,
   busyLabel = 'Working…',
+  disabled = false,
   onClose,
   run,
   onDone,
@@ -58,7 +61,7 @@ export function DangerDialog({
       busy={busy}
       error={failure}
       cancelLabel={keepLabel}
-      action={{ label: confirmLabel, busyLabel, danger: true, onClick: confirm }}
+      action={{ label: confirmLabel, busyLabel, danger: true, disabled, onClick: confirm }}
       closeOnOutsideClick
       onClose={onClose}
     >

@@ -11,12 +11,16 @@ import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { removalEffects, type OwnedLine } from './handover.ts'
+
+import './removal.css'
 import type { Handover } from './useHandover.ts'
+import type { Takeover } from './useTakeover.tsx'
 
 interface ConfirmRemovalProps {
   member: TeamMember
   lines: readonly LineRecord[]
   handover: Handover
+  takeover: Takeover
   nameOf: (userId: string | null) => string
   onClose: () => void
   onDone: () => void
@@ -34,7 +38,7 @@ function useOwnedLines(userId: string): OwnedLine[] {
     }))
 }
 
-export function ConfirmRemoval({ member, lines, handover, nameOf, onClose, onDone }: ConfirmRemovalProps) {
+export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onClose, onDone }: ConfirmRemovalProps) {
   const first = firstNameOf(member)
   const owned = useOwnedLines(member.user_id)
   const lineIds = useLineMemberships().lineIdsOf?.(member.user_id) ?? []
@@ -59,17 +63,21 @@ export function ConfirmRemoval({ member, lines, handover, nameOf, onClose, onDon
       errorText={(error) => failureOf(error, handover.words).text}
       onClose={onClose}
       onDone={onDone}
+      disabled={!takeover.isReady}
       extra={
-        owned.length > 0 && (
-          <p>
-            {alone && unanswered.length === 1 && (
-              <>
-                <LinkButton onClick={() => openLine(alone.id)}>Choose who answers</LinkButton> ·{' '}
-              </>
-            )}
-            Is {first} taking the number with them? Move it away first from the line’s ⋯ menu.
-          </p>
-        )
+        <div className="kivo-removal">
+          {takeover.part}
+          {owned.length > 0 && (
+            <p>
+              {alone && unanswered.length === 1 && (
+                <>
+                  <LinkButton onClick={() => openLine(alone.id)}>Choose who answers</LinkButton> ·{' '}
+                </>
+              )}
+              Is {first} taking the number with them? Move it away first from the line’s ⋯ menu.
+            </p>
+          )}
+        </div>
       }
     />
   )

@@ -2,6 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -15,26 +16,26 @@ afterEach(() => {
   Object.assign(REMOVE_TIMING, timing)
 })
 
-const member = (name: string, role: string): TeamMember => ({
+const member = (name: string, role: string, me = false): TeamMember => ({
   user_id: name.toLowerCase(),
   name,
   role,
   email: null,
   avatar_url: null,
-  me: false,
+  me,
 })
 const SAM = member('Sam Okafor', 'clinician')
-const DANA = member('Dana Reyes', 'owner')
+const DANA = member('Dana Reyes', 'owner', true)
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 
-/** Sam leaves, with one address that Dana is to take over. */
-function open(removal: (withoutHandover: boolean) => MemberRemoval) {
+/** Sam leaves, with one address that Dana is to take over; with `needs`, she has done so. */
+function open(removal: (withoutHandover: boolean) => MemberRemoval, needs?: NeedSource) {
   const address: PersonalAddress = {
     sender_id: 's1',
     local_part: 'sam',
     domain: 'willow.example',
-    successor_sub: null,
-    handover_complete: false,
+    successor_sub: needs ? DANA.user_id : null,
+    handover_complete: !!needs,
     no_reader: false,
   }
   const removed: boolean[] = []
@@ -55,7 +56,9 @@ function open(removal: (withoutHandover: boolean) => MemberRemoval) {
   const onDone = vi.fn<() => void>()
   render(
     <KivoThemeProvider>
-      <RemoveModal member={SAM} members={[SAM, DANA]} lines={[]} onClose={() => {}} onDone={onDone} />
+      <NeedSourcesContext value={needs ? [needs] : []}>
+        <RemoveModal member={SAM} members={[SAM, DANA]} lines={[]} onClose={() => {}} onDone={onDone} />
+      </NeedSourcesContext>
     </KivoThemeProvider>,
   )
   return { address, removed, onDone }
@@ -94,4 +97,21 @@ test('without a computer to take over, the removal is offered anyway; offline it
   await press('Remove now')
   await expect.poll(() => onDone).toHaveBeenCalledOnce()
   expect(removed).toEqual([true, true])
+})
+
+test('nobody is removed before somebody else has taken over what only they did', async () => {
+  const handOver = vi
+    .fn<(successor: Successor) => Promise<void>>()
+    .mockRejectedValueOnce(new Error('Dana can’t get forms yet. Choose someone else.'))
+  const { removed, onDone } = open(
+    () => ({ ok: true }),
+    async () => [{ text: '“Contact us” goes only to Sam.', handOver }],
+  )
+  await screen.findByText('“Contact us” goes only to Sam.')
+  await press('Remove Sam')
+  await screen.findByText('Dana can’t get forms yet. Choose someone else.')
+  expect(removed).toEqual([])
+  await press('Remove Sam')
+  await expect.poll(() => onDone).toHaveBeenCalledOnce()
+  expect(handOver).toHaveBeenLastCalledWith({ user_id: DANA.user_id, name: 'Dana Reyes', email: null })
 })

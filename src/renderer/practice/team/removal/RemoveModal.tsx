@@ -14,6 +14,7 @@ import { fullAddress, shortAddress } from './handover.ts'
 
 import './removal.css'
 import { useHandover, type Handover } from './useHandover.ts'
+import { useTakeover } from './useTakeover.tsx'
 
 interface RemoveModalProps {
   member: TeamMember
@@ -25,7 +26,8 @@ interface RemoveModalProps {
 
 /** Removes someone from the practice, once each of their e-mail addresses has someone else to read it. */
 export function RemoveModal({ member, members, lines, onClose, onDone }: RemoveModalProps) {
-  const handover = useHandover(member, members, onDone)
+  const takeover = useTakeover(member, members, onClose)
+  const handover = useHandover(member, members, takeover.handOver, onDone)
   const { step, addresses, busy, go } = handover
   const first = firstNameOf(member)
 
@@ -44,6 +46,7 @@ export function RemoveModal({ member, members, lines, onClose, onDone }: RemoveM
         member={member}
         lines={lines}
         handover={handover}
+        takeover={takeover}
         nameOf={nameOf}
         onClose={onClose}
         onDone={onDone}
@@ -116,18 +119,24 @@ export function RemoveModal({ member, members, lines, onClose, onDone }: RemoveM
         },
       )
     case 'no_reader_online':
-      return frame(<NoReader addresses={waitingFor} firstNameOfId={firstNameOfId} />, {
-        footer: (
-          <>
-            <Button disabled={busy} onClick={() => go('handover')}>
-              Keep waiting
-            </Button>
-            <Button type="primary" danger disabled={busy} onClick={handover.removeNow}>
-              {busy ? 'Working…' : 'Remove now'}
-            </Button>
-          </>
-        ),
-      })
+      return frame(
+        <>
+          <NoReader addresses={waitingFor} firstNameOfId={firstNameOfId} />
+          {takeover.part}
+        </>,
+        {
+          footer: (
+            <>
+              <Button disabled={busy} onClick={() => go('handover')}>
+                Keep waiting
+              </Button>
+              <Button type="primary" danger disabled={busy || !takeover.isReady} onClick={handover.removeNow}>
+                {busy ? 'Working…' : 'Remove now'}
+              </Button>
+            </>
+          ),
+        },
+      )
   }
 }
 

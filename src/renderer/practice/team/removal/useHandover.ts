@@ -21,7 +21,12 @@ const WORDS = { codes: { NOT_SENT: OFFLINE }, check: ['practice'], inline: true 
 export type Handover = ReturnType<typeof useHandover>
 
 /** The steps from the leaver's addresses to the removal. The service decides each; this follows its answers. */
-export function useHandover(leaver: TeamMember, members: readonly TeamMember[], onDone: () => void) {
+export function useHandover(
+  leaver: TeamMember,
+  members: readonly TeamMember[],
+  takeOver: () => Promise<void>,
+  onDone: () => void,
+) {
   const { user_id: userId } = leaver
   const load = useLoad({
     key: ['practice', 'personalAddresses', userId],
@@ -78,6 +83,7 @@ export function useHandover(leaver: TeamMember, members: readonly TeamMember[], 
 
   /** Resolves false when the service first wants another step, to which the dialog then goes. */
   async function remove(completeWithoutHandover: boolean): Promise<boolean> {
+    await takeOver()
     const answer = await window.kivo.team.removeMember(userId, { completeWithoutHandover })
     if (answer.ok) return true
     if (answer.code === 'offline') throw new Error('NOT_SENT')

@@ -1,0 +1,100 @@
+import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import type { AutomationSummary } from '#shared/automations/automation.ts'
+import { draftOf } from '#shared/automations/clientJourney.ts'
+import type { FlowNode } from '#shared/automations/flowSpec.ts'
+import { textsIn } from '#shared/read.ts'
+import { firstName } from '#shared/words.ts'
+
+import { inFlow } from './flowRequests.ts'
+
+const NOTIFY = 'action.email_notify'
+const JOURNEY_PATH = '/forms/automations/journey'
+
+const pathOf = (flowId: string) => `/forms/automations/${encodeURIComponent(flowId)}`
+const sameAddress = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
+
+const emails = ({ type, data }: FlowNode, email: string) =>
+  type === NOTIFY && textsIn(data.to).some((address) => sameAddress(address, email))
+
+/** The step with one address in place of another. A list that would be empty stays as it is, since it couldn't be saved. */
+function withAddress(step: FlowNode, from: string, to: string | null): FlowNode {
+  if (!emails(step, from)) return step
+  const others = textsIn(step.data.to).filter((address) => !sameAddress(address, from))
+  if (to && !others.some((address) => sameAddress(address, to))) others.push(to)
+  return others.length > 0 ? { ...step, data: { ...step.data, to: others } } : step
+}
+
+async function handOverFlow(flowId: string, from: string, { email }: Successor): Promise<void> {
+  const { formsAutomations } = window.kivo
+  await inFlow(flowId, async () => {
+    const flow = await readBeforeWrite(formsAutomations.get(flowId))
+    if (!flow) return
+    const { name, enabled, spec } = flow
+    const nodes = spec.nodes.map((step) => withAddress(step, from, email))
+    await formsAutomations.save(flowId, { name, enabled, spec: { ...spec, nodes } })
+  })
+}
+
+/** Automations that tell the team by e-mail, and that person among them. */
+async function notifying(flows: readonly AutomationSummary[], { name, email }: Leaver): Promise<Need[]> {
+  if (!email) return []
+  const telling = flows.filter(({ step_types }) => step_types.includes(NOTIFY))
+  return needsOfEach(telling, async ({ flow_id }) => {
+    const flow = await window.kivo.formsAutomations.get(flow_id)
+    if (!flow?.spec.nodes.some((step) => emails(step, email))) return null
+    return {
+      text: `The automation “${flow.name}” emails ${firstName(name)} about new submissions.`,
+      path: pathOf(flow_id),
+      // Saved as a list, its branches would be lost.
+      ...(!flow.branched && { handOver: (successor: Successor) => handOverFlow(flow_id, email, successor) }),
+    }
+  })
+}
+
+async function handOverJourney(leaver: Leaver, successor: Successor): Promise<void> {
+  const { clientJourney } = window.kivo
+  const newest = await readBeforeWrite(clientJourney.getSettings())
+  if (newest?.assignee_sub !== leaver.id) return
+  const saved = await clientJourney.saveSettings({ ...draftOf(newest), assignee_sub: successor.user_id })
+  if (!saved.ok) throw new Error(saved.error)
+}
+
+export const automationNeeds: NeedSource = async (thing) => {
+  if (!kivoConfig.practiceScope) return []
+  const { clientJourney, emailAutomations, formsAutomations } = window.kivo
+  if (thing.kind === 'packet') {
+    const answer = await emailAutomations.list()
+    if (answer.state === 'not_set_up') return []
+    if (answer.state !== 'ok') throw new Error(answer.state)
+    const welcome = answer.builtins.find(({ key }) => key === 'welcome_packet')
+    return welcome?.settings.bundle_id === thing.id
+      ? [
+          {
+            text: 'It is the welcome packet, whose link goes to everyone who books a first visit.',
+            path: '/forms/automations/builtin/welcome_packet',
+          },
+        ]
+      : []
+  }
+  if (thing.kind !== 'colleague' && thing.kind !== 'form') return []
+
+  const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])
+  if (thing.kind === 'colleague') {
+    const takesInquiries: Need = {
+      text: `${firstName(thing.name)} gets the new client inquiries that need a person.`,
+      path: JOURNEY_PATH,
+      handOver: (successor) => handOverJourney(thing, successor),
+    }
+    return [...(journey?.assignee_sub === thing.id ? [takesInquiries] : []), ...(await notifying(flows, thing))]
+  }
+  return [
+    ...(journey?.booking_form_id === thing.id
+      ? [{ text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }]
+      : []),
+    ...flows
+      .filter(({ trigger_form_id }) => trigger_form_id === thing.id)
+      .map(({ name, flow_id }) => ({ text: `The automation “${name}” starts with it.`, path: pathOf(flow_id) })),
+  ]
+}

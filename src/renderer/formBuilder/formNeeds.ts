@@ -1,0 +1,83 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import type { FormRow } from '#shared/forms.ts'
+import { mapNewest } from '#shared/newest.ts'
+import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { andList, firstName } from '#shared/words.ts'
+
+import { newestForm } from './newestForm.ts'
+
+const sameAddress = (one: string | null, other: string | null) =>
+  !!one && !!other && one.trim().toLowerCase() === other.trim().toLowerCase()
+
+/** Recipients are known by the key of their inbox, which isn't always the person's id. */
+const isLeaver = (leaver: Leaver, { id, email }: { id: string; email: string | null }) =>
+  id === leaver.id || sameAddress(email, leaver.email)
+
+const goesOnlyTo = (leaver: Leaver, { recipient_mode, recipients }: FormRow) =>
+  recipient_mode === 'selected' &&
+  recipients.some((one) => isLeaver(leaver, one)) &&
+  recipients.every((one) => isLeaver(leaver, one) || !one.active)
+
+const isAlerted = (leaver: Leaver, { notify_emails }: FormRow) =>
+  notify_emails.some((address) => sameAddress(address, leaver.email))
+
+async function handOver(formId: string, leaver: Leaver, successor: Successor): Promise<void> {
+  const { forms } = window.kivo
+  const newest = await newestForm(formId)
+  const theirs = successor.email
+  if (goesOnlyTo(leaver, newest)) {
+    const heir = (await forms.people()).find(({ id, email }) => id === successor.user_id || sameAddress(email, theirs))
+    if (!heir) throw new Error(`${successor.name} can’t get forms yet. Choose someone else.`)
+    const chosen = mapNewest(newest, ({ recipients }) => [
+      ...recipients.filter((one) => !isLeaver(leaver, one) && one.id !== heir.id).map(({ id }) => id),
+      heir.id,
+    ])
+    await forms.setRecipients(formId, 'selected', chosen)
+  }
+  if (!isAlerted(leaver, newest)) return
+  const emails = mapNewest(newest, ({ notify_emails }) => {
+    const others = notify_emails.filter((address) => !sameAddress(address, leaver.email))
+    return theirs && !others.some((address) => sameAddress(address, theirs)) ? [...others, theirs] : others
+  })
+  await forms.setNotifyEmails(formId, emails)
+}
+
+const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
+
+/** Published forms whose booking step offers the times of that line's calendar. */
+async function bookingInto(lineId: string): Promise<Need[]> {
+  const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
+  const pages = links.filter(({ kind, has_scheduling }) => kind === 'form' && has_scheduling === true)
+  return needsOfEach(pages, async ({ id, name }) => {
+    const formId = textOf(id)
+    const { elements } = recordOf((await window.kivo.forms.getConfig(formId))?.form_spec)
+    const isLinked = listOf(elements).some(
+      (element) => recordOf(recordOf(element).scheduling_config).calendar_line_id === lineId,
+    )
+    return isLinked && { text: `Clients book on its calendar with the form “${textOf(name)}”.`, path: pathOf(formId) }
+  })
+}
+
+export const formNeeds: NeedSource = async (thing) => {
+  if (!kivoConfig.practiceScope) return []
+  if (thing.kind === 'line') return bookingInto(thing.id)
+  if (thing.kind !== 'colleague') return []
+  const first = firstName(thing.name) ?? thing.name
+  const { forms } = await window.kivo.forms.list()
+  const only = forms.filter((form) => goesOnlyTo(thing, form))
+  const alerted = forms.filter((form) => isAlerted(thing, form) && !only.includes(form))
+  const needOf = (form: FormRow, text: string): Need => ({
+    text,
+    path: pathOf(form.form_id),
+    handOver: (successor) => handOver(form.form_id, thing, successor),
+  })
+  const lost: Need = {
+    text: `Only ${first} can open what clients have sent with ${andList(only.map(({ name }) => `“${name}”`))}. To keep it, ${first} exports it on their own computer before you remove them: Forms › Inbox, then “Export encrypted ZIP”.`,
+  }
+  return [
+    ...only.map((form) => needOf(form, `“${form.name}” goes only to ${first}.`)),
+    ...(only.length > 0 ? [lost] : []),
+    ...alerted.map((form) => needOf(form, `${first} gets an email when a client sends “${form.name}”.`)),
+  ]
+}

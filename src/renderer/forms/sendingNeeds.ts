@@ -1,0 +1,37 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { Need, NeedSource, Removable } from '#renderer/data/neededBy.ts'
+import type { SentRow } from '#shared/formsSent.ts'
+import type { Packet } from '#shared/packets.ts'
+import { andList, plural } from '#shared/words.ts'
+
+import { tabOf } from './sent/sentWords.ts'
+
+/** Whether the client would still have to fill it out. Only a send without a packet has to be read whole. */
+async function isIn({ id, packet_id }: SentRow, thing: Removable, packets: readonly Packet[]): Promise<boolean> {
+  if (packet_id) return packets.some(({ bundle_id }) => bundle_id === packet_id)
+  const items = thing.kind === 'form' ? (await window.kivo.formsSent.get(id))?.items : []
+  return !!items?.some(({ form_id, status }) => form_id === thing.id && status === 'pending')
+}
+
+async function waitingClients(thing: Removable, packets: readonly Packet[]): Promise<Need[]> {
+  const now = Date.now()
+  const waiting = (await window.kivo.formsSent.list()).filter((row) => tabOf(row, now) === 'waiting')
+  const areIn = await Promise.all(waiting.map((row) => isIn(row, thing, packets)))
+  const names = waiting.filter((_row, place) => areIn[place]).map(({ recipient_name }) => recipient_name)
+  if (names.length === 0) return []
+  const who = names.length > 3 ? plural(names.length, 'client') : andList(names)
+  return [{ text: `${who} got it by email and can’t finish then.`, path: '/forms/sent' }]
+}
+
+/** Packets that contain a form, and clients who are filling it or a packet out. */
+export const sendingNeeds: NeedSource = async (thing) => {
+  if ((thing.kind !== 'form' && thing.kind !== 'packet') || !kivoConfig.practiceScope) return []
+  const packets = (await window.kivo.formsPackets.list()).filter(({ bundle_id, items }) =>
+    thing.kind === 'packet' ? bundle_id === thing.id : items.some(({ form_id }) => form_id === thing.id),
+  )
+  const containing = packets.map(({ bundle_id, name }) => ({
+    text: `The packet “${name}” contains it.`,
+    path: `/forms/packets/${encodeURIComponent(bundle_id)}`,
+  }))
+  return [...(thing.kind === 'form' ? containing : []), ...(await waitingClients(thing, packets))]
+}

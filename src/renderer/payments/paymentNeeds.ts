@@ -1,0 +1,22 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import type { NeedSource } from '#renderer/data/neededBy.ts'
+import { idsOf } from '#shared/contacts.ts'
+import { moneyWords } from '#shared/moneyWords.ts'
+import type { PaymentRequestRow } from '#shared/payments.ts'
+import { plural } from '#shared/words.ts'
+
+async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
+  const answer = await window.kivo.payments.list({ tab: 'waiting', personId })
+  if ('ok' in answer) return answer.rows
+  // Whoever may not see payments isn't told of them.
+  if (['PAYMENTS_OFF', 'NOT_ALLOWED'].includes(answer.error.code)) return []
+  throw new Error(answer.error.code)
+}
+
+export const paymentNeeds: NeedSource = async (thing) => {
+  if (thing.kind !== 'contact' || !kivoConfig.practiceScope) return []
+  const open = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
+  if (open.length === 0) return []
+  const total = moneyWords(open.reduce((sum, { amount_cents }) => sum + (amount_cents ?? 0), 0))
+  return [{ text: `${plural(open.length, 'payment request')} for ${total} stays open.`, path: '/payments' }]
+}

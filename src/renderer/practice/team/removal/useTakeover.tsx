@@ -1,0 +1,58 @@
+import { Select } from 'antd'
+import { useState } from 'react'
+
+import { NeedList } from '#renderer/data/NeededBy.tsx'
+import { useNeeds } from '#renderer/data/useNeeds.ts'
+import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
+import type { TeamMember } from '#shared/team.ts'
+import { Field } from '#ui/Field.tsx'
+
+/** Stands for nobody. It can't be anyone's id. */
+const NOBODY = ''
+
+/** What the practice's forms, automations and lines still expect of someone who leaves, and who does it from then on. */
+export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], onLeave: () => void) {
+  const { user_id, email } = leaver
+  const first = firstNameOf(leaver)
+  const found = useNeeds({ kind: 'colleague', id: user_id, name: memberName(leaver), email })
+  const team = members.filter((one) => one.user_id !== user_id)
+  const [choice, setChoice] = useState(team.find(({ me }) => me)?.user_id ?? NOBODY)
+  const tasks = found?.needs.filter(({ handOver }) => handOver) ?? []
+  const others = found?.needs.filter(({ handOver }) => !handOver) ?? []
+
+  /** Before the removal, so that no client meets a gap. Rejects with what the person should read. */
+  async function handOver(): Promise<void> {
+    const heir = team.find((one) => one.user_id === choice)
+    if (!heir) return
+    const successor = { user_id: heir.user_id, name: memberName(heir), email: heir.email }
+    // One at a time: two may change the same form.
+    for (const { handOver: run } of tasks) await run?.(successor)
+  }
+
+  const part = (
+    <>
+      {tasks.length > 0 && <p>{first} does this for your practice now:</p>}
+      <NeedList found={{ needs: tasks, isComplete: true }} onOpen={onLeave} />
+      {tasks.length > 0 && (
+        <Field label="Who takes it over?">
+          {(control) => (
+            <Select
+              {...control}
+              value={choice}
+              options={[
+                ...team.map((one) => ({ value: one.user_id, label: memberName(one) })),
+                { value: NOBODY, label: 'Nobody yet' },
+              ]}
+              onChange={setChoice}
+            />
+          )}
+        </Field>
+      )}
+      {others.length > 0 && <p>This stays as it is until someone changes it:</p>}
+      <NeedList found={found && { needs: others, isComplete: found.isComplete }} onOpen={onLeave} />
+    </>
+  )
+  return { part, handOver, isReady: found !== undefined }
+}
+
+export type Takeover = ReturnType<typeof useTakeover>

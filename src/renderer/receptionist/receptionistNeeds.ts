@@ -1,0 +1,64 @@
+import { changeNewest } from '#renderer/data/changeNewest.ts'
+import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import type { OnCallContact } from '#shared/crisis.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { firstName } from '#shared/words.ts'
+
+const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
+
+/** Also somebody who was entered with a number of their own. */
+const isLeaver = ({ id, name }: Leaver, contact: OnCallContact) =>
+  contact.user_id === id || (!contact.user_id && contact.name.trim().toLowerCase() === name.trim().toLowerCase())
+
+async function handOverCrisis(lineId: string, leaver: Leaver, { user_id, name }: Successor): Promise<void> {
+  const { aiPanel, lines } = window.kivo
+  const options = await aiPanel.transferOptions(lineId)
+  const canRing = options?.people.some((person) => person.user_id === user_id && person.has_mobile)
+  const changed = await changeNewest(
+    () => lines.getCrisis(lineId),
+    ({ config }) => {
+      const isListed = config.oncall.some((contact) => contact.user_id === user_id)
+      // Callers in crisis must not wait for a phone that nobody has.
+      if (!canRing && !isListed && config.oncall.every((contact) => isLeaver(leaver, contact)))
+        throw new Error(
+          `${name} has no mobile in Kivo yet, so callers in crisis couldn’t reach them. Choose someone else.`,
+        )
+      const heir = canRing && !isListed ? [{ user_id, name, number: '' }] : []
+      const oncall = config.oncall.flatMap((contact) => (isLeaver(leaver, contact) ? heir.splice(0) : contact))
+      return { ...config, oncall }
+    },
+  )
+  await lines.updateCrisis(lineId, changed)
+}
+
+async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null> {
+  const { config } = await window.kivo.lines.getCrisis(line.id)
+  const place = config.oncall.findIndex((contact) => isLeaver(leaver, contact))
+  if (place < 0 || config.mode !== 'oncall_then_988') return null
+  const when = place === 0 ? 'first' : 'too'
+  return {
+    text: `Callers in crisis on ${nameOfLine(line)} are put through to ${firstName(leaver.name)} ${when}.`,
+    path: aiPath(line),
+    handOver: (successor) => handOverCrisis(line.id, leaver, successor),
+  }
+}
+
+export const receptionistNeeds: NeedSource = async (thing) => {
+  if (thing.kind !== 'colleague' && thing.kind !== 'line') return []
+  const lines = (await window.kivo.lineControls.all()).filter(({ id }) => id !== thing.id)
+
+  const transfers = await needsOfEach(lines, async (line) => {
+    const transfer = (await window.kivo.aiPanel.config(line.id))?.transfer
+    const isTarget = transfer?.targets.some(({ user_id, line_id }) =>
+      thing.kind === 'line' ? line_id === thing.id : user_id === thing.id,
+    )
+    const whom = thing.kind === 'line' ? 'it' : firstName(thing.name)
+    return (
+      !!transfer?.enabled &&
+      !!isTarget && { text: `The AI on ${nameOfLine(line)} transfers callers to ${whom}.`, path: aiPath(line) }
+    )
+  })
+  if (thing.kind === 'line') return transfers
+  return [...(await needsOfEach(lines, (line) => crisisNeed(line, thing))), ...transfers]
+}
