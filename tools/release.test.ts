@@ -10,7 +10,7 @@ import { BlobWriter, TextReader, ZipWriter } from '@zip.js/zip.js'
 import { expect, onTestFinished, test } from 'vitest'
 
 import { installationOf } from '#shell/os/installation.ts'
-import { createUpdateClient, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
+import { createUpdateClient, installRelease, removeOldVersions, type UpdateEvent } from '#shell/os/updateClient.ts'
 
 import { releaseFault, settingsFault, writeArchive, writeRelease } from './release.js'
 
@@ -34,7 +34,7 @@ const program = (version: string) => ({
 const start = (installation: string) => execFileSync(process.execPath, [installation], { encoding: 'utf8' }).trim()
 
 /** An installed version 1, and a feed with the release of version 2 or of another one. */
-async function setUp({ version = '2.0.0', channel = 'mac', starts = true } = {}) {
+async function setUp({ version = '2.0.0', channel = 'mac', starts = true, writable = true } = {}) {
   const home = mkdtempSync(join(tmpdir(), 'kivo-release-'))
   onTestFinished(() => rmSync(home, { recursive: true, force: true }))
   const [installation, built, feed] = ['kivo', 'built', 'feed'].map((name) => join(home, name)) as [
@@ -55,21 +55,28 @@ async function setUp({ version = '2.0.0', channel = 'mac', starts = true } = {})
   await new Promise((listening) => server.once('listening', listening))
   onTestFinished(() => void server.close())
 
-  const client = createUpdateClient({
+  const options = {
     installation,
     channel: 'mac',
     version: '1.0.0',
     publicKey: keyText,
-    isNewer: (one, other) => one > other,
-    checkVersion: async (folder) => start(folder),
-  })
+    isNewer: (one: string, other: string) => one > other,
+    checkVersion: async (folder: string) => start(folder),
+  }
+  const own = join(home, 'own')
+  const administrator = {
+    isNeeded: async () => !writable,
+    folder: own,
+    install: (from: string) => installRelease(options, from),
+  }
+  const client = createUpdateClient({ ...options, administrator })
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const ended = () =>
     new Promise<UpdateEvent>((resolve) => {
       client.on((event) => ['downloaded', 'none', 'error'].includes(event.kind) && resolve(event))
       client.check(address).catch((error: unknown) => resolve({ kind: 'error', error }))
     })
-  return { installation, feed, archive, client, ended, built }
+  return { installation, feed, archive, client, ended, built, own }
 }
 
 test('a release installs by replacing one file, and removes the old version, and only that, once nobody runs it', async () => {
@@ -97,6 +104,22 @@ test('a release that lost a file while it waited is not installed, and fetched a
   expect(start(installation)).toBe('1.0.0')
   expect((await ended()).kind).toBe('downloaded')
   await client.install()
+  expect(start(installation)).toBe('2.0.0')
+})
+
+test('where the folder can’t be written, a release waits elsewhere, and an administrator installs only what is signed', async () => {
+  const { installation, client, ended, own } = await setUp({ writable: false })
+  const before = readdirSync(installation, { recursive: true })
+  expect((await ended()).kind).toBe('downloaded')
+  expect(readdirSync(installation, { recursive: true })).toEqual(before)
+
+  const archive = join(own, '2.0.0/kivo-2.0.0-mac.zip')
+  const sound = readFileSync(archive)
+  writeFileSync(archive, Buffer.from(sound).fill(7, 40, 41))
+  expect(await client.install()).toBe(false)
+  expect(start(installation)).toBe('1.0.0')
+  writeFileSync(archive, sound)
+  expect(await client.install()).toBe(true)
   expect(start(installation)).toBe('2.0.0')
 })
 

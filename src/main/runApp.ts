@@ -6,7 +6,7 @@ import { setFlagsFromString } from 'node:v8'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
-import { CHECK_START, installationOf } from '#shell/os/installation.ts'
+import { CHECK_START, INSTALL_UPDATE, installationOf } from '#shell/os/installation.ts'
 
 import { checkStart } from './checkStart.ts'
 import { APP_HOST, DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
@@ -54,6 +54,12 @@ export async function runApp({
   const args = argv.slice(2)
   if (args.includes(CHECK_START)) {
     await checkStart()
+    process.exit(0)
+  }
+  if (args.includes(INSTALL_UPDATE)) {
+    const { installAsAdministrator } = await import('./updates/releaseOptions.ts')
+    const build = { platform: updatePlatform ?? platform, arch, version, resources, temp: tmpdir() }
+    await installAsAdministrator(build, args[args.indexOf(INSTALL_UPDATE) + 1] ?? '').catch(() => process.exit(1))
     process.exit(0)
   }
 

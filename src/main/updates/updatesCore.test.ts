@@ -15,16 +15,21 @@ const memoryFile = (value: unknown = null) => ({
 
 function setUp({ pending }: { pending?: object } = {}) {
   const computer = { call: null as string | null, idle: 0, sending: false, installs: 0, restarts: 0 }
+  const administrator = { agrees: async () => true }
   let tell: (event: UpdateEvent) => void = () => {}
   const [pendingFile, planFile] = [memoryFile(pending), memoryFile()]
   const updates = createUpdates({
     packaged: true,
+    platform: 'win32',
     version: '1.0.0',
     feed: { address: 'https://updates.example/mac', channel: 'mac' },
     client: {
       on: (listener) => void (tell = listener),
       check: async () => tell({ kind: 'checking' }),
-      install: async () => void (computer.installs += 1),
+      install: async () => {
+        computer.installs += 1
+        return administrator.agrees()
+      },
     },
     guard: { blockers: () => (computer.sending ? ['sending'] : []), channels: () => [] },
     callStatus: () => computer.call,
@@ -40,7 +45,7 @@ function setUp({ pending }: { pending?: object } = {}) {
   })
   updates.init()
   const download = () => tell({ kind: 'downloaded', version: '2.0.0', notes: '' })
-  return { updates, computer, download, tell: (event: UpdateEvent) => tell(event), pendingFile }
+  return { updates, computer, administrator, download, tell: (event: UpdateEvent) => tell(event), pendingFile }
 }
 
 test('a restart that is asked for during a call waits for its end, and for a message that is being sent', async () => {
@@ -68,6 +73,28 @@ test('a call that rings in the last moment postpones the install', async () => {
   computer.call = null
   await vi.advanceTimersByTimeAsync(5000)
   expect(computer.installs).toBe(1)
+})
+
+test('an install that no administrator allows stays ready, and a call that comes before the answer is not cut off', async () => {
+  const { updates, computer, administrator, download } = setUp()
+  administrator.agrees = async () => false
+  download()
+  updates.installUpdate()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(computer).toMatchObject({ installs: 1, restarts: 0 })
+  expect(updates.getStatus()).toMatchObject({ status: 'downloaded', restartQueued: false, waitingFor: 'needs_admin' })
+
+  administrator.agrees = async () => {
+    computer.call = 'active'
+    return true
+  }
+  updates.installUpdate()
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(computer.restarts).toBe(0)
+  computer.call = null
+  administrator.agrees = async () => true
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(computer.restarts).toBe(1)
 })
 
 test('a downloaded update installs overnight, once nobody has used the computer for ten minutes', async () => {

@@ -34,6 +34,7 @@ interface StoredFile {
 
 export interface UpdatesDeps {
   packaged: boolean
+  platform: string
   version: string
   /** Null where this computer has no feed. */
   feed: { address: string; channel: string } | null
@@ -102,6 +103,7 @@ export function createUpdates(deps: UpdatesDeps) {
     for (const listener of listeners) listener(getStatus())
   }
 
+  const installsAlone = () => status.autoOvernight && !status.needsAdmin
   const isOnCall = () => !['ended', 'failed', 'idle', null].includes(deps.callStatus())
   const blockers = (): UpdateBlocker[] => [...(isOnCall() ? (['call'] as const) : []), ...guard.blockers()]
 
@@ -142,7 +144,7 @@ export function createUpdates(deps: UpdatesDeps) {
   function downloaded(version: string, notes: string): void {
     const stored = plan ?? planFromFile(deps.planFile.read())
     const kept = stored?.version === version ? stored : null
-    setPlan(kept ?? initialPlan(version, status.autoOvernight, now()), kept ? 'restored' : 'downloaded')
+    setPlan(kept ?? initialPlan(version, installsAlone(), now()), kept ? 'restored' : 'downloaded')
     const before = pendingInstall()
     const known = before && before.version === version ? before : { version, downloadedAt: now() }
     store(deps.pendingFile, known)
@@ -312,36 +314,48 @@ export function createUpdates(deps: UpdatesDeps) {
     push({ ...forgetRestart, status: 'installing' })
     const to = status.version
     void noteInstall()
-    log.info('install', { to, reason })
+    log.info('install', { to, reason, platform: deps.platform })
     setTimeout(() => void closeAndInstall(reason), INSTALL_NOTICE_MS)
+  }
+
+  /** Whether something came up that a restart would interrupt. The update then installs after it. */
+  function postponed(reason: 'user' | 'after_call' | 'scheduled'): boolean {
+    const [blocker] = blockers()
+    if (!blocker) return false
+    log.warn('install_postponed_call', { to: status.version, waiting_for: blocker })
+    restartRequested ||= reason !== 'scheduled'
+    push({ status: 'downloaded', restartQueued: restartRequested })
+    watchCalls()
+    installWhenQuiet()
+    return true
   }
 
   async function closeAndInstall(reason: 'user' | 'after_call' | 'scheduled'): Promise<void> {
     const to = status.version
-    const [blocker] = blockers()
-    if (blocker) {
-      log.warn('install_postponed_call', { to, waiting_for: blocker })
-      restartRequested ||= reason !== 'scheduled'
-      push({ status: 'downloaded', restartQueued: restartRequested })
-      watchCalls()
-      return installWhenQuiet()
-    }
+    if (postponed(reason)) return
     for (const hook of beforeInstall)
       await Promise.resolve()
         .then(hook)
         .catch(() => {})
-    timers.stuck = setTimeout(() => {
-      if (status.status !== 'installing') return
-      log.warn('install_did_not_quit', { to })
-      // It must not try again every night.
-      if (plan?.installAt != null) setPlan(cancelledPlan(plan.version, now()), 'did_not_quit')
-      push({ status: 'downloaded' })
-    }, INSTALL_STUCK_MS).unref()
     try {
-      await client?.install()
+      if (!(await client?.install())) {
+        log.warn('install_failed', { to, error: 'no administrator' })
+        restartRequested = false
+        return push({ status: 'downloaded', waitingFor: 'needs_admin' })
+      }
+      // Finding an administrator may have taken minutes.
+      if (postponed(reason)) return
+      timers.stuck = setTimeout(() => {
+        if (status.status !== 'installing') return
+        log.warn('install_did_not_quit', { to })
+        // It must not try again every night.
+        if (plan?.installAt != null) setPlan(cancelledPlan(plan.version, now()), 'did_not_quit')
+        push({ status: 'downloaded' })
+      }, INSTALL_STUCK_MS).unref()
       await deps.restart()
     } catch (error) {
       stopTimer('stuck')
+      if (reason !== 'scheduled') status.interactive = true
       // The next check finds it downloaded still, or downloads it again.
       fail(error, 'install_failed')
     }
@@ -371,7 +385,7 @@ export function createUpdates(deps: UpdatesDeps) {
     log.info('choice', { to: version, choice, status: status.status })
     if (choice === 'now') return installUpdate()
     if (status.status !== 'downloaded' || !version) return
-    setPlan(planForChoice(version, choice, status.autoOvernight, now()), 'chosen')
+    setPlan(planForChoice(version, choice, installsAlone(), now()), 'chosen')
     push()
   }
 
@@ -390,7 +404,7 @@ export function createUpdates(deps: UpdatesDeps) {
     setAutoOvernight: (on: boolean) => {
       if (status.autoOvernight === on) return
       status.autoOvernight = on
-      const changed = plan && status.status === 'downloaded' ? planAfterAutoChange(plan, on, now()) : plan
+      const changed = plan && status.status === 'downloaded' ? planAfterAutoChange(plan, installsAlone(), now()) : plan
       if (changed !== plan) setPlan(changed, 'setting')
       push()
     },
@@ -408,7 +422,7 @@ export function createUpdates(deps: UpdatesDeps) {
     },
     /** At quit, a downloaded update becomes the version that starts next. */
     installAtQuit: async () => {
-      if (status.status !== 'downloaded' || status.version === failedVersion) return
+      if (status.status !== 'downloaded' || status.needsAdmin || status.version === failedVersion) return
       await client?.install()
       await noteInstall()
     },

@@ -1,7 +1,5 @@
-import { execFile } from 'node:child_process'
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { promisify } from 'node:util'
 
 import { updateRequired } from '#main/core/api/updateRequired.ts'
 import { attempt } from '#main/core/async/attempt.ts'
@@ -14,53 +12,38 @@ import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { CHECK_START, installationOf, releaseChannel } from '#shell/os/installation.ts'
+import { INSTALL_UPDATE, installationOf } from '#shell/os/installation.ts'
+import { runAsAdministrator } from '#shell/os/runAsAdministrator.ts'
 import { createUpdateClient, removeOldVersions } from '#shell/os/updateClient.ts'
 
-import { isNewerVersion } from './installPlan.ts'
+import { releaseOptions } from './releaseOptions.ts'
 import { updateGuard } from './updateGuard.ts'
 import { createUpdateNotices } from './updateNoticesCore.ts'
 import { updaterLog } from './updaterLog.ts'
 import { createUpdates } from './updatesCore.ts'
 
-const CHECK_MS = 2 * MINUTE_MS
-
-/** Null on platforms without releases. */
-function feedOf(platform: string, arch: string): { address: string; channel: string } | null {
-  const channel = releaseChannel(platform, arch, kivoConfig.appId)
-  return channel ? { address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${channel}`, channel } : null
-}
-
-const ownFeed = () => {
-  const { platform, arch, updatePlatform = platform } = runtime()
-  return kivoConfig.updateKey ? feedOf(updatePlatform, arch) : null
+const ownRelease = () => {
+  const { platform, updatePlatform = platform, ...build } = runtime()
+  return releaseOptions({ ...build, platform: updatePlatform })
 }
 
 /** Where this copy gets its updates from, as the support report names it. */
 export const updateChannel = (): string =>
-  runtime().packaged ? (ownFeed()?.channel ?? 'none (platform)') : 'none (not packaged)'
+  runtime().packaged ? (ownRelease()?.channel ?? 'none (platform)') : 'none (not packaged)'
 
-/** Starts the version once, with an empty folder for its home, so that it can't reach or change the practice's data. */
-async function checkVersion(folder: string): Promise<void> {
-  const home = await mkdtemp(join(runtime().temp, 'check-'))
-  const env = { ...process.env, HOME: home, APPDATA: home, XDG_CONFIG_HOME: home }
-  try {
-    await promisify(execFile)(process.execPath, [folder, CHECK_START], { env, timeout: CHECK_MS, windowsHide: true })
-  } finally {
-    await rm(home, { recursive: true, force: true })
+/** Asked once a run: each answer writes a file beside the program. */
+function createProbe(folder: string): () => Promise<boolean> {
+  const probe = join(folder, `.kivo-update-probe-${process.pid}`)
+  const needsAdmin = async () => {
+    const writable = await attempt(async () => {
+      await writeFile(probe, '')
+      await rm(probe)
+    })
+    if (!writable) updaterLog.warn('install_needs_admin', { dir_writable: false })
+    return !writable
   }
-}
-
-/** Only Windows installs programs where their users can't write. */
-async function needsAdmin(): Promise<boolean> {
-  const { platform, resources } = runtime()
-  if (platform !== 'win32') return false
-  const probe = join(installationOf(resources), `.kivo-update-probe-${process.pid}`)
-  return !(await attempt(async () => {
-    await writeFile(probe, '')
-    await rm(probe)
-  }))
+  let answer: Promise<boolean> | null = null
+  return () => (answer ??= needsAdmin())
 }
 
 /** The next start finds its window, and the page in it, where they were. */
@@ -89,23 +72,24 @@ export function updatesService(): UpdatesService {
 }
 
 export function startUpdates(restart: () => Promise<void>) {
-  const { packaged, platform, version, resources, shell, now } = runtime()
+  const { packaged, platform, updatePlatform = platform, version, resources, shell, userData, now } = runtime()
   const installation = installationOf(resources)
-  const feed = ownFeed()
+  const release = ownRelease()
+  const needsAdmin = createProbe(installation)
+  const administrator = {
+    isNeeded: needsAdmin,
+    folder: join(userData, 'updates'),
+    install: (feed: string) => runAsAdministrator(updatePlatform, process.execPath, installation, INSTALL_UPDATE, feed),
+  }
   const updates = createUpdates({
     packaged,
+    platform,
     version,
-    feed,
-    client:
-      feed &&
-      createUpdateClient({
-        installation,
-        channel: feed.channel,
-        version,
-        publicKey: kivoConfig.updateKey,
-        isNewer: isNewerVersion,
-        checkVersion,
-      }),
+    feed: release && {
+      address: `${kivoConfig.updatesUrl.replace(/\/+$/, '')}/${release.channel}`,
+      channel: release.channel,
+    },
+    client: release && createUpdateClient({ ...release, administrator }),
     guard: updateGuard,
     callStatus: activeCallStatus.run,
     idleSeconds: shell.idleSeconds,
@@ -126,7 +110,7 @@ export function startUpdates(restart: () => Promise<void>) {
   updates.setAutoOvernight(computerPrefs.get().updates.auto_overnight)
   computerPrefs.onChange((prefs) => updates.setAutoOvernight(prefs.updates.auto_overnight))
   updateRequired.onChange(updates.checkNowIfIdle)
-  if (!packaged || !feed) return updates
+  if (!packaged || !release) return updates
 
   void attempt(() => removeOldVersions(installation, resources, now()))
   createUpdateNotices({

@@ -6,6 +6,9 @@ export const VERSIONS = 'versions'
 /** A new version is started with this argument once, before it may replace the one that runs. */
 export const CHECK_START = '--check-start'
 
+/** Followed by the address of a release, which that process installs with an administrator's rights. */
+export const INSTALL_UPDATE = '--install-update'
+
 /** The installation's folder, for a program that runs from it or from one of the versions in it. */
 export function installationOf(resources: string): string {
   const parent = dirname(resources)

@@ -1,12 +1,13 @@
 // Finds, downloads and installs releases. A release is a ZIP archive of the built folder, described by a signed record.
 import { createHash, createPublicKey, verify } from 'node:crypto'
-import { createWriteStream, openAsBlob } from 'node:fs'
+import { createReadStream, createWriteStream, openAsBlob } from 'node:fs'
 import { mkdir, open, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises'
-import { get as httpGet, type IncomingMessage } from 'node:http'
+import { get as httpGet } from 'node:http'
 import { get as httpsGet } from 'node:https'
 import { basename, dirname, join, sep } from 'node:path'
-import { Transform, Writable } from 'node:stream'
+import { type Readable, Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { pathToFileURL } from 'node:url'
 
 import { BlobReader, type Entry, ZipReader } from '@zip.js/zip.js'
 
@@ -44,8 +45,17 @@ export interface UpdateClient {
   on: (listener: (event: UpdateEvent) => void) => void
   /** Settles once the feed has been read. A newer release then downloads by itself. */
   check: (feed: string) => Promise<void>
-  /** Makes the downloaded release the one that starts next. */
-  install: () => Promise<void>
+  /** Makes the downloaded release the one that starts next. False if that takes an administrator, and none agreed. */
+  install: () => Promise<boolean>
+}
+
+/** For an installation that its user can't write. */
+interface Administrator {
+  isNeeded: () => Promise<boolean>
+  /** Where releases wait meanwhile. */
+  folder: string
+  /** Has a process with more rights install the release of that feed; see `installRelease`. */
+  install: (feed: string) => Promise<unknown>
 }
 
 /** Whether the version in that folder starts on this computer; rejects with the reason if not. */
@@ -60,6 +70,7 @@ export interface UpdateClientOptions {
   publicKey: string
   isNewer: (one: string, other: string) => boolean
   checkVersion: CheckVersion
+  administrator?: Administrator
 }
 
 /** What the signature covers. */
@@ -67,8 +78,9 @@ export const signedText = ({ channel, version, notes, file, size, sha256 }: Rele
   JSON.stringify([channel, version, notes, file, size, sha256])
 
 /** A release is signed, so its transport needn't be trusted; only a feed on this computer goes without TLS all the same. */
-function fetchFrom(address: string): Promise<IncomingMessage> {
+async function fetchFrom(address: string): Promise<Readable> {
   const url = new URL(address)
+  if (url.protocol === 'file:') return createReadStream(url)
   const isLocal = ['127.0.0.1', 'localhost', '[::1]'].includes(url.hostname)
   if (url.protocol !== 'https:' && !isLocal) throw new Error('The feed needs HTTPS')
   return new Promise((resolve, reject) => {
@@ -128,8 +140,27 @@ async function unpack(archive: string, folder: string): Promise<void> {
   await replaceFile(join(folder, FILES), JSON.stringify(files))
 }
 
+/**
+ * Whoever installs it with more rights trusts only what is signed, so the archive and its record take the place of the
+ * unpacked files.
+ */
+async function keepSigned(folder: string, archive: string, { file, size }: ReleaseRecord, signed: string) {
+  await rm(folder, { recursive: true })
+  await mkdir(folder)
+  await rename(archive, join(folder, file))
+  await replaceFile(join(folder, RECORD), signed)
+  const files = [
+    [file, size],
+    [RECORD, Buffer.byteLength(signed)],
+  ]
+  await replaceFile(join(folder, FILES), JSON.stringify(files))
+}
+
 const filesOf = async (folder: string) =>
   JSON.parse(await readFile(join(folder, FILES), 'utf8')) as [name: string, size: number][]
+
+const manifestOf = async (folder: string) =>
+  JSON.parse(await readFile(join(folder, MANIFEST), 'utf8')) as { main: string }
 
 /** A release may wait for days until it is installed, and lose a file to a cleaning program meanwhile. */
 async function isWhole(folder: string): Promise<boolean> {
@@ -153,11 +184,11 @@ async function replaceFile(path: string, text: string): Promise<void> {
 }
 
 export function createUpdateClient(options: UpdateClientOptions) {
-  const { installation, channel, version, publicKey, isNewer, checkVersion } = options
+  const { installation, channel, version, publicKey, isNewer, checkVersion, administrator } = options
   const versions = join(installation, VERSIONS)
   let listener: (event: UpdateEvent) => void = () => {}
   let downloading = false
-  let ready: string | null = null
+  let ready: { folder: string; by: Administrator | undefined } | null = null
   /** A release that this computer can't run. It isn't fetched again in this run. */
   let unfit: string | null = null
 
@@ -184,26 +215,29 @@ export function createUpdateClient(options: UpdateClientOptions) {
       throw new Error('The release isn’t the one that was announced')
   }
 
-  async function fetchRelease(record: ReleaseRecord, feed: string): Promise<void> {
-    const folder = join(versions, record.version)
-    const fresh = join(versions, `.new-${record.version}`)
-    const archive = `${fresh}.zip`
+  async function fetchRelease(record: ReleaseRecord, signed: string, feed: string): Promise<void> {
     const { version: to, notes } = record
     listener({ kind: 'available', version: to, notes })
+    const by = (await administrator?.isNeeded()) ? administrator : undefined
+    const place = by?.folder ?? versions
+    const folder = join(place, to)
+    const fresh = join(place, `.new-${to}`)
+    const archive = `${fresh}.zip`
     try {
       // The folder gets its name only once it is whole.
       if (!(await isWhole(folder))) {
-        await rm(folder, { recursive: true, force: true })
-        await mkdir(versions, { recursive: true })
+        await rm(by ? place : folder, { recursive: true, force: true })
+        await mkdir(place, { recursive: true })
         await rm(fresh, { recursive: true, force: true })
         await download(record, feed, archive)
         await unpack(archive, fresh)
         unfit = record.version
         await checkVersion(fresh)
         unfit = null
+        if (by) await keepSigned(fresh, archive, record, signed)
         await rename(fresh, folder)
       }
-      ready = to
+      ready = { folder, by }
       listener({ kind: 'downloaded', version: to, notes })
     } finally {
       await rm(archive, { force: true })
@@ -213,28 +247,39 @@ export function createUpdateClient(options: UpdateClientOptions) {
 
   async function check(feed: string): Promise<void> {
     listener({ kind: 'checking' })
-    const record = recordFrom(await textFrom(`${feed}/${RECORD}`), publicKey)
+    const signed = await textFrom(`${feed}/${RECORD}`)
+    const record = recordFrom(signed, publicKey)
     if (record.channel !== channel) throw new Error('The release is for another platform')
     if (!isPlainName(record.version) || !isPlainName(record.file)) throw new Error('The release record is malformed')
     if (!isNewer(record.version, version) || record.version === unfit)
       return listener({ kind: 'none', version: record.version })
     if (downloading) return
     downloading = true
-    fetchRelease(record, feed)
+    fetchRelease(record, signed, feed)
       .catch((error: unknown) => listener({ kind: 'error', error }))
       .finally(() => (downloading = false))
   }
 
   /** The one file that says which version starts is replaced whole, so a kill at any moment leaves one that runs. */
-  async function install(): Promise<void> {
+  async function install(): Promise<boolean> {
     if (!ready) throw new Error('No release is ready')
-    if (!(await isWhole(join(versions, ready)))) {
+    const { folder, by } = ready
+    if (!(await isWhole(folder))) {
       ready = null
       throw new Error('The release has lost a file')
     }
-    const inside = JSON.parse(await readFile(join(versions, ready, MANIFEST), 'utf8')) as { main: string }
-    const main = `${VERSIONS}/${ready}/${inside.main}`
-    await replaceFile(join(installation, MANIFEST), JSON.stringify({ ...inside, main }))
+    const start = `${VERSIONS}/${basename(folder)}/`
+    if (by) {
+      // Somebody else on this computer may have installed it already.
+      if ((await manifestOf(installation)).main.startsWith(start)) return true
+      return by.install(pathToFileURL(folder).href).then(
+        () => true,
+        () => false,
+      )
+    }
+    const inside = await manifestOf(folder)
+    await replaceFile(join(installation, MANIFEST), JSON.stringify({ ...inside, main: start + inside.main }))
+    return true
   }
 
   return {
@@ -244,6 +289,20 @@ export function createUpdateClient(options: UpdateClientOptions) {
     check,
     install,
   } satisfies UpdateClient
+}
+
+/** Installs the newer release of a feed at once. An administrator's process does this for a person without the right to. */
+export async function installRelease(options: UpdateClientOptions, feed: string): Promise<void> {
+  const client = createUpdateClient(options)
+  await new Promise<void>((resolve, reject) => {
+    client.on((event) => {
+      if (event.kind === 'downloaded') resolve()
+      if (event.kind === 'error') reject(event.error as Error)
+      if (event.kind === 'none') reject(new Error('No newer release is there'))
+    })
+    client.check(feed).catch(reject)
+  })
+  await client.install()
 }
 
 /**

@@ -80,14 +80,14 @@ export type UpdateNoticeView =
   | { kind: 'loading' | 'success' | 'error' | 'info'; text: string }
   | null
 
-/** Only a check that the person asked for is followed by notices. */
+/** Only an install, and a check that the person asked for, are followed by notices. */
 export function updateNotice(status: UpdateStatus): UpdateNoticeView {
-  const { interactive, version, currentVersion, progress, errorDuring } = status
+  const { interactive, version, currentVersion, progress, errorDuring, waitingFor } = status
   if (status.status === 'installing') return { kind: 'loading', text: UPDATE_COPY.installing }
+  if (status.status === 'downloaded')
+    return waitingFor === 'needs_admin' ? { kind: 'info', text: WAITING_COPY.needs_admin } : { kind: 'close' }
   if (!interactive) return null
   switch (status.status) {
-    case 'downloaded':
-      return { kind: 'close' }
     case 'checking':
       return { kind: 'loading', text: UPDATE_COPY.checking }
     case 'available':
