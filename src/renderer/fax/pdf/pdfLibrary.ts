@@ -1,8 +1,9 @@
 // The PDF renderer itself. It runs in `drawingWorker.ts`, and in the page only for what a worker can't draw.
+// Its "legacy" builds, because the others draw nothing before Chromium 145.
 /* oxlint-disable import/default -- The build turns these two imports into the files' addresses. */
 import type { PDFDocumentProxy } from 'pdfjs-dist'
-import rendererUrl from 'pdfjs-dist/build/pdf.min.mjs?url'
-import parserUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url'
+import rendererUrl from 'pdfjs-dist/legacy/build/pdf.min.mjs?url'
+import parserUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 
 /** The build copies the renderer's fonts, character maps and JPEG 2000 decoder there. */
 const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
