@@ -26,19 +26,24 @@ export function NoNumber({ admin, onNavigate }: { admin: boolean; onNavigate: (p
   const [moving] = useFaxPorts(true).ports
   if (moving) {
     const unsent = moving.stage === 'draft'
+    const sentBack = moving.stage === 'needs_corrections'
     const phone = formatPhone(moving.phone_number)
     return (
       <div className="kivo-no-number">
         <div className="kivo-no-number__main">
           <FaxIcon size={32} />
-          <h2>{unsent ? FAX_COPY.draftTitle : FAX_COPY.movingTitle}</h2>
+          <h2>{unsent || sentBack ? FAX_COPY.draftTitle : FAX_COPY.movingTitle}</h2>
           <p>
             <PhoneDigits>
-              {unsent ? FAX_COPY.draftText(phone) : FAX_COPY.movingText(phone, moveDayOf(moving))}
+              {unsent
+                ? FAX_COPY.draftText(phone)
+                : sentBack
+                  ? FAX_COPY.sentBackText(phone)
+                  : FAX_COPY.movingText(phone, moveDayOf(moving))}
             </PhoneDigits>
           </p>
           <button type="button" className="kivo-btn-filled" onClick={() => onNavigate('/lines?fax=number')}>
-            {unsent ? FAX_COPY.draftOpen : FAX_COPY.movingOpen}
+            {unsent || sentBack ? FAX_COPY.draftOpen : FAX_COPY.movingOpen}
           </button>
         </div>
       </div>

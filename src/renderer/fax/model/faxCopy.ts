@@ -73,6 +73,8 @@ export const FAX_COPY = {
   movingOpen: 'See the move in Lines',
   draftTitle: 'Finish moving your fax number',
   draftText: (number: string) => `The request to move ${number} hasn’t been sent yet.`,
+  sentBackText: (number: string) =>
+    `Your old fax service needs a correction before ${number} can move. Without an answer, the request is closed after 14 days.`,
   draftOpen: 'Continue in Lines',
 
   pendingTitle: 'Can’t open this fax here yet',

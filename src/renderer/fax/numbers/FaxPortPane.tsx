@@ -9,7 +9,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { CheckCircleIcon, CircleIcon, HourglassIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { moveDayOf } from './faxPorts.ts'
+import { faxPortState, moveDayOf } from './faxPorts.ts'
 
 export interface FaxPortPaneProps {
   port: PortRecord
@@ -22,7 +22,10 @@ function stepsOf(port: PortRecord) {
   const day = moveDayOf(port)
   const review =
     stage === 'needs_corrections'
-      ? ['Your old fax service needs a correction', 'Open the request to see what they asked for.']
+      ? [
+          'Your old fax service needs a correction',
+          'Open the request to see what they asked for. Without an answer, it is closed after 14 days.',
+        ]
       : ['Your old fax service is reviewing it', 'Usually 1–3 weeks. We’ll tell you if they need anything.']
   const steps = [
     sentAt
@@ -55,7 +58,7 @@ export function FaxPortPane({ port, onContinue, onCancelled }: FaxPortPaneProps)
 
   return (
     <FaxPane
-      eyebrow="Fax number · moving to Kivo"
+      eyebrow={dots('Fax number', faxPortState(port))}
       title={port.display_name || 'Fax'}
       meta={dots(phone, 'keeps working at your old fax service until the move')}
     >

@@ -8,6 +8,8 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 
+import { faxPortState } from './faxPorts.ts'
+
 /** What the right side of the Lines page shows for fax. */
 export type FaxView = { kind: 'number' | 'port'; id: string } | { kind: 'get'; id?: never } | null
 
@@ -47,13 +49,14 @@ export function FaxSection(props: FaxSectionProps) {
               {...opens({ kind: 'number', id })}
             />
           ))}
-          {ports.map(({ port_id: id, display_name, phone_number }) => (
+          {ports.map((port) => (
             <ListRow
-              key={id}
+              key={port.port_id}
               icon={<HourglassIcon size={16} />}
-              title={display_name || 'Fax'}
-              subtitle={dots(formatPhone(phone_number), 'moving to Kivo')}
-              {...opens({ kind: 'port', id })}
+              title={port.display_name || 'Fax'}
+              subtitle={dots(formatPhone(port.phone_number), faxPortState(port))}
+              urgent={port.stage === 'needs_corrections'}
+              {...opens({ kind: 'port', id: port.port_id })}
             />
           ))}
           {admin && <ListRow icon={<PlusIcon size={16} />} title="Add a fax number" {...opens({ kind: 'get' })} />}

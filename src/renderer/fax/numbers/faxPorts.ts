@@ -1,11 +1,19 @@
 import { openTransfers, shortUtcDate } from '#renderer/porting/portStages.ts'
 import { useTransfers } from '#renderer/porting/useTransfers.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord, PortStage } from '#shared/porting.ts'
 
 const FAX_SECTION_FIRST_AFTER = 6
 
 /** Below a long list of phone lines, the fax section would be out of sight. */
 export const faxSectionFirst = (rows: number): boolean => rows > FAX_SECTION_FIRST_AFTER
+
+/** A request that nobody sends, or that was sent back, doesn't move: it lapses. */
+const HELD_UP: Partial<Record<PortStage, string>> = {
+  draft: 'not sent yet',
+  needs_corrections: 'needs a fix',
+  cancelling: 'cancelling the move',
+}
+export const faxPortState = ({ stage }: PortRecord): string => HELD_UP[stage] ?? 'moving to Kivo'
 
 export const moveDayOf = ({ foc_date }: PortRecord): string => shortUtcDate(foc_date)
 
