@@ -166,6 +166,8 @@ export interface FaxSendInput {
   contactId?: string | null | undefined
   label?: FaxLabel | null | undefined
   labelText?: string | null | undefined
+  /** The failed fax that this one repeats. */
+  failedId?: string | null | undefined
 }
 
 export interface SentFax {

@@ -40,6 +40,7 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], isCurrent = () =
     me: async () => 'dana',
     createPerson: async () => ({ ok: true, personId: 'p1', name: 'Ana' }),
     sendOnce: createUnsettled({ now: () => NOW, newId: () => 'id' }).send,
+    noteResend: () => {},
     earliestAt: (time) => time,
     guard: () => isCurrent,
     log: () => {},

@@ -25,6 +25,7 @@ const faxSendSchema = z.strictObject({
   toName: upTo(120).nullish(),
   saveContact: z.object({ name: officeName, kind }).nullish(),
   ...about,
+  failedId: recordId.nullish(),
 })
 
 const faxUpdateSchema = z.strictObject({ done: z.boolean().optional(), ...about })

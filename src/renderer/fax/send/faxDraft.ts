@@ -103,6 +103,9 @@ export function sendInputOf(
     subject: draft.subject.trim() || null,
     note: draft.note.trim() || null,
   }
+  // To somebody else, it is another fax, and the failed one still waits for its own office.
+  const isSameOffice =
+    start.mode === 'change' || to === start.failed?.number || (draft.officeId && draft.officeId === start.faxContactId)
   return {
     faxNumberId: from.id,
     to,
@@ -112,5 +115,6 @@ export function sendInputOf(
     contactId: start.client?.personId ?? null,
     label: start.label ?? null,
     labelText: start.label === 'other' ? (start.labelText ?? null) : null,
+    failedId: (isSameOffice && start.failed?.id) || null,
   }
 }

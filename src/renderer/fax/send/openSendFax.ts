@@ -1,7 +1,7 @@
 import { createStore } from '#renderer/data/createStore.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
-import type { FaxLabel } from '#shared/fax.ts'
+import type { FaxLabel, FaxRecord } from '#shared/fax.ts'
 import { textOrNull } from '#shared/read.ts'
 
 export const OPEN_SEND_FAX_EVENT = 'kivo:open-send-fax'
@@ -37,6 +37,8 @@ export interface FaxStart {
   docs?: StartDoc[]
   client?: FaxClient | undefined
   mode?: 'resend' | 'change'
+  /** The failed fax that is sent again. */
+  failed?: Pick<FaxRecord, 'id' | 'number'> | null
   label?: FaxLabel | null
   labelText?: string | null
 }

@@ -34,6 +34,7 @@ export async function startResend(fax: FaxRecord, options: ResendOptions = {}): 
     coverOn: changeNumber || fax.coverPage,
     client,
     mode: changeNumber ? 'change' : 'resend',
+    failed: fax.status === 'failed' ? fax : null,
   })
   return { ok: true }
 }
