@@ -4,7 +4,7 @@ import { firstNameOf } from './addressRules.ts'
 
 export const ADDRESSES_COPY = {
   title: 'Addresses',
-  sub: 'The addresses your team sends from, the name clients see, signatures, and who reads the replies.',
+  sub: 'The addresses your practice sends from, the name clients see, signatures, and who may read what comes in. Kivo itself doesn’t show replies.',
   off: 'Email isn’t on for your practice yet.',
   none: 'No addresses yet. Set up email first.',
   ownDomainNeeded: 'More addresses need your own domain.',

@@ -1,3 +1,4 @@
+import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
 import type { DomainsCode } from '#shared/emailDomains.ts'
 
 const GUIDED = 'Add the settings yourself instead.'
@@ -18,8 +19,8 @@ export const CONNECT_COPY = {
   notYet: 'Not there yet. Changes can take up to an hour. We’ll keep checking and email you.',
   dmarc: 'Also add a DMARC setting (recommended)',
   dmarcWhy: 'Protects your name from fake emails.',
-  connectedLead: 'Kivo found every setting. Replies come back to Messages › Email.',
-  connectedPanel: 'Replies come back to Messages › Email. Clients see the new address on their next email.',
+  connectedLead: 'Kivo found every setting.',
+  connectedPanel: `Clients see the new address on their next email. ${NO_REPLIES}`,
   test: 'Send me a test',
   testing: 'Sending…',
   tested: 'Sent to your email. It can take a minute to arrive.',

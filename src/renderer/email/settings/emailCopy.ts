@@ -2,6 +2,8 @@ import type { EmailDomainSetting, EmailDomainSummary } from '#shared/emailSettin
 
 export const SUB = 'Where your emails come from, and whether they’re arriving.'
 
+export const NO_REPLIES = 'Kivo doesn’t show their replies, so ask them to call or text you.'
+
 export const EMAIL_COPY = {
   loading: 'Loading email settings…',
   offline: 'You’re offline. Email settings show again when you’re back online.',
@@ -9,7 +11,7 @@ export const EMAIL_COPY = {
   tryAgain: 'Try again',
   memberNotSetUp: (owner: string | null) =>
     `Email isn’t set up yet. ${owner ?? 'The owner of your practice'} can turn it on.`,
-  lead: 'Email clients from your practice’s address. Replies come back to Messages, where your team answers them.',
+  lead: `Email clients from your practice’s address. ${NO_REPLIES}`,
   setUp: 'Set up email',
   pausedByKivo: 'Kivo has paused sending for your practice. Nothing goes out until it’s cleared. Contact support.',
   attention: 'Needs attention',

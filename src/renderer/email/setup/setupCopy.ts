@@ -1,3 +1,4 @@
+import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
 import type { EmailSetupCode } from '#shared/emailSettings.ts'
 
 const TERMS_UPDATED = 'These terms have been updated. Read the current version and agree again.'
@@ -27,7 +28,7 @@ export const SETUP_COPY = {
   cancel: 'Cancel',
   settingUp: 'Setting up…',
   doneTitle: 'Email is ready',
-  doneReplies: 'Replies come back to Messages › Email.',
+  doneReplies: `Clients see it on every email. ${NO_REPLIES}`,
   doneHeld:
     'Kivo is checking this name before it shows to clients. We’ll email you within 1 business day. Until then, emails go from your Kivo address with your practice’s legal name.',
   doneAction: 'Done',
@@ -35,8 +36,7 @@ export const SETUP_COPY = {
   loadError: 'Couldn’t load email setup. Try again.',
 }
 
-export const readyLine = (name: string): string =>
-  `Clients see ${name.trim() || 'your practice'}. Replies come back to Kivo.`
+export const readyLine = (name: string): string => `Clients see ${name.trim() || 'your practice'}.`
 export const doneLine = (address: string): string => `Your emails now come from ${address}`
 export const versionText = (version: string): string => `Version ${version}`
 export const addressMissing = (address: string): string =>

@@ -21,7 +21,15 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { FirstRun } from './FirstRun.tsx'
-import { formatInZone, groupNewsletters, LISTS_EMPTY_TEXT, listsText, noticeFor, statusText } from './newsletterRows.ts'
+import {
+  formatInZone,
+  groupNewsletters,
+  LISTS_EMPTY_TEXT,
+  listsText,
+  NOT_SENT_YET,
+  noticeFor,
+  statusText,
+} from './newsletterRows.ts'
 
 interface NewslettersTabProps extends Pick<ShellProps, 'onNavigate'> {
   /** The newsletter that was just scheduled. */
@@ -93,6 +101,7 @@ function Notices({ data, scheduled, onNavigate }: NewslettersTabProps & { data: 
           “{just.name}” goes to {listsText(just.list_count)}. You can cancel it until then.
         </Banner>
       )}
+      <Banner tone="neutral">{NOT_SENT_YET}</Banner>
       {notice && (
         <Banner
           tone={notice.tone}

@@ -145,7 +145,7 @@ function Successors({ first, handover }: { first: string; handover: Handover }) 
   const options = candidates.map((one) => ({ value: one.user_id, label: memberName(one) }))
   return (
     <>
-      <p>Before {first} leaves, choose who gets each of their email addresses. Replies to them keep coming.</p>
+      <p>Before {first} leaves, choose who gets each of their email addresses. Clients may go on writing to them.</p>
       {addresses.map((address, index) => (
         <div key={address.sender_id} className="kivo-removal__address">
           <span>{fullAddress(address)}: who should get this address?</span>
