@@ -102,6 +102,7 @@ export const emailDrafts = {
   load: call('EMAIL_DRAFTS_LOAD', (key: string) => ({ key })).gives<EmailDraft | null>(),
   save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown) => ({ key, spec })).gives<void>(),
   clear: call('EMAIL_DRAFTS_CLEAR', (key: string) => ({ key })).gives<void>(),
+  count: call('EMAIL_DRAFTS_COUNT').gives<number>('It returns a number and no content.'),
 }
 
 export const emailImages = {

@@ -72,6 +72,7 @@ export const forms = {
   getDraft: call('FORMS_GET_DRAFT', (formId: string) => ({ formId })).gives<FormDraft | null>(),
   saveDraft: call('FORMS_SAVE_DRAFT', (formId: string, draft: FormDraft) => ({ formId, draft })).gives<void>(),
   clearDraft: call('FORMS_CLEAR_DRAFT', (formId: string) => ({ formId })).gives<void>(),
+  countDrafts: call('FORMS_COUNT_DRAFTS').gives<number>('It returns a number and no content.'),
 }
 
 export const formsInbox = {

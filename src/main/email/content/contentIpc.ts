@@ -173,6 +173,7 @@ export const emailContentHandlers: HandlersOf<
     async ({ key }) => (await service()).emailDraftStore.clear(key),
     drafts,
   ),
+  EMAIL_DRAFTS_COUNT: async () => (await service()).emailDraftStore.count(),
 
   EMAIL_IMAGES_LIST: orElse(noArgument, async () => (await service()).emailImages.list(), images),
   EMAIL_IMAGES_UPLOAD: orElse(emailImageUploadSchema, async (file) => (await service()).emailImages.upload(file), {

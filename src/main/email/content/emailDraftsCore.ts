@@ -86,5 +86,8 @@ export function createEmailDrafts({ file, practiceId, encryptField, decryptField
     await change(isCurrent, without(`${practice}:${key}`))
   }
 
-  return { save, load, clear }
+  /** Of all practices, since a sign-out deletes the file. */
+  const count = () => Object.keys(read()).length
+
+  return { save, load, clear, count }
 }

@@ -29,6 +29,8 @@ export function createFormDrafts({ file, practiceId, epochGuard, now }: FormDraf
   }
 
   return {
+    /** Of all forms, since a sign-out deletes the file. */
+    countDrafts: () => Object.values(recordOf(file.read())).filter(Boolean).length,
     getDraft: (formId: string) => withDrafts(formId, (drafts, key) => sanitizeDraft(drafts[key])),
     saveDraft: (formId: string, given: FormDraft) =>
       withDrafts(formId, (drafts, key) => {

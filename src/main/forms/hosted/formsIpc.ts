@@ -129,4 +129,5 @@ export const formHandlers: HandlersOf<typeof forms> = {
   FORMS_GET_DRAFT: checked(formAlone, async ({ formId }) => (await service()).getDraft(formId)),
   FORMS_SAVE_DRAFT: checked(ofForm({ draft }), async ({ formId, draft }) => (await service()).saveDraft(formId, draft)),
   FORMS_CLEAR_DRAFT: checked(formAlone, async ({ formId }) => (await service()).clearDraft(formId)),
+  FORMS_COUNT_DRAFTS: async () => (await service()).countDrafts(),
 }

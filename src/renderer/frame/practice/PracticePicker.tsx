@@ -6,7 +6,7 @@ import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
 import { replaceSession, resetPage } from '#renderer/data/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
-import { unsentWarning, waitForTexts } from '#renderer/frame/start/unsentTexts.ts'
+import { unsavedWork } from '#renderer/frame/start/unsavedWork.ts'
 import { isRunning } from '#shared/calls.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -32,11 +32,10 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
   const onCall = useActiveCall(isRunning)
   const shown = practices.filter(({ id }) => !gone.includes(id))
 
-  async function mayDeleteTexts(): Promise<boolean> {
-    const unsent = await waitForTexts()
-    if (unsent === 0) return true
-    const title = 'Switch practice?'
-    return confirm({ title, text: unsentWarning(unsent, 'Switching'), confirmLabel: 'Switch', danger: true })
+  async function mayDeleteWork(): Promise<boolean> {
+    const losing = await unsavedWork()
+    const text = `Switching deletes ${losing}.`
+    return !losing || confirm({ title: 'Switch practice?', text, confirmLabel: 'Switch', danger: true })
   }
 
   async function choose({ id, name }: PracticeEntry) {
@@ -45,9 +44,9 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
     try {
       await beforeLeaving()
       const { getSession, switchPractice } = window.kivo.auth
-      // Whoever stays keeps the texts they haven't sent yet.
+      // Whoever stays keeps what they haven't sent or saved yet.
       const stays = (await getSession())?.practice_id === id
-      if (!stays && !(await mayDeleteTexts())) return setSwitchingTo(null)
+      if (!stays && !(await mayDeleteWork())) return setSwitchingTo(null)
       telnyxBridge.destroy()
       if (stays) await switchPractice(id)
       else {

@@ -2,7 +2,6 @@ import './signOutNotice.css'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
-import { unsentWarning } from './unsentTexts.ts'
 import type { SignOutStep } from './useSignOut.ts'
 
 export interface SignOutNoticeProps {
@@ -32,7 +31,7 @@ export function SignOutNotice({ step, onDismiss, onSignOutAnyway }: SignOutNotic
   }
   return (
     <div className="kivo-sign-out-notice" role="alert">
-      {unsentWarning(step.unsentTexts, 'Signing out')}
+      Signing out deletes {step.losing}.
       <LinkButton autoFocus onClick={onDismiss}>
         Stay signed in
       </LinkButton>

@@ -1,18 +1,22 @@
 import { useState } from 'react'
 
-import { waitForTexts } from './unsentTexts.ts'
+import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
-export type SignOutStep = { is: 'idle' } | { is: 'busy' } | { is: 'failed' } | { is: 'asking'; unsentTexts: number }
+import { unsavedWork } from './unsavedWork.ts'
 
-/** Runs one sign-out at a time, asks before one that would delete texts, and remembers one that failed. */
+export type SignOutStep = { is: 'idle' } | { is: 'busy' } | { is: 'failed' } | { is: 'asking'; losing: string }
+
+/** Runs one sign-out at a time, asks before one that would delete someone's work, and remembers one that failed. */
 export function useSignOut(handleLogout: () => Promise<void>) {
   const [step, setStep] = useState<SignOutStep>({ is: 'idle' })
 
   async function signOut({ anyway = false } = {}) {
     if (step.is === 'busy') return
     setStep({ is: 'busy' })
-    const unsentTexts = anyway ? 0 : await waitForTexts()
-    if (unsentTexts > 0) return setStep({ is: 'asking', unsentTexts })
+    // Leaving saves most of what is still open.
+    await beforeLeaving()
+    const losing = anyway ? '' : await unsavedWork()
+    if (losing) return setStep({ is: 'asking', losing })
     handleLogout().then(
       () => setStep({ is: 'idle' }),
       () => setStep({ is: 'failed' }),
