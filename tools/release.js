@@ -34,7 +34,8 @@ export async function releaseFault({ version, platform, arch, appId, updateKey }
   const channel = releaseChannel(platform, arch, appId)
   const publicKey = createPublicKey(release.privateKey).export({ type: 'spki', format: 'der' }).toString('base64')
   if (version !== release.version) return `The folder was built as version ${version}, not ${release.version}.`
-  if (channel !== release.channel) return `The folder was built for ${channel ?? platform}, not for ${release.channel}.`
+  if (!channel) return `Kivo installs no updates on ${platform}.`
+  if (channel !== release.channel) return `The folder was built for ${channel}, not for ${release.channel}.`
   return updateKey === publicKey ? null : 'BUILD_KIVO_UPDATE_KEY wasn’t the public half of --key when it was built.'
 }
 

@@ -1,6 +1,8 @@
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import type { DesktopShell } from '#shell/api.ts'
 
+import { otherNodeText } from './otherNode.ts'
+
 const { appName } = kivoConfig
 const REASONS: Record<string, string> = {
   BROWSER_NOT_FOUND: `${appName} shows its windows in Chromium, Chrome or Edge. Install one of them, then start ${appName} again.`,
@@ -22,6 +24,7 @@ export function endWithoutStart(shell: DesktopShell, error: unknown): Promise<ne
   return tellAndEnd(
     shell,
     REASONS[reason] ??
+      otherNodeText() ??
       `${appName} stopped while it started (${reason}). Start it again, or contact ${appName} support.`,
   )
 }

@@ -4,21 +4,17 @@ import { CHECK_START } from '#shell/os/installation.ts'
 import { showErrorPlainly } from '#shell/os/showErrorPlainly.ts'
 import { createSystemDesk } from '#shell/os/systemDesk.ts'
 
+import { otherNodeText } from './otherNode.ts'
+
 /** Not every desktop says that a notice has been read. */
 const SHOWN_MS = 20_000
 
-const builtFor = import.meta.env.BUILD_KIVO_NODE ?? process.versions.node
-
-/** For a program that can't even be loaded. Its native code runs only with the version of Node that it was built with. */
+/** For a program that can't even be loaded. */
 export async function endWithoutProgram(error: unknown): Promise<never> {
   const { appName, appId } = kivoConfig
-  const major = (version: string) => version.split('.', 1)[0]
-  const { node } = process.versions
   const reason = error instanceof Error ? error.message : String(error)
   const text =
-    major(node) === major(builtFor)
-      ? `${appName} can’t be loaded (${reason}). Install it again, or contact ${appName} support.`
-      : `This ${appName} needs Node ${major(builtFor)}, and this computer starts it with Node ${node}.`
+    otherNodeText() ?? `${appName} can’t be loaded (${reason}). Install it again, or contact ${appName} support.`
   process.stderr.write(`${text}\n`)
   // Then a running Kivo is only trying a new version, and this one's fault is no concern of the person.
   if (process.argv.includes(CHECK_START)) return process.exit(1)
