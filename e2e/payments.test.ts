@@ -138,7 +138,7 @@ test('the owner sets up payouts, reminds a client and sees the payment, whatever
   expect(payoutsOf(world, 'willow').account.created).toBe(1)
   setAccount(world, 'willow', 'active')
   await page.getByRole('heading', { name: 'You’re ready to get paid' }).waitFor()
-  await button(page, 'Request a payment').click()
+  await go(page, '/payments/requests')
   await page.getByText('No payment requests yet.').waitFor()
 
   const stored = request(service)

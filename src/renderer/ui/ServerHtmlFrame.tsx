@@ -18,7 +18,8 @@ export const ServerHtmlFrame = ({ html, policy, ...frame }: ServerHtmlFrameProps
 /** The sandbox allows no new windows, so a link that asks for one does nothing; any other would replace the document. */
 function withoutWaysOut(html: string, policy: string | undefined): string {
   const page = new DOMParser().parseFromString(html, 'text/html')
-  for (const base of page.querySelectorAll('base')) base.remove()
+  // A browser connects to a frame's host before the policy refuses it.
+  for (const one of page.querySelectorAll('base, iframe, frame')) one.remove()
   for (const link of page.querySelectorAll('[target]')) link.removeAttribute('target')
   // The Tab key would stop at links that do nothing, and get stuck there if the document is replaced at that moment.
   for (const link of page.querySelectorAll('a')) link.tabIndex = -1

@@ -17,6 +17,7 @@ import { BoldIcon, ItalicIcon, LinkIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
+import { SAMPLE_WORDS } from './blockDocument.ts'
 import { escTarget, fieldMarks, type MarksMode } from './marks.ts'
 
 const FIELDS_HINT =
@@ -39,9 +40,10 @@ export function MarksBox({ id, label, mode, rows = 3, value, error, onChange, on
   const area = useRef<HTMLTextAreaElement>(null)
   const [linking, setLinking] = useState(false)
   useEffect(() => {
+    const words = area.current?.value ?? ''
     // The browser puts the caret before the first word.
-    const { length } = area.current?.value ?? ''
-    area.current?.setSelectionRange(length, length)
+    const from = Object.values(SAMPLE_WORDS).includes(words) ? 0 : words.length
+    area.current?.setSelectionRange(from, words.length)
   }, [])
 
   /** Replaces the selection, and then selects `words` within what was written. */

@@ -49,16 +49,19 @@ export const canMove = ({ spec: { blocks } }: BlockDoc, index: number, delta: nu
   index in blocks && index + delta in blocks
 const canDelete = ({ spec }: BlockDoc): boolean => spec.blocks.length > 1
 
+/** With these, a new block begins. An open panel selects them, so that they go with the first letter typed. */
+export const SAMPLE_WORDS = { heading: 'Heading', text: 'Write your message here.', button: 'Book a time' }
+
 function newBlock(type: BlockType): EmailBlock {
   switch (type) {
     case 'heading':
-      return { type, text: [{ t: 'text', value: 'Heading' }], level: 1 }
+      return { type, text: [{ t: 'text', value: SAMPLE_WORDS.heading }], level: 1 }
     case 'text':
-      return { type, text: [{ t: 'text', value: 'Write your message here.' }] }
+      return { type, text: [{ t: 'text', value: SAMPLE_WORDS.text }] }
     case 'image':
       return { type, image_id: '', alt: '' }
     case 'button':
-      return { type, label: [{ t: 'text', value: 'Book a time' }], href: { kind: 'field', name: 'booking_link' } }
+      return { type, label: [{ t: 'text', value: SAMPLE_WORDS.button }], href: { kind: 'field', name: 'booking_link' } }
     case 'divider':
       return { type }
   }

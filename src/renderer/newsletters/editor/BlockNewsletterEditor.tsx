@@ -11,7 +11,7 @@ import type { EmailBlock, EmailBlockSpec } from '#shared/email.ts'
 import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
 import { isExclusionLine } from '#shared/newsletters/exclusionLine.ts'
 import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletters.ts'
-import { beforeLeaving } from '#ui/beforeLeaving.ts'
+import { beforeLeaving, useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
@@ -51,6 +51,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
   const { ask, dialog } = useSafeConfirm()
   const controller = useRef<EditorController>(null)
   const [selected, setSelected] = useState<EmailBlock | null>(null)
+  const [typed, setTyped] = useState(false)
   const [template, setTemplate] = useState<EmailBlockSpec | null>(null)
   const draftKey = newsletterDraftKey(id)
 
@@ -79,6 +80,8 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       if (left === 'conflict') saver.discard()
     },
   })
+  // Before a lock or a sign-out, the words of an open panel are saved too.
+  useBeforeLeaving(() => controller.current?.settle() && saver.flush())
   const [initialSpec] = useState(() => saver.value ?? blankNewsletterSpec())
   const words = saver.value ?? initialSpec
   // A newsletter without words has nothing saved.
@@ -117,7 +120,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       header={
         <Toolbar
           title={name || 'Newsletter'}
-          subtitle={<span role="status">{SAVE_TEXT[state]}</span>}
+          subtitle={<span role="status">{SAVE_TEXT[typed && state === 'saved' ? 'editing' : state]}</span>}
           actions={
             <>
               {(state === 'failed' || state === 'offline') && (
@@ -185,6 +188,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
           />
         }
         onSelect={setSelected}
+        onTyped={setTyped}
         onChange={(spec) => {
           if (state !== 'conflict') saver.change(spec)
         }}

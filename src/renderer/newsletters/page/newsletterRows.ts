@@ -3,7 +3,7 @@ import type { AvailabilityReason, NewsletterList, NewsletterSummary } from '#sha
 import { plural } from '#shared/words.ts'
 
 export const NEWSLETTERS_SOON = 'Newsletters are coming soon.'
-export const NOT_SENT_YET = 'You can write newsletters here, but Kivo can’t send them yet.'
+export const NOT_SENT_YET = 'You can write newsletters here, but not send them yet.'
 export const LISTS_EMPTY_TEXT = 'Nobody gets your newsletters yet: make a list, and add a Subscribe question to a form.'
 
 export const listsText = (count: number): string => (count === 0 ? 'No list yet' : plural(count, 'list'))

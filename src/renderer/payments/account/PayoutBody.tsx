@@ -195,9 +195,6 @@ function Standing(props: PayoutBodyProps & { state: StandingState }) {
             <h3>You’re ready to get paid</h3>
             <p>Clients can pay you by text, email or QR code.</p>
             {representative}
-            <button type="button" className="kivo-btn-filled" onClick={() => onNavigate('/payments/requests')}>
-              Request a payment
-            </button>
           </div>
           <AccountRows account={account} to="To" />
         </>
