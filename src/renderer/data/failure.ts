@@ -16,7 +16,7 @@ export interface Failure {
 export interface FailureWords {
   /** Shown when the refusal brings no sentence of its own. */
   failure?: string
-  /** The caller's own sentences by error code. They replace the service's and the defaults. */
+  /** The caller's own sentences by error code, or by HTTP status for all others. They replace the service's and the defaults. */
   codes?: Readonly<Record<string, string>>
 }
 
@@ -106,7 +106,7 @@ function judge({ code, status, message }: Refused, { failure, codes = {} }: Fail
   const kind = kindOf(code)
   if (kind === 'unknown') return is(kind, own(code) ?? errText(message, FAILURE_COPY.unknown))
   if (kind) return is(kind, own(code) ?? errText(message, failure ?? FAILURE_COPY.notSent))
-  const sentence = own(code)
+  const sentence = own(code) ?? own(status === null ? null : String(status))
   if (sentence) return is('refused', sentence)
   if (status === 429) return is('notSent', errText(message, FAILURE_COPY.rateLimited))
   // A success that is thrown had an unreadable body.

@@ -14,7 +14,8 @@ interface CallFromFieldProps {
   lines: readonly CallFromLine[] | null
   value: string | null
   onChange: (lineId: string) => void
-  practiceHasLines: boolean
+  /** The practice has no line yet, and this person may add one. */
+  mayAddLine: boolean
 }
 
 const LineFace = ({ line }: { line: CallFromLine }) => (
@@ -24,13 +25,13 @@ const LineFace = ({ line }: { line: CallFromLine }) => (
   </span>
 )
 
-export function CallFromField({ lines, value, onChange, practiceHasLines }: CallFromFieldProps) {
+export function CallFromField({ lines, value, onChange, mayAddLine }: CallFromFieldProps) {
   if (lines?.length === 0)
     return (
       <p className="kivo-dialer__warning" role="status">
-        {practiceHasLines
-          ? "You aren't on a line that can place calls. Ask an admin to add you to a line."
-          : 'No phone lines provisioned. Add a line in Settings first.'}
+        {mayAddLine
+          ? 'Your practice has no phone line yet. Add one in Lines first.'
+          : "You aren't on a line that can place calls. Ask an admin to add you to a line."}
       </p>
     )
 

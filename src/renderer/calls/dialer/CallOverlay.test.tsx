@@ -29,7 +29,12 @@ async function open(number: string, lines = [{ id: 'a' }] as LineRecord[]) {
     lines: { callFrom: async (options) => (options?.emergency ? [FRONT_DESK] : new Promise(() => {})) },
   })
   render(
-    <CallOverlay lines={lines} linesStatus={lines.length > 0 ? 'known' : 'loading'} onLinesChanged={async () => {}} />,
+    <CallOverlay
+      admin
+      lines={lines}
+      linesStatus={lines.length > 0 ? 'known' : 'loading'}
+      onLinesChanged={async () => {}}
+    />,
     { wrapper: KivoThemeProvider },
   )
   await act(async () => openDialer(number))

@@ -59,10 +59,11 @@ function useDialerShows({ requested, code }: DialerState, phase: CallPhase): boo
 
 /** The shell's part in calls: the dialer, the notice for a number abroad, and which lines ring. */
 export function CallOverlay({
+  admin,
   lines,
   linesStatus,
   onLinesChanged,
-}: Pick<ShellProps, 'lines' | 'linesStatus' | 'onLinesChanged'>) {
+}: Pick<ShellProps, 'admin' | 'lines' | 'linesStatus' | 'onLinesChanged'>) {
   const lineIds = useMemo(() => lines.map(({ id }) => id), [lines])
   const dialer = useDialer(lineIds)
   const phase = useCallPhase()
@@ -97,5 +98,5 @@ export function CallOverlay({
         onClose={() => setAbroad(null)}
       />
     )
-  return dialerShows && <Dialer dialer={dialer} practiceHasLines={lines.length > 0} />
+  return dialerShows && <Dialer dialer={dialer} mayAddLine={admin && lines.length === 0} />
 }

@@ -11,18 +11,13 @@ import { CallFromField } from './CallFromField.tsx'
 import { dialerText } from './dialerText.ts'
 import type { DialerState } from './useDialer.ts'
 
-export function Dialer({ dialer, practiceHasLines }: { dialer: DialerState; practiceHasLines: boolean }) {
+export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine: boolean }) {
   const { number, code, lineId } = dialer
 
   return (
     <Dialog title="Make a Call" width={360} onClose={dialer.close}>
       <div className="kivo-dialer">
-        <CallFromField
-          lines={dialer.offered}
-          value={lineId}
-          onChange={dialer.chooseLine}
-          practiceHasLines={practiceHasLines}
-        />
+        <CallFromField lines={dialer.offered} value={lineId} onChange={dialer.chooseLine} mayAddLine={mayAddLine} />
         <div>
           <PhoneField
             className="kivo-dialer__number"

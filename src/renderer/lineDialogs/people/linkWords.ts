@@ -8,19 +8,23 @@ import { firstName, plural, possessive } from '#shared/words.ts'
 export const asksForLine = ({ scope_type, scopes_requested = [] }: PendingLinkRequest, lineId: string): boolean =>
   (!scope_type || scope_type === 'line') && (scopes_requested.length === 0 || scopes_requested.includes(lineId))
 
+/** Many devices are called after their owner, such as "Dana’s iPhone". */
+const ownerNamed = (device: string, name: string) => device.toLowerCase().includes(firstName(name)?.toLowerCase() ?? '')
+
 /** Always names the person: whoever asks has chosen the name of the device. */
 export function requesterText({ requester_name: name, device_name, platform }: PendingLinkRequest): string {
   const device = device_name || deviceWord(platform)
   if (!name) return `A ${device}`
-  const first = firstName(name)?.toLowerCase() ?? ''
-  const namesSomeone = /['’]/.test(device) || device.toLowerCase().includes(first)
-  return namesSomeone ? `${device} (${name})` : `${possessive(name)} ${device}`
+  return /['’]/.test(device) || ownerNamed(device, name) ? `${device} (${name})` : `${possessive(name)} ${device}`
 }
 
 export const holderName = ({ display_name, sub }: DeviceLink): string => display_name || sub
 export const phoneLabel = ({ device_name }: DeviceLink): string => device_name || 'phone'
 /** "Sam’s iPhone" */
-export const heldPhone = (link: DeviceLink): string => `${possessive(holderName(link))} ${phoneLabel(link)}`
+export function heldPhone(link: DeviceLink): string {
+  const [holder, phone] = [holderName(link), phoneLabel(link)]
+  return ownerNamed(phone, holder) ? phone : `${possessive(holder)} ${phone}`
+}
 
 export function formatRelativeTime(time: string | null | undefined, now: number): string {
   const ms = now - Date.parse(time ?? '')

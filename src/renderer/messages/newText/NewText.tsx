@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
 import { currentTextingPause, formatResumeTime, textingPausedNotice } from '#renderer/messages/texting/textingPause.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines.ts'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 
@@ -32,8 +32,8 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
 
   function body() {
     const limit = pausedUntil === null ? null : { resumesAt: formatResumeTime(pausedUntil) }
-    const blocked = textLines.length === 0 && newTextBlocked({ noTextLine: true, limit })
-    if (blocked) return <BlockedPanel {...blocked} />
+    if (textLines.length === 0)
+      return <BlockedPanel {...newTextBlocked({ noLine: myLines(lines).length === 0, limit })} />
     if (pausedUntil !== null) {
       const notice = textingPausedNotice(pausedUntil)
       return <BlockedPanel title={notice.title} lead={notice.body} unsent={unsent} />

@@ -44,15 +44,20 @@ export function threadBlock({ refusal, gate }: { refusal: string | null; gate: E
 export interface NewTextBlock {
   title: string
   lead: string
-  causes: ({ key: 'registration' | 'limit' } & Explained)[]
+  causes: ({ key: 'no line' | 'registration' | 'limit' } & Explained)[]
 }
 
+/** For someone without a line that can text. */
 export function newTextBlocked(state: {
-  noTextLine: boolean
+  /** The person is on no line at all. */
+  noLine: boolean
   limit: { resumesAt: string } | null
-}): NewTextBlock | null {
+}): NewTextBlock {
   const causes: NewTextBlock['causes'] = []
-  if (state.noTextLine) {
+  if (state.noLine) {
+    const text = 'Texts go out from a line. Ask the practice owner or an admin to add you to one.'
+    causes.push({ key: 'no line', title: 'You’re not on a line yet', text })
+  } else {
     const text = 'Phone carriers have to approve your practice before any line can text. Calls work now.'
     causes.push({ key: 'registration', title: 'Texting isn’t registered yet', text })
   }
@@ -60,7 +65,6 @@ export function newTextBlocked(state: {
     const text = `Texts start again at ${state.limit.resumesAt}.`
     causes.push({ key: 'limit', title: 'Today’s texting limit is reached', text })
   }
-  if (causes.length === 0) return null
   const lead = causes.length > 1 ? `Two things are in the way. ${STILL_ARRIVE}` : STILL_ARRIVE
   return { title: 'You can’t send texts right now', lead, causes }
 }

@@ -10,6 +10,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { Box, ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
+import { webLink } from '#shared/links.ts'
 import { oneOf, recordOf, textOf } from '#shared/read.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -88,6 +89,11 @@ export function CalendarConfigModal(props: LineModalProps) {
       savedText="Calendar settings saved"
       read={() => readConfig(id)}
       write={(config) => saveConfig(id, config)}
+      refusalOf={({ enabled, scheduling_link: link }) =>
+        enabled && link && !webLink(link, { dotted: true })
+          ? 'The booking link must be a public https:// address.'
+          : null
+      }
     >
       {(config, change) => <CalendarFields lineId={id} config={config} change={change} />}
     </LineDialog>

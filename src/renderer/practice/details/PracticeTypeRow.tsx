@@ -16,9 +16,8 @@ const SAVE_WORDS = {
   failure: 'The practice type couldn’t be saved. Try again.',
   codes: {
     INVALID_SPECIALTY: NOT_LISTED,
-    VALIDATION_ERROR: NOT_LISTED,
-    FORBIDDEN: ADMINS_ONLY,
-    ADMIN_REQUIRED: ADMINS_ONLY,
+    422: NOT_LISTED,
+    403: ADMINS_ONLY,
   },
 }
 

@@ -4,6 +4,7 @@ import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialo
 import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
 import { useCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { DEFAULT_ASSISTANT } from '#renderer/receptionist/practicePresets.ts'
+import { webLink } from '#shared/links.ts'
 import { mapNewest, type Newest } from '#shared/newest.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 
@@ -59,6 +60,10 @@ export function AiAssistantModal({ practiceName, ...props }: AiAssistantModalPro
       savedText="AI receptionist saved"
       read={read}
       write={write}
+      refusalOf={({ enabled, actions = [] }) => {
+        const wrong = enabled && actions.find(({ url }) => url && !webLink(url, { dotted: true }))
+        return wrong ? `The link “${wrong.name}” must be a public https:// address. See the Actions tab.` : null
+      }}
       errorGone={crisisFailed && !isUnsaved(crisis.state)}
     >
       {(record, change) => (

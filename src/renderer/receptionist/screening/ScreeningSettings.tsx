@@ -77,7 +77,7 @@ export function ScreeningSettings({ state, admin, onChange, onAdd, onLeave }: Sc
         </Labelled>
       )}
       {choice === 'ai' && <AiSettings config={config} admin={admin} onChange={onChange} onAdd={onAdd} />}
-      <WhatCallersHear state={state} choice={choice} onLeave={onLeave} />
+      <WhatCallersHear state={state} choice={choice} admin={admin} onLeave={onLeave} />
     </>
   )
 }
@@ -159,15 +159,16 @@ function AiSettings({
 interface WhatCallersHearProps {
   state: ScreeningState
   choice: ScreeningChoice
+  admin: boolean
   onLeave: () => void
 }
 
-function WhatCallersHear({ state, choice, onLeave }: WhatCallersHearProps) {
+function WhatCallersHear({ state, choice, admin, onLeave }: WhatCallersHearProps) {
   const sample = usePreview()
   const { before, name, after } = quoteParts(state.greeting, choice)
-  function openPractice() {
+  function openBrand() {
     onLeave()
-    navigateTo('/settings?tab=business')
+    navigateTo('/settings?tab=brand')
   }
   return (
     <Labelled label="What callers hear">
@@ -183,17 +184,21 @@ function WhatCallersHear({ state, choice, onLeave }: WhatCallersHearProps) {
       <ErrorLine>{sample.failed && 'Couldn’t play the sample. Try again.'}</ErrorLine>
       <p>
         “{before}
-        <button
-          type="button"
-          className="kivo-link"
-          title="Change the practice name in Settings › Practice details"
-          onClick={openPractice}
-        >
-          {name}
-        </button>
+        {admin ? (
+          <button
+            type="button"
+            className="kivo-link"
+            title="Change the practice name in Settings › Brand"
+            onClick={openBrand}
+          >
+            {name}
+          </button>
+        ) : (
+          name
+        )}
         {after}”
       </p>
-      <Hint icon={<PencilIcon size={14} />}>Click the practice name to change it</Hint>
+      {admin && <Hint icon={<PencilIcon size={14} />}>Click the practice name to change it</Hint>}
       <dl className="kivo-screening__then">
         {THEN_LINES[choice].map(([label, words]) => (
           <div key={label}>

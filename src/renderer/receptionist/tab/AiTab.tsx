@@ -109,7 +109,7 @@ export function AiTab(props: PartProps['AiTab']) {
               {isUnknown ? 'Kivo can’t tell who answers until everything has loaded.' : rightNow(times)}
             </p>
             <p>Practice hours: {hoursUnread ? 'couldn’t load' : (hoursSummary(hours, { ampm: true }) ?? 'not set')}</p>
-            <LinkButton onClick={onHours}>{hoursNotSet ? 'Set practice hours' : 'Change hours'}</LinkButton>
+            {admin && <LinkButton onClick={onHours}>{hoursNotSet ? 'Set practice hours' : 'Change hours'}</LinkButton>}
           </div>
         </SettingsSection>
         <SettingsSection title="Crisis calls">

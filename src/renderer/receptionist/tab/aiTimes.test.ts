@@ -56,6 +56,10 @@ test.each<[string, Partial<AiTimes>]>([
   ['Your team answers. The AI takes over at 5:00 pm.', {}],
   ['The AI is answering. Your team takes over tomorrow 8:00 am.', { now: THURSDAY_SIX }],
   ['Calls go to voicemail.', { now: THURSDAY_SIX, enabled: false }],
+  [
+    'Nobody answers: voicemail is off.',
+    { line: { forwarding_rule: { default_mode: 'voicemail' }, voicemail_enabled: false } },
+  ],
   ['Your team answers. Practice hours aren’t set, so every hour counts as open.', { hours: null, hoursNotSet: true }],
   ['The line is closed for a while. The AI answers until it’s opened.', { line: { closure } }],
   ['The line is closed for a while. The AI isn’t answering.', { line: { closure }, enabled: false }],

@@ -16,6 +16,7 @@ import {
   type Route,
   type RoutedLine,
 } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 
@@ -36,7 +37,7 @@ export function ruleForAiWhen(stored: ForwardingRule | null | undefined, choice:
 }
 
 export interface AiTimes {
-  line: RoutedLine
+  line: RoutedLine & Pick<Partial<ServerLine>, 'voicemail_enabled'>
   hours: PracticeHours | null
   hoursNotSet: boolean
   /** The receptionist's own switch: while it is off, its calls go to voicemail. */
@@ -71,7 +72,8 @@ export function rightNow(times: AiTimes): string {
   const isAi = ({ mode }: Route) => mode === 'ai' && enabled
   const route = modeNow(line, hours, now)
   const forwarded = route.mode === 'forward' && `Calls forward to ${formatPhone(route.forwardTo)}.`
-  const who = forwarded || ((route.mode !== 'ai' || enabled) && answering[route.mode]) || 'Calls go to voicemail.'
+  const otherwise = line.voicemail_enabled === false ? 'Nobody answers: voicemail is off.' : 'Calls go to voicemail.'
+  const who = forwarded || ((route.mode !== 'ai' || enabled) && answering[route.mode]) || otherwise
   if (hoursNotSet) return `${who} Practice hours aren’t set, so every hour counts as open.`
   const change = route.source === 'hours' ? nextChange(hours, now) : null
   if (!change) return who

@@ -18,7 +18,7 @@ test('unread knowledge can’t be overwritten, and a save sends only what was ed
     ...data,
   }))
   playKivo({ aiKnowledge: { get, update }, users: { list: async () => [] } })
-  render(<AiKnowledgeTab />, { wrapper: App })
+  render(<AiKnowledgeTab admin />, { wrapper: App })
 
   fireEvent.click(await screen.findByRole('button', { name: 'Try again' }))
   const answer = await screen.findByLabelText('Answer 1')

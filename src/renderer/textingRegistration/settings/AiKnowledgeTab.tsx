@@ -1,5 +1,5 @@
 import './aiKnowledgeTab.css'
-import { Button, Input } from 'antd'
+import { Button, ConfigProvider, Input } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { editedSince } from '#renderer/data/editedSince.ts'
@@ -11,6 +11,7 @@ import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
 import { textOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { BookOpenIcon, BuildingIcon, CheckIcon, ShieldIcon, type KivoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -21,24 +22,31 @@ import { PracticeFaqs } from './PracticeFaqs.tsx'
 import { TagList } from './TagList.tsx'
 
 /** What the website chat and every line's AI know of the practice. Nothing can be saved before it has been read. */
-export function AiKnowledgeTab() {
+export function AiKnowledgeTab({ admin }: { admin: boolean }) {
   const knowledge = useLoad({
     key: ['textingRegistration', 'knowledge'],
     load: () => window.kivo.aiKnowledge.get(),
   })
   return (
     <Loaded from={knowledge} what="the AI knowledge">
-      {(stored) => <KnowledgeEditor stored={stored} onSaved={knowledge.set} />}
+      {(stored) => (
+        <ConfigProvider componentDisabled={!admin}>
+          <fieldset className="kivo-ai-knowledge-tab" disabled={!admin}>
+            <KnowledgeEditor stored={stored} admin={admin} onSaved={knowledge.set} />
+          </fieldset>
+        </ConfigProvider>
+      )}
     </Loaded>
   )
 }
 
 interface KnowledgeEditorProps {
   stored: PracticeKnowledge
+  admin: boolean
   onSaved: (saved: (now: PracticeKnowledge) => PracticeKnowledge) => void
 }
 
-function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
+function KnowledgeEditor({ stored, admin, onSaved }: KnowledgeEditorProps) {
   const toast = useToast()
   // Only what was edited here is sent, so that a colleague's changes stay.
   const [edited, setEdited] = useState<Partial<KnowledgeForm>>({})
@@ -88,15 +96,19 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
   )
 
   return (
-    <div className="kivo-ai-knowledge-tab">
+    <>
       <header className="kivo-ai-knowledge-tab__head">
         <div>
           <h2>AI Knowledge Base</h2>
           <p>Shared by your website chatbot and AI phone assistant</p>
         </div>
-        <Button type="primary" icon={<CheckIcon size={14} />} loading={save.busy} onClick={() => save.run(edited)}>
-          Save Changes
-        </Button>
+        {admin ? (
+          <Button type="primary" icon={<CheckIcon size={14} />} loading={save.busy} onClick={() => save.run(edited)}>
+            Save Changes
+          </Button>
+        ) : (
+          <Hint>Only owners and admins can change these.</Hint>
+        )}
       </header>
 
       <div className="kivo-ai-knowledge-tab__columns">
@@ -112,10 +124,12 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
               <div>
                 <strong>Business hours</strong>
                 <p>{textOf(stored.hours).trim() || 'Not set yet'}</p>
-                <small>
-                  Edit on the <LinkButton onClick={() => navigateTo('/chatbot')}>My Chatbot</LinkButton> page under
-                  Features
-                </small>
+                {admin && (
+                  <small>
+                    Each line has its own hours, in <LinkButton onClick={() => navigateTo('/lines')}>Lines</LinkButton>{' '}
+                    › AI Receptionist › Knowledge
+                  </small>
+                )}
               </div>
             </Fields>
           </div>
@@ -166,7 +180,7 @@ function KnowledgeEditor({ stored, onSaved }: KnowledgeEditorProps) {
         AI knowledge is used to answer questions only — never to diagnose, treat, or access records. The phone AI always
         says it is an AI and gives callers the 988 Suicide &amp; Crisis Lifeline number if they mention a crisis.
       </p>
-    </div>
+    </>
   )
 }
 

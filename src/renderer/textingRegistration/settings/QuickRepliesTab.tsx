@@ -13,7 +13,7 @@ import { useToast } from '#ui/useToast.ts'
 const NOTHING = { label: '', body: '' }
 
 /** The practice's ready-made texts. */
-export function QuickRepliesTab() {
+export function QuickRepliesTab({ admin }: { admin: boolean }) {
   const toast = useToast()
   const replies = useLoad({
     key: ['textingRegistration', 'quickReplies'],
@@ -51,30 +51,33 @@ export function QuickRepliesTab() {
     <div className="kivo-quick-replies-tab">
       <p className="kivo-quick-replies-tab__note">
         <InfoIcon size={16} /> Quick replies appear as buttons when composing messages. Tap one to insert it.
+        {!admin && ' Only owners and admins can change them.'}
       </p>
-      <form className="kivo-card kivo-quick-replies-tab__new" onSubmit={submit}>
-        <h2>New template</h2>
-        <Input
-          ref={labelField}
-          aria-label="Button label"
-          placeholder="Button label (e.g. 'Running late')"
-          maxLength={40}
-          value={typed.label}
-          onChange={({ target }) => setTyped({ ...typed, label: target.value })}
-        />
-        <div>
+      {admin && (
+        <form className="kivo-card kivo-quick-replies-tab__new" onSubmit={submit}>
+          <h2>New template</h2>
           <Input
-            aria-label="Message text"
-            placeholder="Message text"
-            maxLength={1000}
-            value={typed.body}
-            onChange={({ target }) => setTyped({ ...typed, body: target.value })}
+            ref={labelField}
+            aria-label="Button label"
+            placeholder="Button label (e.g. 'Running late')"
+            maxLength={40}
+            value={typed.label}
+            onChange={({ target }) => setTyped({ ...typed, label: target.value })}
           />
-          <Button type="primary" htmlType="submit" loading={add.busy} disabled={!isWhole}>
-            Add
-          </Button>
-        </div>
-      </form>
+          <div>
+            <Input
+              aria-label="Message text"
+              placeholder="Message text"
+              maxLength={1000}
+              value={typed.body}
+              onChange={({ target }) => setTyped({ ...typed, body: target.value })}
+            />
+            <Button type="primary" htmlType="submit" loading={add.busy} disabled={!isWhole}>
+              Add
+            </Button>
+          </div>
+        </form>
+      )}
       <Loaded from={replies} what="quick replies">
         {(list) =>
           list.length === 0 ? (
@@ -82,7 +85,7 @@ export function QuickRepliesTab() {
               <EmptyState
                 icon={<MessageIcon size={22} />}
                 title="No templates yet"
-                text="Add your first quick reply above"
+                text={admin ? 'Add your first quick reply above' : ''}
               />
             </div>
           ) : (
@@ -93,16 +96,18 @@ export function QuickRepliesTab() {
                     <StatusTag tone="tint">{reply.label}</StatusTag>
                     <p>{reply.body}</p>
                   </div>
-                  <button
-                    type="button"
-                    className="kivo-btn-icon"
-                    aria-label={`Remove ${reply.label}`}
-                    title={`Remove ${reply.label}`}
-                    disabled={remove.isBusy(reply.id)}
-                    onClick={() => remove.run(reply.id)}
-                  >
-                    <XIcon size={14} />
-                  </button>
+                  {admin && (
+                    <button
+                      type="button"
+                      className="kivo-btn-icon"
+                      aria-label={`Remove ${reply.label}`}
+                      title={`Remove ${reply.label}`}
+                      disabled={remove.isBusy(reply.id)}
+                      onClick={() => remove.run(reply.id)}
+                    >
+                      <XIcon size={14} />
+                    </button>
+                  )}
                 </li>
               ))}
             </ul>

@@ -45,9 +45,15 @@ const tabsFor = ({ session, admin }: PageProps<'SettingsPage'>): Tab[] => {
     { key: 'business', label: 'Business', icon: BuildingIcon, adminsOnly: true, content: () => <BusinessTab /> },
     { key: 'brand', label: 'Brand', icon: PaletteIcon, adminsOnly: true, content: () => <BrandTab /> },
     { key: 'team', label: 'Team', icon: TeamIcon, content: () => <TeamTab session={session} admin={admin} /> },
-    { key: 'replies', label: 'Quick Replies', icon: MessageIcon, content: () => <QuickRepliesTab /> },
+    { key: 'replies', label: 'Quick Replies', icon: MessageIcon, content: () => <QuickRepliesTab admin={admin} /> },
     { key: 'audio', label: 'Audio', icon: SpeakerIcon, content: () => <AudioSettings /> },
-    { key: 'ai-knowledge', label: 'AI Knowledge', icon: AiIcon, wide: true, content: () => <AiKnowledgeTab /> },
+    {
+      key: 'ai-knowledge',
+      label: 'AI Knowledge',
+      icon: AiIcon,
+      wide: true,
+      content: () => <AiKnowledgeTab admin={admin} />,
+    },
     { key: 'security', label: 'Security', icon: ShieldIcon, content: () => <SecurityTab session={session} /> },
     { key: 'system', label: 'System', icon: MonitorIcon, content: () => <SystemTab /> },
   ]
