@@ -20,6 +20,8 @@ export interface LineRecord {
   toll_free_verification_reason: string | null
   /** Whether the signed-in person is on it. Without a clear answer of the service, they are. */
   mine?: boolean
+  /** Nobody is on it. */
+  unattended?: true
   gone?: never
 }
 
@@ -43,11 +45,13 @@ export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
   lines.filter((line): line is MyLine => line.mine === true)
 
 /**
- * The lines whose callers and texts wait for others. What a line that was given up has left undone stays with those who run
- * the practice.
+ * The lines whose callers and texts wait for others. Those who run the practice also look after lines that nobody is on,
+ * and after what a line that was given up has left undone.
  */
 export const linesOfOthers = (lines: readonly KnownLine[], admin: boolean): ReadonlySet<string> =>
-  new Set(lines.flatMap(({ id, gone, mine }) => ((gone ? admin : mine !== false) ? [] : [id])))
+  new Set(
+    lines.flatMap(({ id, gone, unattended, mine }) => ((gone || unattended ? admin : mine !== false) ? [] : [id])),
+  )
 
 /** One of the person's lines whose new calls and texts this computer can't open, because it lacks the line's key. */
 export interface ShutLine {

@@ -7,6 +7,8 @@ import { listOf, recordOf, textsIn } from '#shared/read.ts'
 export interface Said {
   callable?: string[]
   notMine?: string[]
+  /** Nobody is on them. */
+  unattended?: string[]
   /** Stored here, but no longer among the practice's lines. */
   gone?: string[]
 }
@@ -40,10 +42,14 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
   function sortOut(lines: LineRecord[]): KnownLine[] {
     const practices = new Map([...new Set(lines.map((line) => line.practice_id))].map((id) => [id, read(id)]))
     return lines.map((line) => {
-      const { gone, notMine } = practices.get(line.practice_id) ?? {}
+      const { gone, notMine, unattended } = practices.get(line.practice_id) ?? {}
       return listOf(gone).includes(line.id)
         ? { ...line, gone: true, mine: false, sms_enabled: 0 }
-        : { ...line, mine: !listOf(notMine).includes(line.id) }
+        : {
+            ...line,
+            mine: !listOf(notMine).includes(line.id),
+            ...(listOf(unattended).includes(line.id) && { unattended: true }),
+          }
     })
   }
 

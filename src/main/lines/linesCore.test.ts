@@ -6,7 +6,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
-import { myLines } from '#shared/lines.ts'
+import { linesOfOthers, myLines } from '#shared/lines.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
@@ -122,6 +122,11 @@ test('a line is the person’s while its members name them, or while nobody says
   )
   expect(await mine()).toEqual(['by id', 'by email', 'unsaid'])
   expect(lines.listMembers('left')).toEqual([])
+  // Those who run the practice look after the callers of a line that nobody is on.
+  expect([true, false].map((admin) => [...linesOfOthers(lines.list(), admin)])).toEqual([
+    ['colleague’s'],
+    ['colleague’s', 'left'],
+  ])
 })
 
 test('a list that arrives after the practice was left stores nothing', async () => {

@@ -60,6 +60,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     callable.remember(practiceId, {
       callable: lines.filter(lineCanPlaceCalls).map(lineId),
       gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
+      unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
     info('lines_refreshed', { count: lines.length })
