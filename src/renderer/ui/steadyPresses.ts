@@ -1,5 +1,5 @@
 /** People press what they saw there: from the look to the press it takes about so long. */
-const AIM_MS = 500
+export const AIM_MS = 500
 /** What moves so soon after a press or a key is its effect, and expected. */
 const EFFECT_MS = 100
 const LOOK_AFTER_MS = 100
@@ -8,7 +8,7 @@ const SCROLL_MS = 300
 /** More than a hand moves in one step. */
 const JUMP_PX = 100
 
-const ROWS = 'li, tr, article, [role="listitem"], .kivo-row'
+const ROWS = 'li, tr, article, nav button, [role="listitem"], [role="row"], .kivo-row'
 const CONTROLS = 'a[href], button, label, input, [role="button"]'
 
 /** What stood where on the page, the inner elements last. */

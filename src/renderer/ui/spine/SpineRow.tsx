@@ -12,6 +12,7 @@ import {
 } from 'react'
 
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
+import { AIM_MS } from '#ui/steadyPresses.ts'
 
 import { SpineDoneContext, useDonePhase } from './spineDone.ts'
 import { spineLook, type SpineKind, type SpineStatus } from './spineLook.ts'
@@ -63,12 +64,12 @@ export function SpineRow({
   const fold = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const row = fold.current
-    return () => passFocusOn(row)
+    return () => passFocusOn(row, focusUnpressed)
   }, [])
   const controller = useContext(SpineDoneContext)?.controller
   const phase = useDonePhase(id)
   useLayoutEffect(() => {
-    if (phase === 'hidden') passFocusOn(fold.current)
+    if (phase === 'hidden') passFocusOn(fold.current, (next) => next.focus())
   }, [phase])
   const look = spineLook(status, kind)
   const detailIcon = kind === 'ai' ? <AiGlyph size={16} /> : drawnIcon(icon)
@@ -147,7 +148,7 @@ export function SpineRow({
 }
 
 /** A row that leaves the list, because it was marked done or called back, hands the focus to the next one. */
-function passFocusOn(row: HTMLElement | null): void {
+function passFocusOn(row: HTMLElement | null, focus: (next: HTMLElement) => void): void {
   if (!row?.contains(document.activeElement)) return
   const rows = [...(row.closest('.kivo-spine')?.querySelectorAll('.kivo-spine-fold') ?? [])]
   const at = rows.indexOf(row)
@@ -158,8 +159,19 @@ function passFocusOn(row: HTMLElement | null): void {
   queueMicrotask(() => {
     const { activeElement } = document
     if (activeElement !== document.body && !row.contains(activeElement)) return
-    controls.find((control) => control.isConnected && !control.closest('[data-phase="hidden"]'))?.focus()
+    const next = controls.find((control) => control.isConnected && !control.closest('[data-phase="hidden"]'))
+    if (next) focus(next)
   })
+}
+
+/** Somebody may be about to press Enter or Space for the client whose row has just gone. */
+function focusUnpressed(next: HTMLElement): void {
+  const ignore = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' || event.key === ' ') event.preventDefault()
+  }
+  next.addEventListener('keydown', ignore)
+  setTimeout(() => next.removeEventListener('keydown', ignore), AIM_MS)
+  next.focus()
 }
 
 function drawnIcon(icon: SpineRowProps['icon']) {

@@ -68,6 +68,26 @@ test('leaving the page commits what is pending', () => {
   expect(onDone).toHaveBeenCalledOnce()
 })
 
+test('a key meant for a row that has just gone doesn’t mark the next one done', async () => {
+  const rows = (...ids: string[]) => (
+    <TimeSpine aria-label="Today">
+      {ids.map((id) => (
+        <SpineRow key={id} id={id} title={id} onDone={() => {}} />
+      ))}
+    </TimeSpine>
+  )
+  const list = render(rows('Maya', 'Noah'))
+  screen.getByRole('checkbox', { description: 'Maya' }).focus()
+  list.rerender(rows('Noah'))
+  await act(async () => {})
+  const next = screen.getByRole('checkbox', { description: 'Noah' })
+  expect(document.activeElement).toBe(next)
+  const presses = () => fireEvent.keyDown(next, { key: ' ' })
+  expect(presses()).toBe(false)
+  wait(500)
+  expect(presses()).toBe(true)
+})
+
 test('only tasks in a list with work to do can be marked done', () => {
   render(
     <>
