@@ -127,6 +127,24 @@ test('the system’s own dialog says where to save, and a page can’t save by i
   expect(await windows()).toHaveLength(1)
 })
 
+test('a lock can close a print window, a question and a save dialog, which then count as cancelled', async () => {
+  const { environment, windows } = await startScreen()
+  const { desk } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title>')
+  for (const open of [
+    () => desk.savePath('Maya Chen.pdf'),
+    () => desk.ask('Open it?'),
+    () => desk.print('Maya Chen'),
+  ]) {
+    const answered = open()
+    await vi.waitFor(async () => expect((await windows()).length).toBeGreaterThan(1), soon)
+    await wait(1000)
+    await desk.closeDialogs()
+    await answered
+    await vi.waitFor(async () => expect(await windows()).toMatchObject([{ title: 'Kivo' }]), soon)
+  }
+})
+
 test('the application ends with its desktop, so that the next one can show it', async () => {
   const { environment, end } = await startScreen()
   const { desk, browserProcesses, applicationProcess } = await launch<ProbeOperations>('probe', environment)

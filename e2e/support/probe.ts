@@ -88,6 +88,8 @@ const operations = {
   },
   openCard,
   ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
+  print: shell.printHtml,
+  closeDialogs: shell.closeDialogs,
   savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, filters: [] }),
   push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
   heard: () => heard,

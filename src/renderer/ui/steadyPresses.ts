@@ -5,8 +5,8 @@ const EFFECT_MS = 100
 const LOOK_AFTER_MS = 100
 /** A turn of the wheel moves the page for about so long. */
 const SCROLL_MS = 300
-/** More than a hand moves in one step. */
-const JUMP_PX = 100
+/** More than a hand moves in the last step before a press. */
+const JUMP_PX = 30
 
 const ROWS = 'li, tr, article, nav button, [role="listitem"], [role="row"], .kivo-row'
 const CONTROLS = 'a[href], button, label, input, [role="button"]'
@@ -128,8 +128,8 @@ function addVisible(area: Element, seen: Layout): void {
 function redirect(before: Layout, target: Element, x: number, y: number): { to: HTMLElement | null } | null {
   const there = [...before].flatMap(([element, rect]) => (holds(rect, x, y) ? [element] : []))
   const row = there.findLast((element) => element.matches(ROWS))
-  // A dialog may have covered the list.
-  if (!row || row.contains(target) || !document.querySelector('main')?.contains(target)) return null
+  // Only another row takes a press by surprise: a dialog over the list, or a page's own button, is meant.
+  if (!row || row.contains(target) || !target.closest(`main :is(${ROWS})`)) return null
   const pressed = target.closest<HTMLElement>(CONTROLS) ?? target.closest<HTMLElement>(':not(svg, svg *)')
   const place = pressed && before.get(pressed)
   if (place && holds(place, x, y)) return null
