@@ -4,7 +4,7 @@ import { isTollFreeE164 } from '#shared/phone.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyRecords } from './emergencyAddresses.ts'
-import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, setFields, type Line } from './lines.ts'
+import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, releasedLines, setFields, type Line } from './lines.ts'
 import { practiceDetailsOf } from './practice/practiceDetails.ts'
 import { ok, refuse, type Routes } from './router.ts'
 import { signedIn, timestamp, type World } from './world.ts'
@@ -78,6 +78,8 @@ export function lineNumberRoutes(world: World): Routes {
 
     'DELETE /lines/:id': ofLineAsAdmin(world, (line) => {
       lineRecords(world).splice(lineRecords(world).indexOf(line), 1)
+      setFields(line, { line_status: 'released' })
+      releasedLines(world).push(line)
       for (const other of lineRecords(world))
         if (recordOf(other.fields?.emergency_via).line_id === line.id) setFields(other, { emergency_via: null })
       return ok()

@@ -5,7 +5,7 @@ import { MINUTE_MS } from '#shared/day.ts'
 import { isRecordObject } from '#shared/read.ts'
 import { phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
-import { lineRecords, type Line } from '#standin/lines.ts'
+import { lineRecords, linesWithFeed, type Line } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 /** A booked time. Its caller came sealed to the line's key, and stays so. */
@@ -68,7 +68,11 @@ interface OnCalendar {
 export const calendarIdOf = ({ line_id, form_id }: OnCalendar) => line_id ?? form_id
 
 export function practiceIdOf(world: World, { line_id, form_id }: OnCalendar): string | undefined {
-  return (line_id ? lineById(world, line_id) : hostedForms(world).find((one) => one.form_id === form_id))?.practiceId
+  return (
+    line_id
+      ? linesWithFeed(world).find(({ id }) => id === line_id)
+      : hostedForms(world).find((one) => one.form_id === form_id)
+  )?.practiceId
 }
 
 export const ofPractice = (world: World, practiceId: string) => (row: OnCalendar) =>

@@ -10,7 +10,13 @@ function serviceWith(routes: Parameters<typeof createTestRequest>[0], more: Part
   const api = { request, requireSession: async () => {} }
   return {
     seen,
-    ...createSchedule({ ...api, now: Date.now, icsUidDomain: 'kivo.example', openFile: async () => {} }),
+    ...createSchedule({
+      ...api,
+      now: Date.now,
+      openSealedForLine: () => null,
+      icsUidDomain: 'kivo.example',
+      openFile: async () => {},
+    }),
     ...createWaitlist({
       ...api,
       openSealedForLine: () => null,

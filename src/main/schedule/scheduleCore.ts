@@ -3,6 +3,8 @@ import { randomUUID } from 'node:crypto'
 import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
+import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import { idOf, isRecordObject, listOf, recordOf, textOrNull } from '#shared/read.ts'
 import type { FormsBooking, OpenTimes } from '#shared/schedule.ts'
@@ -13,6 +15,7 @@ import { cleanBooking, cleanVideoLink, requiredDay, requiredId } from './schedul
 
 export interface ScheduleDeps extends AskDeps {
   now: () => number
+  openSealedForLine: OpenSealed['openSealedForLine']
   icsUidDomain: string
   /** Rejects when nothing could open the file. */
   openFile: (name: string, bytes: Uint8Array) => Promise<void>
@@ -41,10 +44,15 @@ export function createSchedule(deps: ScheduleDeps) {
     return { appointment_id: idOf(answer.appointment_id) ?? '', texted: answer.texted === true }
   }
 
+  /** With the visits on calendars of lines, of which a line that was removed has no other record. */
   async function formsBookings(from: string, to: string): Promise<FormsBooking[]> {
-    const path = `/scheduling/bookings?from=${requiredDay(from)}&to=${requiredDay(to)}&status=confirmed`
+    const path = `/scheduling/bookings?sources=all&from=${requiredDay(from)}&to=${requiredDay(to)}&status=confirmed`
     const { bookings } = recordOf(await read(path, 'schedule_bookings_failed', [403, 404]))
-    return listOf(bookings).flatMap((row) => bookingFromApi(row) ?? [])
+    return listOf(bookings).flatMap((value) => {
+      const row = recordOf(value)
+      const caller = openSealedCaller(deps.openSealedForLine, row.line_id, row.contact_sealed_b64, row.key_version)
+      return bookingFromApi(row, caller) ?? []
+    })
   }
 
   async function cancelFormsBooking(holdId: string, who?: CancelWho): Promise<void> {

@@ -1,3 +1,4 @@
+import type { SealedCaller } from '#main/lines/feed/sealedCaller.ts'
 import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   WAITLIST_SOURCES,
@@ -27,8 +28,8 @@ export function openTimesFromApi(value: unknown): OpenTimes | null {
   return { closed: value.closed === true, slots: slots.filter(({ start }) => !Number.isNaN(Date.parse(start))) }
 }
 
-export function bookingFromApi(value: unknown): FormsBooking | null {
-  const row = recordOf(value)
+/** `caller` booked by phone; the service has them only sealed. */
+export function bookingFromApi(row: Record<string, unknown>, caller: SealedCaller | null): FormsBooking | null {
   const hold_id = idOf(row.hold_id)
   if (!hold_id) return null
   return {
@@ -36,8 +37,8 @@ export function bookingFromApi(value: unknown): FormsBooking | null {
     slot_start: textOrNull(row.slot_start),
     slot_end: textOrNull(row.slot_end),
     status: textOf(row.status),
-    client_name: textOrNull(row.client_name),
-    client_phone: textOrNull(row.client_phone),
+    client_name: caller?.name ?? textOrNull(row.client_name),
+    client_phone: caller?.number ?? textOrNull(row.client_phone),
     client_email: textOrNull(row.client_email),
     form_name: textOrNull(row.form_name),
     line_id: textOrNull(row.line_id),

@@ -17,6 +17,7 @@ export const scheduleService = {
   ...createSchedule({
     ...api,
     now: () => runtime().now(),
+    openSealedForLine,
     icsUidDomain: kivoConfig.icsUidDomain,
     openFile: (name, bytes) => openPrivately({ folder: CALENDAR_FILES_FOLDER, name, bytes, lifetimeMs: MINUTE_MS }),
   }),

@@ -4,12 +4,13 @@ import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } 
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
-import { textsIn } from '#shared/read.ts'
+import { textOf, textsIn } from '#shared/read.ts'
 import { firstName } from '#shared/words.ts'
 
 import { inFlow } from './flowRequests.ts'
 
 const NOTIFY = 'action.email_notify'
+const REPLY = 'action.email_autoreply'
 const JOURNEY_PATH = '/forms/automations/journey'
 
 const pathOf = (flowId: string) => `/forms/automations/${encodeURIComponent(flowId)}`
@@ -53,6 +54,16 @@ async function notifying(flows: readonly AutomationSummary[], { name, email }: L
   })
 }
 
+/** Automations that ask clients to reply to that address. */
+async function answering(address: string): Promise<Need[]> {
+  const flows = (await window.kivo.formsAutomations.list()).filter(({ step_types }) => step_types.includes(REPLY))
+  return needsOfEach(flows, async ({ flow_id, name }) => {
+    const steps = (await window.kivo.formsAutomations.get(flow_id))?.spec.nodes ?? []
+    const isUsed = steps.some(({ type, data }) => type === REPLY && sameAddress(textOf(data.reply_to), address))
+    return isUsed && { text: `Replies to the automation “${name}” go there.`, path: pathOf(flow_id) }
+  })
+}
+
 async function handOverJourney(leaver: Leaver, successor: Successor): Promise<void> {
   const { clientJourney } = window.kivo
   const newest = await readBeforeWrite(clientJourney.getSettings())
@@ -78,6 +89,7 @@ export const automationNeeds: NeedSource = async (thing) => {
         ]
       : []
   }
+  if (thing.kind === 'sender') return answering(thing.address)
   if (thing.kind !== 'colleague' && thing.kind !== 'form') return []
 
   const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])

@@ -10,6 +10,12 @@ export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => v
   <NeedList found={useNeeds(thing)} onOpen={onOpen} />
 )
 
+/** Beside a setting that was changed: what still goes by the former one. */
+export function StillUsed({ thing }: { thing: Removable }) {
+  const found = useNeeds(thing)
+  return found && found.needs.length > 0 && <NeedList found={found} />
+}
+
 interface NeedListProps {
   found: Needs | undefined
   /** Before another page opens; for a dialog that doesn't close by itself. */

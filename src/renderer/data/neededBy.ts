@@ -9,9 +9,14 @@ interface Kinds {
   form: object
   line: object
   packet: object
+  /** The practice's former name is its id, and its new time zone likewise. */
+  practiceName: object
+  timeZone: object
+  /** An address from which the practice sends e-mails. */
+  sender: { address: string }
 }
 
-/** What can be removed although other things still refer to it. */
+/** What can be removed or changed although other things still refer to it as it was. */
 export type Removable = {
   [Kind in keyof Kinds]: { kind: Kind; id: string } & Kinds[Kind]
 }[keyof Kinds]

@@ -1,5 +1,6 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import { timezoneName } from '#shared/booking.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
@@ -45,23 +46,35 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
 
 const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
 
-/** Published forms whose booking step offers the times of that line's calendar. */
-async function bookingInto(lineId: string): Promise<Need[]> {
+/** Of the published forms with a booking step, those whose settings `textOf` has something to say about. */
+async function bookingForms(
+  sentence: (settings: Record<string, unknown>, name: string) => string | null,
+): Promise<Need[]> {
   const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
   const pages = links.filter(({ kind, has_scheduling }) => kind === 'form' && has_scheduling === true)
   return needsOfEach(pages, async ({ id, name }) => {
     const formId = textOf(id)
     const { elements } = recordOf((await window.kivo.forms.getConfig(formId))?.form_spec)
-    const isLinked = listOf(elements).some(
-      (element) => recordOf(recordOf(element).scheduling_config).calendar_line_id === lineId,
-    )
-    return isLinked && { text: `Clients book on its calendar with the form “${textOf(name)}”.`, path: pathOf(formId) }
+    const step = listOf(elements)
+      .map(recordOf)
+      .find(({ type }) => type === 'scheduling')
+    const text = step && sentence(recordOf(step.scheduling_config), `“${textOf(name)}”`)
+    return text ? { text, path: pathOf(formId) } : null
   })
 }
 
 export const formNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
-  if (thing.kind === 'line') return bookingInto(thing.id)
+  if (thing.kind === 'line')
+    return bookingForms(({ calendar_line_id: lineId }, name) =>
+      lineId === thing.id ? `Clients book on its calendar with the form ${name}.` : null,
+    )
+  if (thing.kind === 'timeZone')
+    return bookingForms(({ calendar_line_id: lineId, timezone }, name) =>
+      !lineId && timezone !== thing.id
+        ? `The booking hours of ${name} are on ${timezoneName(textOf(timezone))}.`
+        : null,
+    )
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name
   const { forms } = await window.kivo.forms.list()

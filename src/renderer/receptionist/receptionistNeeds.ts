@@ -3,6 +3,7 @@ import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } 
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { OnCallContact } from '#shared/crisis.ts'
 import type { ServerLine } from '#shared/lines.ts'
+import { textOf } from '#shared/read.ts'
 import { firstName } from '#shared/words.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
@@ -44,9 +45,21 @@ async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null
   }
 }
 
+async function greetingNeed(line: ServerLine, name: string): Promise<Need | null> {
+  const ai = textOf((await window.kivo.aiPanel.config(line.id))?.greeting)
+  if (ai.includes(name))
+    return { text: `The AI on ${nameOfLine(line)} still greets callers with “${name}”.`, path: aiPath(line) }
+  if (!textOf(line.voicemail_greeting).includes(name)) return null
+  return {
+    text: `The voicemail greeting of ${nameOfLine(line)} still says “${name}”.`,
+    path: `/lines/${encodeURIComponent(line.id)}`,
+  }
+}
+
 export const receptionistNeeds: NeedSource = async (thing) => {
-  if (thing.kind !== 'colleague' && thing.kind !== 'line') return []
+  if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []
   const lines = (await window.kivo.lineControls.all()).filter(({ id }) => id !== thing.id)
+  if (thing.kind === 'practiceName') return needsOfEach(lines, (line) => greetingNeed(line, thing.id))
 
   const transfers = await needsOfEach(lines, async (line) => {
     const transfer = (await window.kivo.aiPanel.config(line.id))?.transfer

@@ -1,5 +1,5 @@
 import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
-import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
@@ -29,6 +29,9 @@ export type Calendar = NamedCalendar & CalendarSettings
 
 export const PAGES_CALENDAR: NamedCalendar = { id: FORMS_CALENDAR, name: 'Booking pages', colour: GREY }
 
+/** Of visits whose line was removed. They are read with those of the booking pages. */
+const REMOVED_LINE: NamedCalendar = { id: FORMS_CALENDAR, name: 'A line that was removed', colour: GREY }
+
 /** A line's colour follows from its place among all lines, so setting up one calendar never recolours another. */
 export const namedCalendars = (lines: readonly LineRecord[]): NamedCalendar[] =>
   lines.map(({ id, display_name, telnyx_number }, index) => ({
@@ -39,6 +42,11 @@ export const namedCalendars = (lines: readonly LineRecord[]): NamedCalendar[] =>
 
 export const calendarNamed = (calendars: readonly NamedCalendar[], id: string): NamedCalendar =>
   [...calendars, PAGES_CALENDAR].find((calendar) => calendar.id === id) ?? { id, name: 'Calendar', colour: GREY }
+
+export const calendarOfVisit = (
+  calendars: readonly NamedCalendar[],
+  { kind, lineId, calendarId }: ScheduleItem,
+): NamedCalendar => (kind === 'booking' && lineId ? REMOVED_LINE : calendarNamed(calendars, calendarId))
 
 export async function readCalendarSettings(lineId: string): Promise<CalendarSettings> {
   const answer = await window.kivo.lines.getScheduling(lineId)

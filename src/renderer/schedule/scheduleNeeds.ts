@@ -1,10 +1,13 @@
-import type { Need, NeedSource } from '#renderer/data/neededBy.ts'
+import { needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { timezoneName } from '#shared/booking.ts'
 import { addDay, apptInZone, dayOf } from '#shared/day.ts'
 import { samePhone } from '#shared/phone.ts'
 import { firstName, plural } from '#shared/words.ts'
+
+import { namedCalendars, readCalendarSettings } from './calendars.ts'
 
 const MAX_DAYS_AHEAD = 365
 
@@ -34,6 +37,18 @@ async function needOf(
   return [{ text: text(visits, others.length > 0 ? `the next on ${when}` : when), path: PATH }]
 }
 
+/** Calendars with hours of their own, which clients book in the zone that the practice had. */
+async function otherZones(zone: string): Promise<Need[]> {
+  return needsOfEach(namedCalendars(await window.kivo.lines.list()), async ({ id, name }) => {
+    const { config, enabled, hoursSource } = await readCalendarSettings(id)
+    if (!config || !enabled || hoursSource === 'practice' || config.timezone === zone) return null
+    return {
+      text: `The booking hours of ${name} are on ${timezoneName(config.timezone)}.`,
+      path: `${PATH}?booking=1&calendar=${encodeURIComponent(id)}`,
+    }
+  })
+}
+
 export const scheduleNeeds: NeedSource = async (thing) => {
   switch (thing.kind) {
     case 'colleague':
@@ -57,8 +72,12 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         (visits, when) => `${visits.replace(/^1 /, 'An ')} (${when}) stays booked.`,
       )
     }
+    case 'timeZone':
+      return otherZones(thing.id)
     case 'form':
     case 'packet':
+    case 'practiceName':
+    case 'sender':
       return []
   }
 }

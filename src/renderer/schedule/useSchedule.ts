@@ -8,7 +8,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'
 import { useNow } from '#ui/useNow.ts'
 
-import { calendarNamed, PAGES_CALENDAR } from './calendars.ts'
+import { calendarOfVisit, PAGES_CALENDAR } from './calendars.ts'
 import { useGroupTools } from './grid/useGroupTools.ts'
 import { focusKeyFor, gridHours, groupItems, weekDays } from './model/gridGeometry.ts'
 import { SCHEDULE_COPY, scheduleEmptyCopy } from './scheduleCopy.ts'
@@ -125,7 +125,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
 
     lineCalendars: calendars,
     calendars: shown.calendars,
-    calendarOf: ({ calendarId }: ScheduleItem) => calendarNamed(calendars, calendarId),
+    calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item),
     filter,
     setFilter,
     items: shown.items,

@@ -79,8 +79,12 @@ export function useWeek(lines: readonly LineRecord[], weekStart: number) {
   })
   const visitsById = visits.data?.byId
   const items = useMemo(
-    () => mergeItems(Object.values(visitsById ?? {}).flatMap((rows) => rows ?? [])).sort((a, b) => a.start - b.start),
-    [visitsById],
+    () =>
+      mergeItems(
+        Object.values(visitsById ?? {}).flatMap((rows) => rows ?? []),
+        lines.map(({ id }) => id),
+      ).sort((a, b) => a.start - b.start),
+    [visitsById, lines],
   )
 
   function markCancelled({ key, calendarId }: ScheduleItem) {

@@ -13,10 +13,12 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
     value: bundle_id,
     label: enabled ? name : `${name} (off)`,
   }))
+  const isGone = !!chosen && !!packets.data && options.every(({ value }) => value !== chosen)
   const without = packets.failed ? 'Your packets couldn’t load' : 'No packet yet'
   return (
     <Field
       label="Packet"
+      error={isGone && 'This packet was deleted, and its link leads nowhere. Choose another.'}
       hint="The packet’s link goes to everyone who books a first visit. Make packets in Forms › Packets."
     >
       {(control) => (
@@ -25,7 +27,7 @@ export function PacketPicker({ builtin: { settings }, disabled, onChange }: Buil
           disabled={disabled}
           loading={packets.loading}
           value={chosen}
-          options={withStored(options, chosen, 'Your packet')}
+          options={withStored(options, chosen, isGone ? 'A deleted packet' : 'Your packet')}
           placeholder={options.length > 0 ? 'Pick a packet' : without}
           notFoundContent={`${without}.`}
           onChange={(bundle_id) => void onChange({ key: 'welcome_packet', bundle_id })}

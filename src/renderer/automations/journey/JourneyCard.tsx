@@ -1,4 +1,5 @@
 import './journeyCard.css'
+import type { BookingPage } from '#renderer/automations/bookingPages.ts'
 import type { JourneySettings } from '#shared/automations/clientJourney.ts'
 import { ChevronRightIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
 
@@ -6,12 +7,13 @@ import { journeySummary } from './journeyWords.ts'
 
 interface JourneyCardProps {
   settings: JourneySettings | undefined
-  bookingName: string | null
+  /** Null while nobody knows them. */
+  pages: readonly BookingPage[] | null
   error: string | null
   onOpen: () => void
 }
 
-export function JourneyCard({ settings, bookingName, error, onOpen }: JourneyCardProps) {
+export function JourneyCard({ settings, pages, error, onOpen }: JourneyCardProps) {
   const state = settings && (settings.enabled ? 'On' : 'Off')
   return (
     <div className="kivo-journey-card" data-off={state !== 'On'}>
@@ -23,7 +25,7 @@ export function JourneyCard({ settings, bookingName, error, onOpen }: JourneyCar
       <PersonPlusIcon size={18} />
       <span>
         <strong>New client journey</strong>
-        <small>{error ?? (settings && journeySummary(settings, bookingName))}</small>
+        <small>{error ?? (settings && journeySummary(settings, pages))}</small>
       </span>
       {state}
       <ChevronRightIcon size={16} />

@@ -110,7 +110,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
   const { bookingPages, inquiryForms, team } = extras
   const look = usePracticeLook()
   const [tested, setTested] = useState<JourneyTested | null>(null)
-  const journey = useJourney(saved, set, bookingPages?.length ? bookingPages.map(({ id }) => id) : null)
+  const journey = useJourney(saved, set, bookingPages?.map(({ id }) => id) ?? null)
   const { draft, isDirty, busy } = journey
   const practice = practiceName || session.practice_name || look.name
   const bookingName = bookingPages?.find(({ id }) => id === draft.booking_form_id)?.name
@@ -224,6 +224,9 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
           <Step icon={TeamIcon} title="When a person is needed">
             <Field
               label="Who gets it"
+              error={
+                assignee.hasLeft && 'They left your practice, so these inquiries reach nobody. Choose someone else.'
+              }
               hint={`It shows on their Dashboard: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
             >
               {(control) => (
@@ -329,7 +332,7 @@ function BookingField({ pages, chosen, disabled, error, onChange }: BookingField
           {...control}
           disabled={disabled}
           value={chosen}
-          options={withStored(options, chosen, 'Your booking page')}
+          options={withStored(options, chosen, pages ? 'A page that is gone' : 'Your booking page')}
           placeholder={pages?.length === 0 ? 'No booking page yet' : 'Pick a booking page'}
           notFoundContent={pages ? 'No booking page yet.' : 'Your booking pages couldn’t load.'}
           onChange={onChange}

@@ -1,3 +1,4 @@
+import type { BookingPage } from '#renderer/automations/bookingPages.ts'
 import {
   MAX_REPLY_BODY,
   MAX_REPLY_SUBJECT,
@@ -34,7 +35,7 @@ function messageProblem(message: string): string | null {
   return other ? `Only {first_name} and {practice} are filled in. Remove ${other}.` : null
 }
 
-/** `bookingIds` is null where the practice has no booking pages, or they aren't known. */
+/** `bookingIds` is null while nobody knows them. */
 export function journeyProblems(draft: JourneyDraft, bookingIds: readonly string[] | null): JourneyProblems {
   const problems = {
     booking_form_id: bookingProblem(draft, bookingIds),
@@ -55,16 +56,20 @@ export function assigneeChoices(assignee: string | null, team: readonly TeamMemb
     { value: OWNER, label: owner ? `The owner (${owner.name || owner.email || 'Owner'})` : 'The owner' },
     ...others.map(({ user_id, name, email }) => ({ value: user_id, label: name || email || 'Team member' })),
   ]
-  if (options.every((option) => option.value !== value))
-    options.push({ value, label: team.length > 0 ? 'Someone no longer on the team' : 'A team member' })
-  return { value, options }
+  const isKnown = options.some((option) => option.value === value)
+  const hasLeft = !isKnown && team.length > 0
+  if (!isKnown) options.push({ value, label: hasLeft ? 'Someone no longer on the team' : 'A team member' })
+  return { value, options, hasLeft }
 }
 
 export const assigneeOf = (choice: string): string | null => (choice === OWNER ? null : choice)
 
-export function journeySummary({ booking_form_id }: JourneySettings, bookingName: string | null): string {
-  if (!booking_form_id) return 'Pick a booking page, and every new client inquiry gets an answer.'
-  return `Answers every new client inquiry with ${bookingName ? `“${bookingName}”` : 'your booking page'}.`
+/** `pages` is null while nobody knows them. */
+export function journeySummary({ booking_form_id: id }: JourneySettings, pages: readonly BookingPage[] | null): string {
+  if (!id) return 'Pick a booking page, and every new client inquiry gets an answer.'
+  const page = pages?.find((one) => one.id === id)
+  if (pages && !page) return 'Its booking page is gone. Pick another.'
+  return `Answers every new client inquiry with ${page ? `“${page.name}”` : 'your booking page'}.`
 }
 
 export const LATER_STAGES = [

@@ -23,6 +23,8 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 
+import { useMissing } from './useMissing.ts'
+
 type OnItsOwnProps = Pick<ShellProps, 'admin' | 'onNavigate'>
 
 /** What Kivo sends without an automation of the practice's own. */
@@ -42,10 +44,8 @@ function Journey({ onNavigate }: OnItsOwnProps) {
     key: ['automations', 'journeyCard'],
     load: async () => {
       const settings = await window.kivo.clientJourney.getSettings()
-      const pages = settings?.booking_form_id ? await readBookingPages().catch(() => []) : []
-      return (
-        settings && { settings, bookingName: pages.find(({ id }) => id === settings.booking_form_id)?.name ?? null }
-      )
+      const pages = settings?.booking_form_id ? await readBookingPages().catch(() => null) : null
+      return settings && { settings, pages }
     },
   })
   if (journey.loading || journey.data === null) return null
@@ -53,7 +53,7 @@ function Journey({ onNavigate }: OnItsOwnProps) {
     <>
       <JourneyCard
         settings={journey.data?.settings}
-        bookingName={journey.data?.bookingName ?? null}
+        pages={journey.data?.pages ?? null}
         error={journey.failed ? 'Couldn’t load. Open it to try again.' : null}
         onOpen={() => onNavigate(builtinPath('client_journey'))}
       />
@@ -70,6 +70,7 @@ interface GroupProps extends OnItsOwnProps {
 
 function Group({ rows, keptSince, onNavigate }: GroupProps) {
   const { change, busy, isBusy, error } = useChangeBuiltin()
+  const missing = useMissing(rows)
   const now = useNow().getTime()
   const isKept = keptSince !== undefined
   const keptAt = Date.parse(keptSince ?? '')
@@ -108,6 +109,7 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
                   <span>{channelsWords(builtin.channels)}</span>
                   <span>{builtin.needs_email_setup ? 'Needs email set up' : sentWords(builtin)}</span>
                   {didntArrive && <span data-tone="warn">{didntArrive}</span>}
+                  {on && missing[key] && <span data-tone="warn">{missing[key]}</span>}
                 </span>
                 <ChevronRightIcon size={16} />
               </div>

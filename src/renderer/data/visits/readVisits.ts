@@ -22,5 +22,5 @@ export async function readCalendarVisits(calendarId: string, { from, to }: DayRa
 /** The visits of these lines and of the booking pages, each once. Rejects when no source answered. */
 export async function readVisits(lineIds: readonly string[], range: DayRange): Promise<Gathered<ScheduleItem>> {
   const { rows, incomplete } = await gather([...lineIds, FORMS_CALENDAR], (id) => readCalendarVisits(id, range))
-  return { rows: mergeItems(rows), incomplete }
+  return { rows: mergeItems(rows, lineIds), incomplete }
 }

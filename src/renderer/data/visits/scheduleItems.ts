@@ -90,8 +90,11 @@ export function fromBooking(booking: FormsBooking): ScheduleItem | null {
   }
 }
 
-/** A booking that an appointment also shows is dropped, and hands its page's name to that appointment. */
-export function mergeItems(items: readonly ScheduleItem[]): ScheduleItem[] {
+/**
+ * A booking that an appointment also shows is dropped, and hands its page's name to that appointment. One on a line that
+ * isn't among the calendars stays: the line was removed, and the client comes all the same.
+ */
+export function mergeItems(items: readonly ScheduleItem[], calendarIds: readonly string[]): ScheduleItem[] {
   const formNames = new Map<string | null, string | null>()
   const appointmentHolds = new Set<string | null>()
   for (const { kind, holdId, formName } of items) {
@@ -101,7 +104,8 @@ export function mergeItems(items: readonly ScheduleItem[]): ScheduleItem[] {
   const merged = new Map<string, ScheduleItem>()
   for (const item of items) {
     if (merged.has(item.key)) continue
-    if (item.kind === 'booking' && (item.lineId || appointmentHolds.has(item.holdId))) continue
+    const isOnCalendar = !!item.lineId && calendarIds.includes(item.lineId)
+    if (item.kind === 'booking' && (isOnCalendar || appointmentHolds.has(item.holdId))) continue
     const formName = item.formName ?? formNames.get(item.holdId) ?? null
     merged.set(item.key, formName === item.formName ? item : { ...item, formName })
   }

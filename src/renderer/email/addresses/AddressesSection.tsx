@@ -6,6 +6,7 @@ import { needsFreshSignIn } from '#renderer/account/freshSignIn/useFreshSignIn.t
 import { useWithFreshSignIn } from '#renderer/account/freshSignIn/useWithFreshSignIn.tsx'
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { sameSession } from '#renderer/data/resets.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import type { EmailSender, ReaderChange, ReadersChanged, SenderChange, SenderFailure } from '#shared/emailSenders.ts'
@@ -168,7 +169,12 @@ export function AddressesSection({ session }: SectionProps) {
         )
       }
       case 'remove': {
-        const text = removeAddressConfirm(address, toldOwner)
+        const text = (
+          <>
+            {removeAddressConfirm(address, toldOwner)}
+            <NeededBy thing={{ kind: 'sender', id: sender_id, address }} />
+          </>
+        )
         if (!(await confirm({ title: 'Remove address', text, confirmLabel: 'Remove', danger: true }))) return
         setOpenId(null)
         return save({ op: 'remove', sender_id })

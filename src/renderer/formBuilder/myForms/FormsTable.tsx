@@ -1,4 +1,4 @@
-import { goesTo, whereUsed } from '#renderer/formspec/edit/formSharing.ts'
+import { goesTo, lostRecipients, whereUsed } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { FormIcon, GlobeIcon, LinkIcon, PacketIcon, PencilIcon } from '#ui/icons/icons.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'
@@ -67,6 +67,7 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>
         <span
           className="kivo-my-forms__text"
+          data-lost={form.is_enabled && lostRecipients(form)}
           title={form.recipients.flatMap(({ name, email }) => name ?? email ?? []).join(', ')}
         >
           {goesTo(form)}

@@ -2,6 +2,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 
 import './sentDetail.css'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePacketForms } from '#renderer/forms/packets/usePackets.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -10,7 +11,17 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { Progress } from './Progress.tsx'
 import { SentActions } from './SentActions.tsx'
-import { atRisk, detailSubtitle, itemState, reminderLines, riskNote, statusLabel } from './sentWords.ts'
+import {
+  atRisk,
+  detailSubtitle,
+  itemState,
+  lostForms,
+  lostNote,
+  reminderLines,
+  riskNote,
+  statusLabel,
+  tabOf,
+} from './sentWords.ts'
 import { readDetail, SENT_KEY, SENT_LIVE } from './useSentList.ts'
 
 interface SentDetailPaneProps {
@@ -26,6 +37,8 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
   const detail = useLoad({ key: [...SENT_KEY, 'detail', row.id], load: () => readDetail(row.id), live: SENT_LIVE })
   const zone = usePracticeZone()
   const status = statusLabel(row, now)
+  const forms = usePacketForms()
+  const lost = tabOf(row, now) === 'waiting' ? lostForms(detail.data?.items, forms.data) : []
 
   return (
     <DetailPane narrow>
@@ -34,6 +47,12 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
         <StatusTag tone={status.tone}>{status.text}</StatusTag>
         <p>{detailSubtitle(row, now, zone)}</p>
       </header>
+      {lost.length > 0 && (
+        <p className="kivo-sent-detail__risk">
+          <AlertTriangleIcon size={16} />
+          {lostNote(lost)}
+        </p>
+      )}
       {atRisk(row, now) && (
         <p className="kivo-sent-detail__risk">
           <AlertTriangleIcon size={16} />

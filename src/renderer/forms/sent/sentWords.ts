@@ -1,6 +1,7 @@
 import { DAY_MS, dayOffset, formatDate, HOUR_MS, timeInZone, timeLabel, type DateStyle } from '#shared/day.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
-import { dots } from '#shared/words.ts'
+import type { PacketFormOption } from '#shared/packets.ts'
+import { andList, dots } from '#shared/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 export type SentTab = 'waiting' | 'complete' | 'expired'
@@ -80,6 +81,21 @@ export function riskNote(row: SentRow, now: number): string {
   const left = row.items_total - row.items_completed
   return `This is due ${when} and ${left} ${left === 1 ? 'form is' : 'forms are'} left. A call usually works better than another email.`
 }
+
+/** Names of forms that still have to be filled out, and that clients can't open any more. */
+export const lostForms = (
+  items: readonly SentItem[] | undefined,
+  forms: readonly PacketFormOption[] | undefined,
+): string[] =>
+  (forms && items ? items : [])
+    .filter(
+      ({ form_id, status }) =>
+        status === 'pending' && !forms?.some((one) => one.form_id === form_id && one.publishable),
+    )
+    .map(({ form_name }) => form_name)
+
+export const lostNote = (names: readonly string[]): string =>
+  `${andList(names)} ${names.length === 1 ? 'was' : 'were'} deleted or unpublished, so the client can’t finish. Send other forms, or publish ${names.length === 1 ? 'it' : 'them'} again.`
 
 export function reminderLines(row: SentRow, now: number): { title: string; time: string; upcoming: boolean }[] {
   const past = (title: string, time: string) => ({ title, time: withoutMinutes(pastTime(time, now)), upcoming: false })

@@ -33,7 +33,7 @@ test.each([
   )
 })
 
-test('goesTo keeps a title, and falls back on the address', () => {
+test('goesTo keeps a title, falls back on the address, and names nobody who left', () => {
   const recipients = ['Dr. Ana Ruiz', 'Ben Ode', null].map((name) => ({
     id: '',
     name,
@@ -41,6 +41,8 @@ test('goesTo keeps a title, and falls back on the address', () => {
     active: true,
   }))
   expect(goesTo({ recipient_mode: 'selected', recipients })).toBe('Dr. Ana, Ben, desk')
+  const left = recipients.map((one) => ({ ...one, active: false }))
+  expect(goesTo({ recipient_mode: 'selected', recipients: left })).toBe('Nobody any more')
 })
 
 test('only a six-digit colour other than the starting one counts as chosen', () => {

@@ -59,9 +59,14 @@ function firstName(name: string | null, email: string | null): string {
   return words.slice(0, words[0]?.endsWith('.') ? 2 : 1).join(' ') || email?.split('@')[0] || 'Someone'
 }
 
+/** All its recipients have left, so clients can't send it. */
+export const lostRecipients = ({ recipient_mode, recipients }: Pick<FormRow, 'recipient_mode' | 'recipients'>) =>
+  recipient_mode === 'selected' && recipients.length > 0 && recipients.every(({ active }) => !active)
+
 export function goesTo({ recipient_mode, recipients }: Pick<FormRow, 'recipient_mode' | 'recipients'>): string {
   if (recipient_mode === 'all') return 'Everyone'
-  return recipients.map(({ name, email }) => firstName(name, email)).join(', ') || 'Nobody yet'
+  const names = recipients.filter(({ active }) => active).map(({ name, email }) => firstName(name, email))
+  return names.join(', ') || (recipients.length > 0 ? 'Nobody any more' : 'Nobody yet')
 }
 
 /** The email that asks a web designer to embed a form. */

@@ -1,6 +1,8 @@
 import { Input } from 'antd'
+import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -23,11 +25,13 @@ interface ClientNameRowProps {
 /** Saved when the field is left: carriers get the name too, and must not get half of it. */
 export function ClientNameRow({ from, typed, onTyped, placeholder }: ClientNameRowProps) {
   const saved = useSaved()
+  const [former, setFormer] = useState<string | null>(null)
   const save = useAction((name: string | null) => window.kivo.lines.saveBusinessInfo({ display_name: name }), {
     ...BUSINESS_SAVE_WORDS,
     check: from.reload,
     inline: true,
     onDone: (_nothing, name) => {
+      setFormer(from.data?.display_name || placeholder)
       from.set((current) => ({ ...current, display_name: name }))
       tellPages('kivo-session-refresh', null)
       void reloadCallerId()
@@ -51,6 +55,7 @@ export function ClientNameRow({ from, typed, onTyped, placeholder }: ClientNameR
           <ErrorLine>
             {save.error ?? (from.failed && 'The name couldn’t be loaded. Open this page again to try again.')}
           </ErrorLine>
+          {former && <StillUsed key={former} thing={{ kind: 'practiceName', id: former }} />}
         </>
       }
       control={

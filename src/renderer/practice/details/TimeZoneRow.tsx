@@ -2,6 +2,7 @@ import { Select } from 'antd'
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { timezoneOptions } from '#shared/booking.ts'
@@ -44,15 +45,18 @@ export function TimeZoneRow({ snapshot, hours }: TimeZoneRowProps) {
     <SettingsRow
       label="Time zone"
       description={
-        <ErrorLine>
-          {save.error ??
-            (hoursUnread && (
-              <>
-                Your open hours couldn’t be loaded, and they follow the time zone.{' '}
-                <LinkButton onClick={() => void hours.from.reload()}>Try again</LinkButton>
-              </>
-            ))}
-        </ErrorLine>
+        <>
+          <ErrorLine>
+            {save.error ??
+              (hoursUnread && (
+                <>
+                  Your open hours couldn’t be loaded, and they follow the time zone.{' '}
+                  <LinkButton onClick={() => void hours.from.reload()}>Try again</LinkButton>
+                </>
+              ))}
+          </ErrorLine>
+          {ofPractice && !save.busy && <StillUsed key={ofPractice} thing={{ kind: 'timeZone', id: ofPractice }} />}
+        </>
       }
       control={
         <Select

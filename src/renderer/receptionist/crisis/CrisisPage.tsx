@@ -151,5 +151,6 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
 function Reached({ contact, options }: { contact: DraftContact; options: AiTransferOptions | null }) {
   if (!contact.user_id) return <p>{formatPhone(contact.number)}</p>
   const person = options?.people.find(({ user_id }) => user_id === contact.user_id)
-  return !options || person?.has_mobile ? <p>Mobile</p> : <p className="kivo-crisis-page__warning">{NO_MOBILE}</p>
+  if (!options || person?.has_mobile) return <p>Mobile</p>
+  return <p className="kivo-crisis-page__warning">{person ? NO_MOBILE : 'Left your practice, so nobody rings them'}</p>
 }

@@ -4,9 +4,9 @@ import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answe
 import { CrisisChoice } from '#renderer/receptionist/crisis/CrisisChoice.tsx'
 import { knownCrisis } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { useCrisisSummary } from '#renderer/receptionist/crisis/useCrisisSummary.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
-import { crisisSummary } from '#shared/crisis.ts'
 import { Hint } from '#ui/Hint.tsx'
 import {
   BookOpenIcon,
@@ -39,6 +39,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
   const { record, admin, change, calendar } = canDo
   const answers = useLineAnswers(lineId)
   const knowledge = usePracticeKnowledge()
+  const crisisWords = useCrisisSummary()
   const section = (name: PanelSection) => ({ open: expanded.includes(name), onToggle: () => onToggle(name) })
   return (
     <>
@@ -80,7 +81,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
           {...section('crisis')}
           icon={<SirenIcon size={18} />}
           title="Crisis calls"
-          summary={crisis.state.readError ? 'Couldn’t load' : crisisSummary(knownCrisis(crisis.state))}
+          summary={crisis.state.readError ? 'Couldn’t load' : crisisWords(knownCrisis(crisis.state))}
         >
           <CrisisChoice crisis={crisis} admin={admin} onOpen={() => onPage('crisis')} />
         </PanelGroup>

@@ -11,11 +11,13 @@ import { RowMenu } from '#ui/RowMenu.tsx'
 import { AddTransferModal } from './AddTransferModal.tsx'
 import { ListCard } from './ListCard.tsx'
 import type { SoundsProps } from './Sounds.tsx'
-import { lineOf, personOf } from './summaries.ts'
+import { lineOf, lineTeamName, personOf } from './summaries.ts'
 import { ToggleRow } from './ToggleRow.tsx'
 import { MAX_TARGETS, NO_MOBILE, transferOf } from './transfer.ts'
 
 import './transferPage.css'
+
+const GONE = 'Callers aren’t transferred here any more. Remove it, or add someone else.'
 
 const STEPS = [
   'The AI tells them who’s calling first.',
@@ -124,7 +126,8 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
   const isLine = target.kind === 'line'
   const lineName = lineOf(options, target)?.name
   const person = personOf(options, target)
-  const name = isLine ? `${lineName ?? 'A line'} team` : (person?.name ?? 'Someone who left')
+  const name = isLine ? lineTeamName(options, target) : (person?.name ?? (options ? 'Someone who left' : 'Someone'))
+  const isGone = options !== null && !(isLine ? lineName : person)
   return (
     <Item
       mark={isLine ? <PhoneLineIcon size={18} /> : <PersonIcon size={18} />}
@@ -142,14 +145,16 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
       }
     >
       {isLine ? (
-        <p>Rings everyone on the {lineName} line</p>
+        <p className={isGone ? 'kivo-transfer-page__warning' : undefined}>
+          {isGone ? GONE : lineName && `Rings everyone on the ${lineName} line`}
+        </p>
       ) : person?.has_mobile ? (
         <p className="kivo-transfer-page__mobile">
           <SmartphoneCheckIcon size={14} />
           Mobile
         </p>
       ) : (
-        <p className="kivo-transfer-page__warning">{NO_MOBILE}</p>
+        <p className="kivo-transfer-page__warning">{isGone ? GONE : NO_MOBILE}</p>
       )}
       <p>When: {target.when}</p>
     </Item>

@@ -61,11 +61,14 @@ export const personOf = (options: AiTransferOptions | null | undefined, { user_i
 export const lineOf = (options: AiTransferOptions | null | undefined, { line_id }: TransferTarget) =>
   options?.lines.find((line) => line.line_id === line_id)
 
+export function lineTeamName(options: AiTransferOptions | null | undefined, target: TransferTarget): string {
+  const line = lineOf(options, target)
+  return line || !options ? `${line?.name ?? 'A line'} team` : 'A line that was removed'
+}
+
 export function transferNames({ transfer }: AiAssistantConfig, options: AiTransferOptions | null | undefined): string {
   const names = transfer?.targets.map((target) =>
-    target.kind === 'line'
-      ? `${lineOf(options, target)?.name ?? 'A line'} team`
-      : (personOf(options, target)?.name ?? 'Someone'),
+    target.kind === 'line' ? lineTeamName(options, target) : (personOf(options, target)?.name ?? 'Someone'),
   )
   return names?.join(', ') || 'Nobody chosen yet'
 }

@@ -8,12 +8,12 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { lineAnswersSummary, useLineAnswers } from '#renderer/receptionist/answers/useLineAnswers.ts'
 import { useStoredCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
+import { useCrisisSummary } from '#renderer/receptionist/crisis/useCrisisSummary.ts'
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
 import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
 import { useStoredAssistant } from '#renderer/receptionist/panel/useStoredAssistant.ts'
-import { crisisSummary } from '#shared/crisis.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -43,6 +43,7 @@ export function AiTab(props: PartProps['AiTab']) {
   const answers = useLineAnswers(id)
   const knowledge = usePracticeKnowledge()
   const crisis = useStoredCrisis(id)
+  const crisisWords = useCrisisSummary()
   const calendar = useLoad({
     key: ['receptionist', 'calendar', id],
     load: () => window.kivo.lines.getCalendarConfig(id),
@@ -114,7 +115,7 @@ export function AiTab(props: PartProps['AiTab']) {
         </SettingsSection>
         <SettingsSection title="Crisis calls">
           <div className="kivo-ai-tab__card">
-            <p>{known(crisis, ({ config }) => crisisSummary(config))}</p>
+            <p>{known(crisis, ({ config }) => crisisWords(config))}</p>
             {isIdle && <p>This does nothing while the AI neither answers nor screens this line’s calls.</p>}
             <LinkButton label={`${admin ? 'Change' : 'See'}: Crisis calls`} onClick={() => setFocus('crisis')}>
               {admin ? 'Change' : 'See'}

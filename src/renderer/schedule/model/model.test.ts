@@ -31,16 +31,19 @@ const bookings = (...rows: Parameters<typeof testBooking>[]) =>
   rows.flatMap((row) => fromBooking(testBooking(...row)) ?? [])
 const [NINE, TEN, ELEVEN] = [march(3, 9), march(3, 10), march(3, 11)]
 
-test('a visit that both sources list shows once, and a link finds a booking only by an unambiguous start', () => {
-  const items = mergeItems([
-    ...testVisits(
-      ['ana', NINE, TEN, { hold_id: 'held' }],
-      ['ana', NINE, TEN],
-      ['open-ended', NINE, TEN, { ends_at: null }],
-    ),
-    ...bookings(['held', NINE], ['of-a-line', NINE, { line_id: 'front' }], ['expired', NINE, { status: 'expired' }]),
-    ...bookings(['alone', TEN], ['one', ELEVEN], ['other', ELEVEN]),
-  ])
+test('a visit that both sources list shows once, one on a removed line stays, and a link finds a booking only by an unambiguous start', () => {
+  const items = mergeItems(
+    [
+      ...testVisits(
+        ['ana', NINE, TEN, { hold_id: 'held' }],
+        ['ana', NINE, TEN],
+        ['open-ended', NINE, TEN, { ends_at: null }],
+      ),
+      ...bookings(['held', NINE], ['of-a-line', NINE, { line_id: 'front' }], ['expired', NINE, { status: 'expired' }]),
+      ...bookings(['alone', TEN, { line_id: 'removed' }], ['one', ELEVEN], ['other', ELEVEN]),
+    ],
+    ['front'],
+  )
   expect(items.map(({ key }) => key)).toEqual(['a:ana', 'b:alone', 'b:one', 'b:other'])
   expect(items[0]?.formName).toBe('Intake')
   expect([TEN, ELEVEN].map((at) => focusKeyFor(items, 'unknown', new Date(at).toISOString()))).toEqual([

@@ -45,7 +45,9 @@ export function bookedLabel({ createdAt }: ScheduleItem, now: number): string {
   return dayOffset(at, now) < -6 ? apptLabel(at) : `${dayShort(at)} ${timeLabel(at)}`
 }
 
-export function sourceLabel({ kind, source, formName }: ScheduleItem): string {
+export function sourceLabel({ kind, source, formName, lineId }: ScheduleItem): string {
+  // Of a visit on a removed line, nobody tells who booked it.
+  if (kind === 'booking' && lineId && !formName) return 'Booked'
   if (kind === 'booking' || source === 'form_submission') return `Booked on ${formName ?? 'your booking page'}`
   if (source === 'ai_receptionist') return 'Booked by the AI receptionist'
   return source === 'staff' ? 'Booked by your team' : 'Booked'

@@ -46,7 +46,7 @@ export function BookingRules({ calendar, config, lines, disabled, onChange, onAl
     value: id,
     label: id === calendar.id ? `This line (${name})` : name,
   }))
-  if (!lines.some(({ id }) => id === alertLine)) alertLines.push({ value: alertLine, label: 'Another line' })
+  if (!lines.some(({ id }) => id === alertLine)) alertLines.push({ value: alertLine, label: 'A line that was removed' })
 
   return (
     <SettingsCard title="Booking rules">
