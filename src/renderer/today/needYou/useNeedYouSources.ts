@@ -60,7 +60,8 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
     const ofMine = <Row extends { line_id: string | null }>(all: Iterable<Row> = []) =>
       [...all].filter(({ line_id }) => !others.has(line_id ?? ''))
     return buildNeedYou({
-      calls: ofMine(calls.data),
+      // Whoever runs the practice sees every client in a crisis: those on the line may be away.
+      calls: calls.data?.filter(({ line_id, crisis_open }) => (admin && crisis_open) || !others.has(line_id)) ?? [],
       voicemails: ofMine(voicemails.data),
       callbacks: ofMine(callbacks.data),
       optOuts: ofMine(optOuts.data),
