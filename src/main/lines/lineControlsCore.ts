@@ -45,7 +45,7 @@ export function createLineControls({ request, requireSession, unsettled, refresh
   /** A change that is answered without a body was probably made. */
   const ask = async (path: string, call?: ServiceCall) =>
     bodyOf(await signedIn(path, call && { ...call, usable: (data) => data !== null }))
-  const put = (path: string, body: unknown) => ask(path, { method: 'PUT', body })
+  const put = (path: string, body: unknown) => ask(path, { method: 'PUT', body, repeatable: true })
   const post = (path: string, body: unknown) => ask(path, { method: 'POST', body })
 
   /** Null from a service that doesn't have the feature. */
@@ -143,7 +143,8 @@ export function createLineControls({ request, requireSession, unsettled, refresh
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: (id: string, body: CloseLine) => post(linePath(id, '/close'), body),
     reopen: (id: string) => post(linePath(id, '/reopen'), {}),
-    setOwner: (id: string, owner: LineOwner) => ask(linePath(id), { method: 'PATCH', body: { owner } }),
+    setOwner: (id: string, owner: LineOwner) =>
+      ask(linePath(id), { method: 'PATCH', body: { owner }, repeatable: true }),
     setCallerIdName,
     ringing: (id: string) => askIfThere(linePath(id, '/ringing'), ringingFromApi),
     setDeviceRings: (id: string, deviceId: string, rings: boolean) =>

@@ -52,7 +52,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
   }
 
   async function updateScheduling(lineId: string, settings: unknown): Promise<{ ok: boolean; data: unknown }> {
-    const call = { method: 'PATCH', body: checkedSettings(settings) }
+    const call = { method: 'PATCH', body: checkedSettings(settings), repeatable: true }
     const answer = recordOf(await ask(pathOf(lineId), 'scheduling_update_failed', inWords, call))
     return { ok: answer.ok === true, data: answer.data ?? settings }
   }

@@ -25,7 +25,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     return {
       read: async (lineId: string) => recordIn(await ask(linePath(lineId, path), `${tag}_get_failed`, byStatus)),
       save: async (lineId: string, settings: unknown) => {
-        const call = { method: 'PATCH', body: { [field]: checkedSettings(settings) } }
+        const call = { method: 'PATCH', body: { [field]: checkedSettings(settings) }, repeatable: true }
         const stored = recordIn(await ask(linePath(lineId, path), `${tag}_update_failed`, failing, call))
         return isRecordObject(stored) ? stored : settings
       },

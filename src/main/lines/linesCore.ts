@@ -69,13 +69,14 @@ export function createLines({ request, requireSession, epochGuard, store, callab
 
   async function update(id: string, patch: unknown): Promise<LineRecord | null> {
     const isCurrent = epochGuard()
-    await ask(linePath(id), 'line_update_failed', byStatus, { method: 'PATCH', body: checkedSettings(patch) })
+    const call = { method: 'PATCH', body: checkedSettings(patch), repeatable: true }
+    await ask(linePath(id), 'line_update_failed', byStatus, call)
     if (isCurrent()) store.mirror(id, mirrored(recordOf(patch)))
     return store.get(id)
   }
 
   async function setLineStatus(id: string, status: string): Promise<void> {
-    const call = { method: 'PATCH', body: { line_status: status } }
+    const call = { method: 'PATCH', body: { line_status: status }, repeatable: true }
     await ask(linePath(id, '/status'), 'line_status_update_failed', asApiError, call)
   }
 

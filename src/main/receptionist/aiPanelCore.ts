@@ -112,7 +112,11 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
   return {
     config,
     save: async (lineId: string, ai_assistant_config: AiAssistantConfig): Promise<AiAssistantConfig> => {
-      const { data } = await ask(assistant(lineId), { method: 'PATCH', body: { ai_assistant_config } })
+      const { data } = await ask(assistant(lineId), {
+        method: 'PATCH',
+        body: { ai_assistant_config },
+        repeatable: true,
+      })
       return isRecordObject(data) ? data : ai_assistant_config
     },
     knowledge,

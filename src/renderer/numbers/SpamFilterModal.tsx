@@ -3,6 +3,7 @@ import { Button } from 'antd'
 
 import { MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { mapNewest } from '#shared/newest.ts'
 import { formatPhone, readDialled } from '#shared/phone.ts'
 import { recordOf, textsIn } from '#shared/read.ts'
 import { plural } from '#shared/words.ts'
@@ -42,9 +43,13 @@ export function SpamFilterModal(props: LineModalProps) {
       savedText="Spam filter saved"
       read={read}
       refusalOf={({ enabled, typed }) => (enabled && typed && readDialled(typed).kind !== 'us' ? NOT_US : null)}
-      write={(filter) =>
-        window.kivo.lines.update(id, { spam_filter: { enabled: filter.enabled, blocked_numbers: blockedBy(filter) } })
-      }
+      write={(filter) => {
+        const spam_filter = mapNewest(filter, (newest) => ({
+          enabled: newest.enabled,
+          blocked_numbers: blockedBy(newest),
+        }))
+        return window.kivo.lines.update(id, { spam_filter })
+      }}
     >
       {(filter, change) => (
         <>

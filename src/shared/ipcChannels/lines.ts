@@ -64,6 +64,12 @@ interface PracticeIdentity {
   source: 'practice' | 'self'
 }
 
+/** Only the fields that change. The records among them are stored whole. */
+interface LinePatch extends Record<string, unknown> {
+  hold_music?: Newest<object>
+  spam_filter?: Newest<object>
+}
+
 /** The booking settings are stored whole, the switches beside them one by one. */
 type SchedulingChange = Newest<SchedulingConfig> | { weekly_hours?: never; [field: string]: unknown }
 
@@ -92,7 +98,7 @@ export const lines = {
   get: call('LINES_GET', (lineId: string) => ({ lineId })).gives<LineRecord | null>(),
   getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
   refresh: call('LINES_REFRESH').gives<LineRecord[]>('lines ring while locked'),
-  update: call('LINES_UPDATE', (lineId: string, patch: unknown) => ({ lineId, patch })).gives<LineRecord | null>(),
+  update: call('LINES_UPDATE', (lineId: string, patch: LinePatch) => ({ lineId, patch })).gives<LineRecord | null>(),
   listMembers: call('LINES_LIST_MEMBERS', (lineId: string) => ({ lineId })).gives<LineMemberRecord[]>(),
   callFrom: call('LINES_CALL_FROM', (options?: { emergency?: boolean }) => options).gives<CallFromLine[]>(
     '911 and 988 can be called while locked',

@@ -3,6 +3,7 @@ import { Switch } from 'antd'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { isBuiltIn, remoteCopy, Tracks } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
 import type { HoldMusic } from '#shared/lineSettings.ts'
+import { mapNewest } from '#shared/newest.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { Hint } from '#ui/Hint.tsx'
 
@@ -42,7 +43,10 @@ export function RingbackMusicCard({ lineId, from, onSaved }: CardProps<LineSetti
         write={() =>
           from.save(
             (newest) => ({ ...newest, hold_music: inNewest(newest) }),
-            ({ hold_music }) => window.kivo.lines.update(lineId, { hold_music }),
+            (settings) =>
+              window.kivo.lines.update(lineId, {
+                hold_music: mapNewest(settings, ({ hold_music }) => recordOf(hold_music)),
+              }),
           )
         }
         onSaved={onSaved}
