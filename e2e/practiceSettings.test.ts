@@ -45,7 +45,7 @@ test('a new 911 address reaches the lines that follow it, names one that was ref
   await page.getByRole('combobox', { name: 'State' }).fill('OR')
   await page.keyboard.press('Enter')
   await page.getByLabel('ZIP code').fill('97232')
-  router.fail('PUT /lines/:id/emergency-address', refusing(503, 'DOWN'))
+  router.fail('PUT /lines/:id/emergency-address', refusing(503, 'DOWN'), 2)
   await button(page, 'Check and use').click()
   await sees(page, 'The old address is still registered for Front desk.')
   expect(fieldsOf('willow-front').emergency_updated_at).toBeUndefined()

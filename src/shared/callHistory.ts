@@ -97,12 +97,12 @@ export interface CallbackRequest {
   done_at: number | null
 }
 
-/** `error` is a sentence for the person. */
-export type MarkResult = { ok: true } | { ok: false; error: string }
+/** `error` is a sentence for the person. After the code "UNKNOWN" the call may carry the mark. */
+export type MarkResult = { ok: true } | { ok: false; error: string; code?: string }
 
 export type AllowResult =
   | { ok: true; allowed: { at: number; by_name: string | null } | null }
-  | { ok: false; error: string }
+  | { ok: false; error: string; code?: string }
 
 export const BLOCKED_CALLS_DAYS = 30
 

@@ -133,7 +133,8 @@ export interface ConversationChanges {
   cursor: ConversationCursor
 }
 
-export type CancelAnswer = { ok: true } | { ok: false; error: string }
+/** After the code "UNKNOWN" the text may have been cancelled. */
+export type CancelAnswer = { ok: true } | { ok: false; error: string; code?: string }
 
 export interface CancelledTexts {
   cancelled: number

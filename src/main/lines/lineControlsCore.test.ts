@@ -31,10 +31,10 @@ test('a missing feature reads as null, and a refusal carries the service’s mes
     null,
     [],
   ])
+  routes['GET /practice/emergency-addresses'] = refuses(409, 'BUSY', 'Come back later')
+  await expect(controls.emergencyAddresses()).rejects.toThrow(/^Come back later$/)
   routes['GET /practice/emergency-addresses'] = refuses(500, 'BUSY', 'Come back later')
-  await expect(controls.emergencyAddresses()).rejects.toThrow('Come back later')
-  routes['GET /practice/emergency-addresses'] = { status: 500, data: null }
-  await expect(controls.emergencyAddresses()).rejects.toThrow('HTTP 500')
+  await expect(controls.emergencyAddresses()).rejects.toThrow('kivo_api_error|line_controls_failed|500|BUSY|')
   routes['GET /practice/emergency-addresses'] = { status: 200, data: null }
   await expect(controls.emergencyAddresses()).rejects.toThrow('Something went wrong. Try again.')
   await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')

@@ -69,10 +69,10 @@ export function createLineControls({ request, requireSession, unsettled, refresh
     )
     const added = answer.outcome === 'done' ? emergencyAddressFromApi(recordOf(answer.data).address) : null
     if (added) return { ok: true as const, address: added }
-    const { code, suggested } = errorIn(answer.data)
+    const { suggested } = errorIn(answer.data)
     return {
       ok: false as const,
-      code: textOrNull(code),
+      code: refusalOf(answer).code,
       message: wordsOf(answer),
       suggested: suggestedFromApi(suggested),
     }
@@ -184,8 +184,8 @@ function wordsOf(answer: ServiceAnswer): string {
 }
 
 function bodyOf(answer: ServiceAnswer): unknown {
-  // The screens have their own message for a lost response.
-  if (answer.outcome === 'unknown' && answer.status < 400) throw asApiError('line_controls_failed', answer)
+  // The screens have their own message for a lost response, and for one from a service that is down.
+  if (answer.outcome === 'unknown') throw asApiError('line_controls_failed', answer)
   if (answer.outcome !== 'done') throw new Error(wordsOf(answer))
   if (answer.data === null) throw new Error('Something went wrong. Try again.')
   return answer.data

@@ -66,7 +66,7 @@ test('a setting is null only when the service has no record', async () => {
   expect([await line.getAiAssistant('a'), await line.getCalendarConfig('a')]).toEqual([null, null])
   routes['GET /lines/a/ai-assistant'] = refuses(503)
   routes['GET /lines/a/calendar'] = new NotSentError('ENOTFOUND')
-  await expect(line.getAiAssistant('a')).rejects.toThrow('ai_assistant_get_failed:503')
+  await expect(line.getAiAssistant('a')).rejects.toThrow('kivo_api_error|ai_assistant_get_failed|503|')
   await expect(line.getCalendarConfig('a')).rejects.toThrow('calendar_get_failed|0|NOT_SENT')
 })
 

@@ -84,7 +84,7 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
   expect(lines.listMembers('a')).toEqual([{ line_id: 'a', ...member, can_read_messages: 1 }])
 
   routes['GET /lines?practice_id=p'] = refuses(503)
-  await expect(lines.refreshFromServer()).rejects.toThrow('lines_fetch_failed:503')
+  await expect(lines.refreshFromServer()).rejects.toThrow('kivo_api_error|lines_fetch_failed|503|')
   expect(lines.listKnown()).toHaveLength(2)
 })
 
@@ -172,7 +172,7 @@ test('member changes go to the service; keys follow, or their failure is logged'
   expect(logged.map(([event]) => event)).toEqual(['line_key_wrap_deferred', 'line_member_added'])
 
   await expect(lines.addMember('a', 'cy')).rejects.toThrow('kivo_api_error|line_add_member_failed|0|UNKNOWN|')
-  await expect(lines.removeMember('a', 'bo')).rejects.toThrow('line_remove_member_failed:500')
+  await expect(lines.removeMember('a', 'bo')).rejects.toThrow('kivo_api_error|line_remove_member_failed|500|')
   expect(lines.keys.rotateLineKeypair).not.toHaveBeenCalled()
   expect(lines.listMembers('a')).toHaveLength(1)
 

@@ -1,5 +1,5 @@
 import { idInPath, linePath } from '#main/core/api/paths.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
 import { errorIn } from '#shared/read.ts'
 
@@ -38,7 +38,7 @@ export function createScheduledTexts({ store, request, requireSession, textSent 
   async function cancelScheduled(messageId: string): Promise<CancelAnswer> {
     await requireSession()
     const text = store.scheduled(messageId)
-    const refuse = (error: string): CancelAnswer => ({ ok: false, error })
+    const refuse = (error: string, code?: string): CancelAnswer => ({ ok: false, error, ...(code && { code }) })
     // A text whose response was lost may be scheduled; the feed will show it.
     const unsettled = text?.status === 'pending' && text.send_at !== null
     if (!text || (text.status !== 'scheduled' && !unsettled)) return refuse(TEXT.notScheduled)
@@ -46,8 +46,9 @@ export function createScheduledTexts({ store, request, requireSession, textSent 
     const answer = await cancelAtService(text.line_id, text.telnyx_message_id)
     if (answer.outcome === 'done') return { ok: true }
     if (isAlreadySent(answer)) return refuse(TEXT.alreadySent)
-    if (answer.outcome === 'unknown') return refuse(TEXT.unknown)
-    return refuse(answer.status === 0 ? TEXT.unreached : TEXT.refused)
+    const { code } = refusalOf(answer)
+    if (code === 'UNKNOWN') return refuse(TEXT.unknown, code)
+    return refuse(code === 'NOT_SENT' ? TEXT.unreached : TEXT.refused, code)
   }
 
   /** For a group text that was to go out later; the copies of its texts may not have arrived here yet. */

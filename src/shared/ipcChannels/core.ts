@@ -61,7 +61,9 @@ export interface ClientLocation {
   can_edit: boolean
 }
 
-export type ClientLocationAnswer = { ok: true; settings: ClientLocation } | { ok: false; message: string }
+export type ClientLocationAnswer =
+  | { ok: true; settings: ClientLocation }
+  | { ok: false; message: string; code?: string }
 
 export interface NewPractice {
   practice_name: string

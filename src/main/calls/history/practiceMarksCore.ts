@@ -2,7 +2,7 @@ import { allowedColumns, callDoneColumns, crisisHandledColumns, isCrisisReason }
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { AllowResult, MarkResult } from '#shared/callHistory.ts'
 import { errorCodeIn, recordOf } from '#shared/read.ts'
 
@@ -34,6 +34,7 @@ interface Mark {
 }
 
 const failure = (error: string) => ({ ok: false, error }) as const
+const UNKNOWN = 'Kivo can’t tell whether that was saved. Check your connection, then look at the call again.'
 
 export const CRISIS_HANDLED: Mark = {
   path: 'crisis-handled',
@@ -70,11 +71,11 @@ export const NOT_SPAM: Mark = {
   ]),
 }
 
-function refusalOf(mark: Mark, { status, data }: ServiceAnswer, undo: boolean): MarkResult {
-  const code = errorCodeIn(data)
+function markRefusal(mark: Mark, answer: ServiceAnswer, undo: boolean): MarkResult {
+  const { code, status } = refusalOf(answer)
   if (code === 'NO_SESSION') return failure('You’re signed out. Sign in and try again.')
-  if (status === 404 && !code) return failure('Your server doesn’t support this yet.')
-  if (status === 0 && mark.offline) return failure(mark.offline)
+  if (status === 404 && code === 'REFUSED') return failure('Your server doesn’t support this yet.')
+  if (code === 'NOT_SENT' && mark.offline) return failure(mark.offline)
   return mark.refusals.get(code) ?? failure(undo ? 'Couldn’t undo. Try again.' : mark.failed)
 }
 
@@ -98,10 +99,9 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
       }
     } else if (answer.outcome === 'unknown') {
       const call = isCurrent() ? await deps.readBack(lineId, callId) : null
-      if (!call)
-        return failure('Kivo can’t tell whether that was saved. Check your connection, then look at the call again.')
+      if (!call) return { ...failure(UNKNOWN), code: refusalOf(answer).code }
       if ((call[mark.column] === null) !== undo) return failure(undo ? 'Couldn’t undo. Try again.' : mark.failed)
-    } else return refusalOf(mark, answer, undo)
+    } else return markRefusal(mark, answer, undo)
 
     deps.changed(lineId)
     return { ok: true }

@@ -7,11 +7,12 @@ export type Failing = (tag: string, answer: ServiceAnswer) => Error
 
 export const asApiError: Failing = (tag, { status, data }) => new Error(apiErrorText(tag, status, data))
 
+/** Only for a decision of the service: the screens must hear when the work may have been done all the same. */
 export const byStatus: Failing = (tag, answer) =>
-  answer.status >= 400 ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
+  answer.outcome === 'refused' ? new Error(`${tag}:${answer.status}`) : asApiError(tag, answer)
 
 export const inWords: Failing = (tag, answer) => {
-  const message = errorMessageIn(answer.data)
+  const message = answer.outcome === 'refused' && errorMessageIn(answer.data)
   return message ? new Error(message) : byStatus(tag, answer)
 }
 

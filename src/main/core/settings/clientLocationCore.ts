@@ -1,4 +1,4 @@
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ClientLocation, ClientLocationAnswer, ClientLocationMode } from '#shared/ipcChannels/core.ts'
 import { errorMessageIn, oneOf, recordOf } from '#shared/read.ts'
 
@@ -12,6 +12,7 @@ const OLDER_MODES: Readonly<Record<string, ClientLocationMode>> = {
 }
 
 const NOT_SAVED = 'Couldn’t save. Check your connection and try again.'
+const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'
 
 export interface ClientLocationDeps {
   request: ApiRequest
@@ -35,13 +36,16 @@ export function createClientLocation({ request, requireSession }: ClientLocation
     }
     const usable = (answer: unknown) => clientLocationFrom(answer) !== null
     const call = { method: 'PUT', body: { mode }, usable }
-    const { outcome, status, data } = await request('/practice/client-location', call)
+    const answer = await request('/practice/client-location', call)
     // A lost or unreadable response is settled by reading the setting back.
-    const shown = outcome === 'unknown' ? await get().catch(() => null) : null
-    const settings = outcome === 'done' ? clientLocationFrom(data) : shown?.mode === mode ? shown : null
+    const shown = answer.outcome === 'unknown' ? await get().catch(() => null) : null
+    const settings = answer.outcome === 'done' ? clientLocationFrom(answer.data) : shown?.mode === mode ? shown : null
     if (settings) return { ok: true, settings }
-    if (status === 403) return { ok: false, message: 'Only the practice owner or an admin can change this.' }
-    return { ok: false, message: (status === 400 ? errorMessageIn(data) : null) ?? NOT_SAVED }
+    const { code, status, message } = refusalOf(answer)
+    if (status === 403) return { ok: false, code, message: 'Only the practice owner or an admin can change this.' }
+    // Once the setting could be read, the change is known not to have been made.
+    if (code === 'UNKNOWN' && !shown) return { ok: false, code, message: MAYBE_SAVED }
+    return { ok: false, message: (status === 400 ? message : null) ?? NOT_SAVED }
   }
 
   return { get, save }

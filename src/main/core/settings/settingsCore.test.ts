@@ -43,7 +43,7 @@ test('only a valid colour is sent, and only a 200 counts as saved', async () => 
   const { setBrandColor, asked } = settingsWith({ 'PATCH /practice': done(null, 204) })
   expect(await setBrandColor('#3F6E5')).toMatchObject({ code: 'invalid_input' })
   expect(asked).toEqual([])
-  expect(await setBrandColor(null)).toMatchObject({ ok: false, code: 'http_204' })
+  expect(await setBrandColor(null)).toMatchObject({ ok: false, code: 'UNKNOWN' })
   expect(asked).toEqual([['PATCH /practice', { brand_color: null }]])
 })
 

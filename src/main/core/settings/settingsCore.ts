@@ -2,7 +2,7 @@ import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { holds } from '#main/core/api/holds.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { CallerIdAnswer, CallerIdSync, Membership, NewPractice, SaveAnswer } from '#shared/ipcChannels/core.ts'
 import { isPoweredByPlace, type PoweredByPlace } from '#shared/poweredBy.ts'
 import {
@@ -74,7 +74,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     const answer = await request('/practice', { method: 'PATCH', body: patch })
     if (answer.outcome === 'unknown' && provable && (await showsSaved(patch)))
       return { status: 200, data: null, outcome: 'done' }
-    if (answer.status !== 200) warn(event, { status: answer.status, code: codeFor(answer) })
+    if (answer.status !== 200) warn(event, { status: answer.status, code: refusalOf(answer).code })
     return answer
   }
 
@@ -92,7 +92,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     const answer = await savePractice({ brand_color: hex }, 'brand_color_save_failed')
     if (answer.status === 200) return { ok: true }
     const message = messageOf(answer) ?? 'The colour couldn’t be saved. Try again.'
-    return { ok: false, code: codeFor(answer), message }
+    return { ok: false, code: refusalOf(answer).code, message }
   }
 
   async function setPoweredBy(patch: unknown): Promise<SaveAnswer> {
@@ -106,7 +106,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     const denied = answer.status === 403
     return {
       ok: false,
-      code: codeFor(answer),
+      code: refusalOf(answer).code,
       message: denied ? 'Only the practice owner or an admin can change this.' : 'That couldn’t be saved. Try again.',
     }
   }
@@ -127,7 +127,7 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     }
     const { status } = answer
     const message = messageOf(answer) ?? 'Couldn’t save.'
-    return { ok: false, status, code: codeFor(answer), message }
+    return { ok: false, status, code: refusalOf(answer).code, message }
   }
 
   async function memberships(): Promise<Membership[]> {
@@ -151,13 +151,6 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
 }
 
 const messageOf = ({ status, data }: ServiceAnswer) => (status === 0 ? null : errorMessageIn(data))
-
-/** "network" only when nothing was sent; a save that may have arrived and can't be seen stays unknown. */
-function codeFor({ status, outcome, data }: ServiceAnswer): string {
-  if (outcome === 'unknown') return 'UNKNOWN'
-  if (status === 0) return 'network'
-  return errorCodeIn(data) ?? `http_${status}`
-}
 
 function membershipFrom(value: unknown): Membership[] {
   const { practice: given, role } = recordOf(value)

@@ -66,7 +66,7 @@ function senderFrom(value: unknown): EmailSender | null {
 function failureOf({ status, outcome, data }: ServiceAnswer): SenderFailure {
   if (outcome === 'notSent' && status === 0) return { ok: false, code: 'offline' }
   // The response was lost, so the change may have been made.
-  if (status === 0) return { ok: false, code: 'unknown' }
+  if (outcome === 'unknown') return { ok: false, code: 'unknown' }
   const named = errorCodeIn(data) ?? ''
   const code = named !== 'NO_SESSION' && /^\w{1,64}$/.test(named) ? named : status === 401 ? 'AUTH_MISSING' : 'failed'
   const message = errorMessageIn(data)
