@@ -25,15 +25,18 @@ export function useBlockedActions(list: BlockedLoads['list'], reloadCalls: () =>
   const { confirmBlock, dialog } = useConfirmBlock('call', forgetUnblock)
 
   const sendUnblock = useAction((number: string) => window.kivo.blockedNumbers.unblock(number), {
+    check: ['calls', 'blocked'],
     failure: 'Couldn’t unblock the number. Try again.',
     keyOf: (number) => number,
     onDone: (answer) => list.set(answer),
   })
   const sendAllow = useAction(({ lineId, id }: BlockedEvent) => window.kivo.blockedCalls.allow(lineId, id), {
+    check: ['calls', 'blocked'],
     failure: 'Couldn’t save that. Try again.',
     keyOf: ({ id }) => id,
   })
   const sendAllowUndo = useAction(({ lineId, id }: BlockedEvent) => window.kivo.blockedCalls.allow(lineId, id, true), {
+    check: ['calls', 'blocked'],
     failure: 'Couldn’t undo. Try again.',
     keyOf: ({ id }) => id,
   })

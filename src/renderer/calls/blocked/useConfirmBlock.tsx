@@ -16,6 +16,7 @@ export function useConfirmBlock(source: BlockSource, onBlocked?: (phone: string)
   const [target, setTarget] = useState<BlockTarget | null>(null)
 
   const block = useAction((phone: string) => window.kivo.blockedNumbers.block(wholeNumber(phone), source), {
+    check: BLOCKED_NUMBERS_KEY,
     failure: 'Couldn’t block the number. Nothing changed. Try again.',
     keyOf: (phone) => phone,
     onDone(list, phone) {

@@ -40,6 +40,7 @@ export function useCrisisHandled() {
   const keyOf = ({ callId }: CrisisCall) => callId
 
   const undo = useAction(({ lineId, callId }: CrisisCall) => window.kivo.calls.undoCrisisHandled(lineId, callId), {
+    check: ['calls'],
     failure: 'Couldn’t undo. Try again.',
     keyOf,
     onDone: (_result, call) => changed(call),
@@ -49,6 +50,7 @@ export function useCrisisHandled() {
     ({ lineId, callId }: CrisisCall, reason: CrisisReason | null) =>
       window.kivo.calls.markCrisisHandled(lineId, callId, reason),
     {
+      check: ['calls'],
       failure: 'Couldn’t mark it handled. Try again.',
       keyOf,
       onDone(_result, call) {

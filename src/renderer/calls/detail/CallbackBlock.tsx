@@ -18,6 +18,7 @@ export function CallbackBlock({ item, onChanged }: { item: CallItem; onChanged: 
     keepPrevious: true,
   })
   const markDone = useAction((id: string) => window.kivo.callbacks.markDone(id), {
+    check: ['calls'],
     failure: 'Couldn’t mark it done. Try again.',
     onDone() {
       set((shown) => shown && { ...shown, done_at: Date.now() })

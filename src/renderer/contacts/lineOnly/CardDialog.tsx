@@ -52,6 +52,7 @@ export function CardDialog({ card, onSaved, onClose }: CardDialogProps) {
       return card.id
     },
     {
+      check: ['contacts'],
       failure: card ? 'Failed to update' : 'Failed to save',
       onDone(cardId) {
         cardsChanged()

@@ -94,6 +94,7 @@ export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: C
   const save = useAction(
     ({ text, from }: { text: string; from: string }) => onSave(text === from ? {} : { notes: text }),
     {
+      check: ['contacts'],
       failure: 'Failed to save note',
       onDone() {
         close()
@@ -154,6 +155,7 @@ export function RemoveCard({ card }: { card: ContactCard }) {
   const toast = useToast()
   const confirm = useConfirm()
   const remove = useAction(() => window.kivo.contacts.remove(card.id), {
+    check: ['contacts'],
     failure: 'Failed to delete',
     onDone() {
       cardsChanged()

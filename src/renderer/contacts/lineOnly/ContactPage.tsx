@@ -90,6 +90,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
       await (card ? contacts.update(card.id, { displayName }) : contacts.create({ phoneNorm: phone, displayName }))
     },
     {
+      check: ['contacts'],
       failure: card ? 'Failed to update name' : 'Failed to save contact',
       onDone() {
         setDraft(null)

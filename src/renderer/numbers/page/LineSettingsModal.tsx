@@ -78,6 +78,7 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
     },
   })
   const repair = useAction(() => window.kivo.lines.repairNumber(line.id), {
+    check: onChanged,
     failure: 'Repair failed',
     onDone: ({ message }) => toast.success(message),
   })

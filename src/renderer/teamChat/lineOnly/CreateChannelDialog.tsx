@@ -27,7 +27,12 @@ export function CreateChannelDialog({ members, onClose, onCreated }: CreateChann
   const create = useAction(
     () =>
       window.kivo.teamMessages.createChannel(name.trim(), { visibility, ...(isPrivate ? { members: chosen } : {}) }),
-    { failure: 'Failed to create channel', codes: { UNKNOWN: 'Failed to create channel' }, onDone: onCreated },
+    {
+      check: ['teamChat'],
+      failure: 'Failed to create channel',
+      codes: { UNKNOWN: 'Failed to create channel' },
+      onDone: onCreated,
+    },
   )
   const isReady = name.trim() !== '' && (!isPrivate || chosen.length > 0)
   return (

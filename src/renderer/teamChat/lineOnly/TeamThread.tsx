@@ -72,6 +72,7 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
   const isMine = (senderId: string) => team.myIds.includes(senderId)
 
   const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
+    check: messages.reload,
     failure: 'Failed to delete message',
     onDone: (_result, id) => messages.set((list) => list.filter((message) => message.id !== id)),
   })
@@ -170,6 +171,7 @@ function Composer({ selection, onSent }: { selection: TeamSelection; onSent: () 
   const send = useAction(
     (typed: string) => window.kivo.teamMessages.send(selection.lineId, typed.trim(), recipientOf(selection)),
     {
+      check: ['teamChat'],
       failure: 'Failed to send',
       onDone: (_result, typed) => {
         // What was typed meanwhile stays.

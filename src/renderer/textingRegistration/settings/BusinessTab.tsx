@@ -70,6 +70,7 @@ function BusinessForm({ stored, onSaved }: BusinessFormProps) {
   )
   const save = useAction((_sent: typeof edited) => window.kivo.lines.saveBusinessInfo(changes), {
     ...BUSINESS_SAVE_WORDS,
+    check: ['practice', 'business'],
     failure: 'Failed to save business info. Please try again.',
     onDone(_nothing, sent) {
       setEdited((now) => editedSince(now, sent))

@@ -53,6 +53,7 @@ function ProfileForm({ session, stored, onSaved }: ProfileFormProps) {
     (_sent: typeof edited) =>
       window.kivo.me.update({ first_name: first, last_name: last, display_name: `${first} ${last}`.trim() }),
     {
+      check: ['account'],
       failure: 'Failed to update',
       onDone(_nothing, sent) {
         setEdited((now) => editedSince(now, sent))

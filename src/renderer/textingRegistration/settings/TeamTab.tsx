@@ -65,6 +65,7 @@ function InviteForm({ onSent }: { onSent: () => void }) {
   const [role, setRole] = useState('CLINICIAN')
   const address = email.trim()
   const invite = useAction((to: string) => window.kivo.lines.inviteToPractice(to, role), {
+    check: ['practice'],
     failure: 'Failed to send invite',
     onDone(_sent, to) {
       toast.success(`Invite sent to ${to}`)
@@ -113,6 +114,7 @@ function InviteForm({ onSent }: { onSent: () => void }) {
 function PendingInvites({ invites, onRevoked }: { invites: PracticeInvite[]; onRevoked: (id: string) => void }) {
   const toast = useToast()
   const revoke = useAction((id: string) => window.kivo.lines.revokeInvite(id), {
+    check: ['practice'],
     failure: 'Failed to revoke',
     keyOf: (id) => id,
     onDone(_revoked, id) {

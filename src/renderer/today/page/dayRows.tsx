@@ -34,7 +34,7 @@ export const EmergencyRow = ({ row, context }: { row: E911Row; context: RowConte
 )
 
 export function ClosedRow({ row, reopen }: { row: ClosedLineRow; reopen: (lineId: string) => Promise<void> }) {
-  const { run, busy } = useAction(reopen, { failure: 'Couldn’t open the line. Try again.' })
+  const { run, busy } = useAction(reopen, { check: ['lines'], failure: 'Couldn’t open the line. Try again.' })
   return (
     <SpineRow
       id={row.key}
