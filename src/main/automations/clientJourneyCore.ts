@@ -1,6 +1,6 @@
 import { holds } from '#main/core/api/holds.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import {
   draftOf,
   WAITING_REASONS,
@@ -73,7 +73,7 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
 
   async function saveSettings(input: JourneyDraft): Promise<JourneySaved> {
     const body = draftOf(input)
-    const answer = await ask('save', 'settings', { method: 'PUT', body })
+    const answer = await ask('save', 'settings', { method: 'PUT', body, repeatable: true })
     if (answer.outcome === 'unknown') {
       const stored = await getSettings().catch(() => null)
       if (stored && holds(stored, body)) return { ok: true, settings: stored }
@@ -171,10 +171,11 @@ const saidBy = (answer: ServiceAnswer): string | null =>
 
 const codeTextOf = (answer: ServiceAnswer) => CODE_TEXT.get((errorCodeIn(answer.data) ?? '').toUpperCase())
 
-function refusal({ data }: ServiceAnswer, error: string): JourneyRefusal {
-  const code = errorCodeIn(data)
-  return { ok: false, error, ...(code && { code }) }
-}
+const refusal = (answer: ServiceAnswer, error: string): JourneyRefusal => ({
+  ok: false,
+  error,
+  code: refusalOf(answer).code,
+})
 
 function saveErrorFrom(answer: ServiceAnswer): JourneySaved {
   const code = (errorCodeIn(answer.data) ?? '').toUpperCase()
