@@ -201,7 +201,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     const lineId = store.lineOf(messageId)
     if (!lineId) return { ok: true }
     const { isCurrent } = await deps.session()
-    const answer = await request(`${teamPath(lineId)}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
+    const path = `${teamPath(lineId)}/${encodeURIComponent(messageId)}`
+    const answer = await request(path, { method: 'DELETE', repeatable: true })
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw new Error(`team_message_delete_failed:${answer.status}`)
     if (isCurrent()) store.remove(messageId)

@@ -39,7 +39,7 @@ export function useChangeBuiltin() {
     },
     {
       failure: SAVE_TEXT.failed,
-      codes: { UNKNOWN: SAVE_TEXT.failed },
+      codes: { UNKNOWN: 'That may not have been saved. Try again.' },
       check: KEY,
       inline: true,
       keyOf: ({ key }) => key,

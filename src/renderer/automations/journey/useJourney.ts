@@ -52,7 +52,7 @@ export function useJourney(
     },
     {
       failure: 'That didn’t save. Try again.',
-      codes: { UNKNOWN: 'That didn’t save. Try again.' },
+      codes: { UNKNOWN: 'That may not have been saved. Try again.' },
       check: JOURNEY_KEY,
       inline: true,
       onDone: ({ settings }, sent) => {

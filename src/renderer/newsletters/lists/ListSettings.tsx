@@ -18,7 +18,10 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { listSettingsProblems, settingsOf, type ListSettings as Settings } from './listSettingsProblems.ts'
 import { NOTIFY_WORDS } from './listWords.ts'
 
-const NOT_SAVED = { failure: 'That didn’t save. Try again.', codes: { UNKNOWN: 'That didn’t save. Try again.' } }
+const NOT_SAVED = {
+  failure: 'That didn’t save. Try again.',
+  codes: { UNKNOWN: 'That may not have been saved. Try again.' },
+}
 const NOTIFY_OPTIONS = LIST_NOTIFY.map((value) => ({ value, label: NOTIFY_WORDS[value].label }))
 
 /** Only touched fields are edits: the others follow the record, and what is typed during a save stays. */

@@ -30,7 +30,6 @@ export function CreateChannelDialog({ members, onClose, onCreated }: CreateChann
     {
       check: ['teamChat'],
       failure: 'Failed to create channel',
-      codes: { UNKNOWN: 'Failed to create channel' },
       onDone: onCreated,
     },
   )
