@@ -1,11 +1,13 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { FAILURE_COPY } from '#renderer/data/failure.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
+import { DeviceLinking } from './DeviceLinking.tsx'
 import { LineMembersModal } from './LineMembersModal.tsx'
 import { asksForLine, requesterText } from './linkWords.ts'
 
@@ -60,6 +62,30 @@ const request = {
   device_public_key_b64: '',
   verification_code: '123456',
 }
+
+test('once a phone shows as linked, nothing says that Kivo can’t tell', async () => {
+  let isLinked = false
+  const phone = { link_id: 'l', status: 'active', platform: 'ios', device_name: 'iPhone', sub: 'Sam' } as never
+  playKivo({
+    deviceLinks: {
+      listPending: async () => (isLinked ? [] : [{ ...request, platform: 'ios', device_name: 'iPhone' }]),
+      list: async () => (isLinked ? [phone] : []),
+      linesForRequester: async () => [],
+      async approve() {
+        isLinked = true
+        throw new Error('kivo_api_error|link_approve_failed|0|UNKNOWN|')
+      },
+    },
+  })
+  render(
+    <KivoThemeProvider>
+      <DeviceLinking lineId="a" lineLabel="Front desk" canRotate={false} />
+    </KivoThemeProvider>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Link' }))
+  await screen.findByText(/gets Front desk$/)
+  expect(screen.queryByText(FAILURE_COPY.unknown)).toBeNull()
+})
 
 test.each([
   { device_name: 'Pixel 9', text: 'Sam Okafor’s Pixel 9' },
