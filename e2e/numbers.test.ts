@@ -138,6 +138,8 @@ test('a broadcast whose answer is lost goes out once, to the numbers that could 
   await page.getByRole('textbox', { name: 'Number' }).fill('(555) 223-4567, +1 555 223 4568, +44 20 7946 0958', soon)
   await page.keyboard.press('Enter')
   await sees(page, 'Not a US number: +44 20 7946 0958')
+  // Nothing is sent while the field still holds somebody.
+  await page.getByRole('textbox', { name: 'Number' }).fill('')
   await page.getByRole('textbox', { name: 'Message' }).fill('We are closed on Friday.')
   service.router.fail('POST /lines/:id/sms/broadcast', { kind: 'lost-answer' })
   await press(page, 'Send Broadcast')
