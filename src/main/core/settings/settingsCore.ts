@@ -6,7 +6,6 @@ import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signe
 import type { CallerIdAnswer, CallerIdSync, Membership, NewPractice, SaveAnswer } from '#shared/ipcChannels/core.ts'
 import { isPoweredByPlace, type PoweredByPlace } from '#shared/poweredBy.ts'
 import {
-  errorCodeIn,
   errorMessageIn,
   isRecordObject,
   listOf,
