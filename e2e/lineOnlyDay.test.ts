@@ -53,6 +53,9 @@ test('a colleague joins the line, and its first caller is registered for texts, 
     { build: 'line-only', who: NORA },
   )
   const { world, telephony } = service
+  // A narrower window folds the sidebar.
+  const size = { width: 1280, height: 600 }
+  await page.setViewportSize(size)
 
   await openFromSidebar(page, 'Phone')
   await openFromSidebar(page, 'Lines')
@@ -62,6 +65,7 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await sees(page, `Invite sent to ${LEE.email}. They get Main Office when they accept.`)
   for (const invite of invitesOf(world)) acceptInvite(world, invite)
   const lees = await signIn(await launchKivo({ service, build: 'line-only' }), LEE)
+  await lees.setViewportSize(size)
   await page.keyboard.press('Escape')
   await openFromSidebar(page, /^Today/)
   // Both compare the code before Lee’s computer gets any key.
