@@ -10,6 +10,7 @@ test.each([
   { why: 'a moment before midnight', time: at(3, 10) - 1, label: 'Yesterday' },
   { why: 'six days ago, over a change of the clock', time: at(3, 4), label: 'Wednesday' },
   { why: 'a moment earlier', time: at(3, 4) - 1, label: 'Mar 3' },
+  { why: 'in another year', time: at(-8, 5), label: 'Apr 5, 2025' },
 ])('dayLabel: $why', ({ time, label }) => expect(dayLabel(time, now)).toBe(label))
 
 test('days are counted by the calendar', () => {

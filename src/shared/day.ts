@@ -108,12 +108,12 @@ export const sameYear = (at: number, now: number): boolean => new Date(at).getFu
 /** "Mar 4", and "Mar 4, 2025" in another year. */
 export const shortDate = (at: number, now: number): string => formatDate(at, sameYear(at, now) ? 'monthDay' : 'date')
 
-/** The heading of a day in a list that looks back: "Today", "Yesterday", "Monday", "Mar 4". */
+/** The heading of a day in a list that looks back: "Today", "Yesterday", "Monday", "Mar 4", "Mar 4, 2025". */
 export function dayLabel(at: number, now: number): string {
   const offset = dayOffset(at, now)
   if (offset >= 0) return 'Today'
   if (offset === -1) return 'Yesterday'
-  return formatDate(at, offset >= -6 ? 'weekday' : 'monthDay')
+  return offset >= -6 ? formatDate(at, 'weekday') : shortDate(at, now)
 }
 
 /** "9:05 am". Local times skip the formatter, because a full page writes hundreds of them. */

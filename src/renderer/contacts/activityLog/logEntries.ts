@@ -2,7 +2,7 @@ import { isCrisisOutcome, remoteNumber } from '#renderer/calls/model/callItems.t
 import { fmtDuration } from '#renderer/calls/model/callLabels.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { crisisOutcomeText } from '#shared/crisis.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
+import { dayOffset, formatDate, sameYear } from '#shared/day.ts'
 
 export type EntryType = 'crisis' | 'ai_call' | 'intake' | 'missed' | 'voicemail' | 'call'
 
@@ -63,5 +63,6 @@ export function logEntries(calls: readonly CallHistoryRow[]): LogEntry[] {
 export function formatDateLabel(time: number, now: number): string {
   const offset = dayOffset(time, now)
   if (offset === 0) return 'Today'
-  return offset === -1 ? 'Yesterday' : formatDate(time, 'longWeekdayMonthDay')
+  if (offset === -1) return 'Yesterday'
+  return formatDate(time, sameYear(time, now) ? 'longWeekdayMonthDay' : 'longDate')
 }

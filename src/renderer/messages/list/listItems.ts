@@ -1,7 +1,7 @@
 import { secureChatTitle, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
+import { dayOffset, formatDate, shortDate } from '#shared/day.ts'
 import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
 import { senderLabel } from '#shared/phone.ts'
 import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
@@ -146,11 +146,11 @@ export function searchItems(items: MessageListItem[], query: string, names: Reco
   return items.filter((item) => matchesSearch([shownName(item, names), item.preview], [item.phone]))
 }
 
-/** "2:05", "Yesterday", "Mon", "Mar 4" */
+/** "2:05", "Yesterday", "Mon", "Mar 4", "Mar 4, 2025" */
 export function listTime(at: number, now: number): string {
   if (!at) return ''
   const offset = dayOffset(at, now)
   if (offset >= 0) return formatDate(at, 'clock').replace(/ [AP]M$/, '')
   if (offset === -1) return 'Yesterday'
-  return formatDate(at, offset >= -6 ? 'shortWeekday' : 'monthDay')
+  return offset >= -6 ? formatDate(at, 'shortWeekday') : shortDate(at, now)
 }
