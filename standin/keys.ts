@@ -103,20 +103,22 @@ function lineKeyRoutes(world: World) {
       const copies = lines.flatMap((scope) =>
         copiesFor(world, caller, scope).map((copy) => ({ line_id: scope.scope_id, ...copy })),
       )
-      const missing = lines
+      // Nobody hands over the key of a line that was given up.
+      const current = linesOf(world, practiceId, person.sub).map((one) => lineScope(one.id))
+      const missing = current
         .map((scope) => scope.scope_id)
         .filter((id) => keyOf(world, lineScope(id)) && !copies.some((copy) => copy.line_id === id))
       const approvers = approversOf(world, practiceId, person.sub, deviceId).map(approver)
       // Someone on a line gets the practice key along with the line's.
       const practice = practiceScope(practiceId)
       const lacksPracticeKey =
-        lines.length === 0 && !!keyOf(world, practice) && copiesFor(world, caller, practice).length === 0
+        current.length === 0 && !!keyOf(world, practice) && copiesFor(world, caller, practice).length === 0
       // A newcomer's computer links itself to their own forms inbox, which opens nothing of the practice.
       const isNewcomer =
         standing === 'linked' &&
         approvers.length === 0 &&
         (missing.length > 0 || lacksPracticeKey) &&
-        !(lacksPracticeKey ? [practice] : lines).some((scope) => linkOf(world, deviceId, scope))
+        !(lacksPracticeKey ? [practice] : current).some((scope) => linkOf(world, deviceId, scope))
       const details = {
         standing: isNewcomer ? 'first_device' : standing,
         needs_approval: { line_ids: missing, practice: lacksPracticeKey },

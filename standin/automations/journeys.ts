@@ -102,7 +102,9 @@ export function journeyRoutes(world: World): Routes {
         : ok({ ok: true, to: person.email }),
     ),
     'GET /client-journey/waiting': signedIn(world, (_request, { practiceId, person }) => {
-      const { assignee_sub } = journeySettings(world, practiceId)
+      const chosen = journeySettings(world, practiceId).assignee_sub
+      // Whoever has left hands their inquiries back to the owner.
+      const assignee_sub = chosen && membershipOf(world, practiceId, chosen) ? chosen : null
       const isMine = assignee_sub
         ? assignee_sub === person.sub
         : membershipOf(world, practiceId, person.sub)?.role === 'owner'
