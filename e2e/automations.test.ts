@@ -8,7 +8,7 @@ import { playSubmission } from '#standin/forms/playSubmission.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, newIn, soon } from './support/steps.ts'
 
 const ELENA = { name: 'Elena Marsh', email: 'elena@example.com' }
 
@@ -23,6 +23,7 @@ async function atTheForms() {
 
 test('a new automation runs when its form comes in, and what was typed just before leaving is stored', async () => {
   const { page, world, writeIn } = await atTheForms()
+  const added = newIn(() => flows(world))
   await go(page, '/forms/automations')
   await button(page, 'New automation').click()
   await page.getByLabel('Form', { exact: true }).click()
@@ -41,7 +42,7 @@ test('a new automation runs when its form comes in, and what was typed just befo
   expect(flowMail(world)).toEqual([{ to: ELENA.email, subject: 'Thanks for your inquiry' }])
   await page.getByLabel('Subject').fill('Thanks from {practice}')
   await page.getByRole('main').getByRole('button', { name: 'Automations', exact: true }).click()
-  await vi.waitFor(() => expect(flows(world)[0]?.graph.nodes[1]?.data.subject).toBe('Thanks from {practice}'), soon)
+  await vi.waitFor(() => expect(added()[0]?.graph.nodes[1]?.data.subject).toBe('Thanks from {practice}'), soon)
   await button(page, 'New automation').first().waitFor()
   await page.getByRole('table').getByRole('button', { name: 'New automation', exact: true }).click()
   await page.getByText('Elena Marsh').waitFor()
@@ -81,8 +82,8 @@ test('an inquiry that stalls waits on Today, and ends there or once it is done i
   writeIn()
   stallJourney(world, 'willow')
   await go(page, '/dashboard')
-  await page.getByText('Elena Marsh').waitFor()
-  await page.getByRole('checkbox', { name: 'Done' }).click()
+  const stalled = page.getByRole('listitem').filter({ hasText: ELENA.name })
+  await stalled.getByRole('checkbox', { name: 'Done' }).click()
   await vi.waitFor(() => expect(ended()).toEqual([true]), soon)
 
   const submissionId = writeIn()

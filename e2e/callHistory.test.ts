@@ -21,21 +21,23 @@ async function onCallsPage() {
   const desk = await atTheDesk()
   await desk.page.setViewportSize({ width: 1024, height: 768 })
   await desk.page.evaluate("location.hash = '/calls'")
-  await desk.page.getByText('No calls yet').waitFor()
+  await desk.page.getByRole('list', { name: 'Calls, newest first' }).waitFor()
   const marks = () => recordOf(callLogsOf(desk.service.world, LINE)[0]?.meta)
-  return { ...desk, world: desk.service.world, marks }
+  const row = desk.page.getByRole('listitem').filter({ hasText: SHOWN }).first()
+  return { ...desk, world: desk.service.world, marks, row }
 }
 
 test('a voicemail arrives, plays, is saved with the password and is deleted for everyone', async () => {
-  const { page, kivo, world, marks } = await onCallsPage()
+  const { page, kivo, world, marks, row } = await onCallsPage()
   leaveVoicemail(world, LINE, { phone: CALLER })
-  await page.getByRole('tab', { name: 'Voicemail 1' }).waitFor()
+  const waits = row.getByRole('img', { name: 'Needs attention' })
+  await waits.waitFor()
 
   await button(page, `Play the voicemail from ${SHOWN}`).click()
   await page.getByText(/^0:01 \/ 0:12$/).waitFor()
   await button(page, `Play the voicemail from ${SHOWN}`).click()
   await button(page, 'Play').waitFor()
-  await page.getByRole('tab', { name: 'Voicemail', exact: true }).waitFor()
+  await waits.waitFor({ state: 'detached' })
   expect(await accessibilityFaults(page)).toEqual([])
 
   await button(page, 'Download').click()
@@ -55,13 +57,13 @@ test('a voicemail arrives, plays, is saved with the password and is deleted for 
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByText('The recording was deleted').waitFor()
   expect(marks().recording_deleted).toBe(true)
-  expect(await run(page, 'voicemails.listAll()')).toEqual([])
+  expect(JSON.stringify(await run(page, 'voicemails.listAll()'))).not.toContain(CALLER)
 })
 
 test('Done is sent when the page is left, and a crisis is handled once although the answer is lost', async () => {
-  const { page, service, world, marks } = await onCallsPage()
+  const { page, service, world, marks, row } = await onCallsPage()
   logCall(world, LINE, { phone: CALLER, outcome: 'missed' })
-  await page.getByRole('checkbox', { name: 'Done' }).click()
+  await row.getByRole('checkbox', { name: 'Done' }).click()
   await button(page, 'Undo').waitFor()
   expect(marks().done).toBeUndefined()
   await page.evaluate("location.hash = '/help'")
@@ -118,7 +120,6 @@ test('a missed call is called back from its own line, and the whole practice can
   await caller.call()
   await callIs({ status: 'ringing' })
   await caller.press('Hang up')
-  await page.getByRole('tab', { name: 'Missed 1' }).waitFor()
 
   await button(page, `Call ${SHOWN} back`).click()
   await caller.shows(`${FRONT_DESK} is calling ${CALLER}`)
@@ -126,5 +127,8 @@ test('a missed call is called back from its own line, and the whole practice can
   await callIs({ status: 'active' })
   await caller.press('Hang up')
   await button(page, /, Missed · .* · called back by Dana$/).waitFor()
-  await vi.waitFor(async () => expect(await button(page, /, (Missed|Outgoing) · /).count()).toBe(2), soon)
+  await vi.waitFor(
+    async () => expect(await button(page, /^\(503\) 555-0142, (Missed|Outgoing) · /).count()).toBe(2),
+    soon,
+  )
 })

@@ -218,10 +218,11 @@ test('what a client signs in the browser is read at the desk, and no file there 
   // No notice shows while Kivo has the focus.
   void desk.close({ runBeforeUnload: true })
   await vi.waitUntil(async () => !(await kivo.desk.isVisible('main')), soon)
+  const { badge } = await kivo.desk.recorded()
   await button(page, 'Submit').click()
   await expect
     .poll(() => kivo.desk.recorded(), soon)
-    .toMatchObject({ badge: 1, notices: [{ body: 'New form submission' }] })
+    .toMatchObject({ badge: badge + 1, notices: [{ body: 'New form submission' }] })
   await kivo.desk.show('main')
   const again = await kivo.screen()
   await button(again, /^Maya Quillfeather/).click()

@@ -55,7 +55,10 @@ test('an edit keeps what is being typed, whatever a colleague does to the contac
   await button(page, 'Add a tag').click()
   await page.keyboard.type('Evenings\n')
   const saved = { last_name: 'Chen-Park', notes: 'Call after 3', tags: ['Three', 'Evenings'] }
-  await vi.waitFor(async () => expect(await run(page, 'people.list()')).toMatchObject([saved]), soon)
+  await vi.waitFor(
+    async () => expect(await run(page, 'people.list()')).toContainEqual(expect.objectContaining(saved)),
+    soon,
+  )
 
   // A link to an unknown number offers a new contact, and a number from abroad never becomes another.
   await open(page, `/contacts/${encodeURIComponent(jordan.phone)}`)

@@ -15,17 +15,24 @@ import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
-import { run, serve, soon } from './support/steps.ts'
+import { newIn, run, serve, soon, type Service } from './support/steps.ts'
 
-const MAYA = '+15035550142'
+const MAYA = '+15035550171'
 const NOAH = '+15035550177'
 const CALLER = '+15035550199'
 
 const create = (page: Page, input: object) =>
   run<{ contact: PersonRecord }>(page, `people.create(${JSON.stringify(input)})`)
-const list = (page: Page) => run<PersonRecord[]>(page, 'people.list()')
 
 const areOpen = (page: Page) => vi.waitFor(async () => expect(await run(page, 'people.state()')).toBe('ready'), soon)
+
+/** Lists the contacts that were added since. */
+async function addedTo(service: Service) {
+  await vi.waitUntil(service.hasPast, soon)
+  const earlier = sealedPeople(service.world).map(({ person_id }) => person_id)
+  return async (page: Page) =>
+    (await run<PersonRecord[]>(page, 'people.list()')).filter(({ person_id }) => !earlier.includes(person_id))
+}
 
 /** What a computer's database has of the practice's contacts. */
 function contactRowsOf(kivo: Kivo): number {
@@ -60,6 +67,8 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
   const one = await signIn(first)
   await areOpen(one)
+  const list = await addedTo(service)
+  const stored = newIn(() => sealedPeople(service.world))
   const maya = await create(one, { first_name: 'Quetzalcoatl', phones: [MAYA], notes: 'Prefers mornings' })
   await create(one, { last_name: 'Ibarrondo', phones: [NOAH], emails: ['noah@example.com'] })
 
@@ -96,7 +105,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
   const quinn = { first_name: 'Quinn', source: { kind: 'webchat' } }
   for (const page of [again, one])
     await vi.waitFor(async () => expect(await list(page)).toMatchObject([merged, quinn]), soon)
-  expect(sealedPeople(service.world).filter((person) => !person.deleted)).toHaveLength(2)
+  expect(stored().filter((person) => !person.deleted)).toHaveLength(2)
 
   for (const secret of ['Quetzalcoatl', 'Ibarrondo', 'noah@example.com', 'Prefers mornings', MAYA, NOAH])
     for (const kivo of [first, second]) expect(filesWith(secret, kivo.userData())).toEqual([])
@@ -108,6 +117,7 @@ test('a merge interrupted by a kill finishes after the restart, and leaving a pr
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo)
   await areOpen(page)
+  const list = await addedTo(service)
   const maya = await create(page, { first_name: 'Maya', phones: [MAYA] })
   const noah = await create(page, { first_name: 'Noah', phones: [NOAH], notes: 'Allergic to nuts' })
   service.router.fail('PUT /people/:person', { kind: 'silent' })

@@ -46,7 +46,7 @@ const WAYS: Record<string, Way> = {
   'a voicemail': {
     play: (world, phone) => leaveVoicemail(world, LINE, { phone }),
     notice: 'New voicemail or missed call',
-    waits: /^Missed call · voicemail/,
+    waits: /^Missed call · voicemail.* · Front desk/,
   },
   'a text': {
     play: (world, phone) => textFromClient(world, LINE, { from: phone, body: 'I can not go on' }),
@@ -109,7 +109,8 @@ test.each(['in front', 'locked', 'in the tray'])(
     const { world } = service
     await vi.waitUntil(() => inboxKeysOf(world, DEMO.practiceId).length > 0, soon)
     textFromClient(world, LINE, { from: LEFT_OPEN, body: 'Are you there?' })
-    await vi.waitFor(async () => expect(await run(page, 'conversations.listAll()')).toHaveLength(1), soon)
+    const opened = expect.objectContaining({ id: `${LINE}::${LEFT_OPEN}` })
+    await vi.waitFor(async () => expect(await run(page, 'conversations.listAll()')).toContainEqual(opened), soon)
     await go(page, `/messages/${encodeURIComponent(LEFT_OPEN)}`)
     await page.getByRole('log').getByText('Are you there?').waitFor()
     if (place === 'locked') await run(page, 'session.lockNow()')

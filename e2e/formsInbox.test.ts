@@ -12,7 +12,7 @@ import { playSubmission, playUpload } from '#standin/forms/playSubmission.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { button, go, run, soon } from './support/steps.ts'
+import { button, go, newIn, run, soon } from './support/steps.ts'
 
 async function atTheInbox() {
   const desk = await atTheDesk()
@@ -93,11 +93,12 @@ test('a packet is read, saved as PDF, ZIP and file for the owner alone, readied 
 
 test('a blank form whose answer is lost is made once, and receives submissions when published', async () => {
   const { service, page } = await atTheInbox()
+  const forms = newIn(() => hostedForms(service.world))
   const create = () => run<{ form_id: string }>(page, `forms.create({ templateId: 'blank' })`)
   service.router.fail('POST /forms', { kind: 'lost-answer' })
   const { form_id } = await create()
   await create()
-  expect(hostedForms(service.world).map(({ form_slug }) => form_slug)).toEqual(['untitled-form', 'untitled-form-2'])
+  expect(forms().map(({ form_slug }) => form_slug)).toEqual(['untitled-form', 'untitled-form-2'])
 
   const { spec, theme } = buildEmptyForm('secure_intake')
   const form_spec = { ...spec, elements: [{ id: 'q', type: 'text', label: 'Full name' }] }

@@ -9,6 +9,7 @@ import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { launchKivo } from './support/launch.ts'
+import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { run, soon, type Service } from './support/steps.ts'
@@ -67,7 +68,7 @@ test('a new code asks before it drops another practice’s keys, and the code op
   expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
   expect(await run(page, `recoveryCodes.restoreKeys('${code}')`)).toMatchObject({ ok: true })
   expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
-  expect(await run(page, `lineKeys.initialize('second password')`)).toBe(2)
+  expect(await run(page, `lineKeys.initialize('second password')`)).toBe(lineIdsOf(service).length)
 })
 
 test('a key that was made right before a quit reaches other computers while this one is still locked', async () => {

@@ -12,6 +12,7 @@ import { endMembership } from '#standin/keys.ts'
 import { playPhone } from '#standin/playPhone.ts'
 
 import { launchKivo } from './support/launch.ts'
+import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { run, serve, soon, type Service } from './support/steps.ts'
@@ -30,7 +31,7 @@ const linkedScopes = (service: Service, deviceId: string) =>
 /** The computer that registered last holds every key. */
 async function holdsAll(service: Service): Promise<void> {
   const deviceId = service.world.records.devices.at(-1)?.deviceId ?? ''
-  const all = ['kivo:dana', 'willow', 'willow-dana', 'willow-front']
+  const all = ['kivo:dana', 'willow', ...lineIdsOf(service)].toSorted()
   await vi.waitFor(() => expect(linkedScopes(service, deviceId)).toEqual(all), soon)
 }
 
@@ -136,7 +137,7 @@ test('a changed password opens every key, even if the response was lost or Kivo 
   expect(await run(again, 'lines.list()')).toHaveLength(2)
   expect(await refusalOf(again, 'deviceLinks.listPending()')).toContain('VAULT_LOCKED')
   expect(await refusalOf(again, `lineKeys.initialize('second password')`)).toContain('INVALID_PASSWORD')
-  expect(await run(again, `lineKeys.initialize('third password')`)).toBe(2)
+  expect(await run(again, `lineKeys.initialize('third password')`)).toBe(lineIdsOf(service).length)
   await vi.waitFor(() => expect(root()).not.toBe(second), soon)
 
   const two = await signIn(other, { password: 'third password' })
@@ -190,7 +191,10 @@ test('after a forgotten password the recovery code brings every key back, also t
   service.router.heal()
   const wrong = 'ABCD-EFGH-JKMN-PQRS'
   expect(await run(first, `recoveryCodes.restoreKeys('${wrong}')`)).toEqual({ ok: false, reason: 'wrong_code' })
-  expect(await run(first, `recoveryCodes.restoreKeys('${code}')`)).toEqual({ ok: true, versions: 4 })
+  expect(await run(first, `recoveryCodes.restoreKeys('${code}')`)).toEqual({
+    ok: true,
+    versions: lineIdsOf(service).length + 2,
+  })
   expect(await run(first, 'lineKeys.recoveryState()')).toMatchObject({ needed: false })
 
   // Another of the person's devices can do the same, if someone approves there. Rotations hand keys to a stolen computer too.

@@ -85,7 +85,7 @@ test('a call in and a call out carry sound both ways, and each leaves one histor
     await readFeeds(page)
     // This computer's own row of each call has been folded into the service's.
     const id = expect.not.stringMatching(/^call_\d{13}_/)
-    expect(await run(page, 'calls.listAll({ limit: 10 })')).toMatchObject([
+    expect(await run(page, 'calls.listAll({ limit: 2 })')).toMatchObject([
       { id, direction: 'outbound', outcome: 'answered', to_number: MAYA },
       { id, direction: 'inbound', outcome: 'answered', from_number: MAYA },
     ])
@@ -290,10 +290,10 @@ test('after a sleep that killed every connection unseen, lines ring again and 91
 })
 
 test('after a minute without network, three lines ring again without a click', async () => {
-  const THIRD_LINE = '+15035550112'
+  const THIRD_LINE = '+15035550119'
   const { service, callIs } = await atARingingDesk(({ world }) => {
-    const line = { practiceId: 'willow', displayName: 'Intake', members: ['kivo:dana'] }
-    lineRecords(world).push({ ...line, id: 'willow-intake', number: THIRD_LINE })
+    const line = { practiceId: 'willow', displayName: 'Annex', members: ['kivo:dana'] }
+    lineRecords(world).push({ ...line, id: 'willow-annex', number: THIRD_LINE })
   })
   await linesLogIn(service)
   const { router, signal, telephony } = service

@@ -17,15 +17,15 @@ const FRONT = 'willow-front'
 const SEND = 'POST /lines/:id/sms/send'
 const [CLIENT, CLIENT_SHOWN] = ['+15035550142', '(503) 555-0142']
 
-const rowOf = (page: Page, words: string) =>
-  page.getByRole('list', { name: 'Conversations, newest first' }).getByRole('button', { name: words })
+const listIn = (page: Page) => page.getByRole('list', { name: 'Conversations, newest first' })
+const rowOf = (page: Page, words: string) => listIn(page).getByRole('button', { name: words })
 
 /** The page with the thread of a client who has just texted. */
 async function withThread() {
   const desk = await atTheDesk()
   const { service, page } = desk
   await go(page, '/messages')
-  await page.getByText('No texts yet').waitFor()
+  await listIn(page).waitFor()
   textFromClient(service.world, FRONT, { from: CLIENT, body: 'Can I come at 4?' })
   await rowOf(page, 'unread. Can I come at 4?').click()
   await rowOf(page, 'Front desk. Can I come at 4?').waitFor()

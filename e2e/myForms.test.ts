@@ -13,7 +13,7 @@ import { websitesOf } from '#standin/forms/websites.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { button, go, run, soon } from './support/steps.ts'
+import { button, go, newIn, run, soon } from './support/steps.ts'
 
 const menusClosed = (page: Page) => page.locator('.ant-select-dropdown:visible').waitFor({ state: 'detached' })
 
@@ -75,7 +75,7 @@ test('a form is shared by its link, a QR code that other programs read, and on s
 test('a new form is created once although the answer is lost', async () => {
   const { service, page } = await atTheDesk()
   const { world, router } = service
-  demoForm(world, 'contact-us')
+  const forms = newIn(() => hostedForms(world))
 
   await go(page, '/forms/my-forms')
   await button(page, 'New form').click()
@@ -85,7 +85,7 @@ test('a new form is created once although the answer is lost', async () => {
   router.fail('POST /forms', { kind: 'lost-answer' })
   await page.keyboard.press('Enter')
   await vi.waitFor(() => expect(page.url()).toContain('/forms/my-forms/form_'), soon)
-  expect(hostedForms(world).map(({ name }) => name)).toEqual(['Contact us', 'Waiting room'])
+  expect(forms().map(({ name }) => name)).toEqual(['Waiting room'])
 })
 
 test('a question’s words, rules and follow-ups, and the form’s settings, are edited beside the form', async () => {

@@ -68,7 +68,7 @@ test('members that couldn’t be read show later, and settings that couldn’t b
     await expect.poll(async () => (await values()).join(), soon).toContain(shown)
     await cancel(page)
   }
-  expect(front.fields).toEqual(stored)
+  expect(front.fields).toMatchObject(stored)
 })
 
 test('a request to move a number away is answered from its card, which then leads to what the new provider needs', async () => {

@@ -17,7 +17,7 @@ import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/t
 import { atTheDesk } from './support/atTheDesk.ts'
 import { PASSWORD } from './support/portal.ts'
 import { rowsOf } from './support/rowsOf.ts'
-import { run, soon } from './support/steps.ts'
+import { newIn, run, soon } from './support/steps.ts'
 
 test('what arrives while the service fails for a moment is fetched without another event', async () => {
   const { service, kivo } = await atTheDesk()
@@ -30,6 +30,9 @@ test('what arrives while the service fails for a moment is fetched without anoth
     members: [],
   })
   const client = playSecureChat(world, inviteFromColleague(world, '+15035550142'))
+  const tables = ['messages', 'team_chat_messages', 'forms_submissions', 'secure_chat_messages']
+  const stored = () => tables.map((table) => rowsOf(kivo, table))
+  const before = stored()
   const { form_id } = demoForm(world, 'new-client-intake')
 
   for (const route of ['/lines/:id/envelopes', '/team/feed', '/envelopes/inbox', '/secure-chat/sessions/:id/key'])
@@ -39,8 +42,7 @@ test('what arrives while the service fails for a moment is fetched without anoth
   playSubmission(world, form_id, { story: 'It began in May' })
   client.write('It is about my dosage')
 
-  const tables = ['messages', 'team_chat_messages', 'forms_submissions', 'secure_chat_messages']
-  await vi.waitFor(() => expect(tables.map((table) => rowsOf(kivo, table))).toEqual([1, 1, 1, 1]), {
+  await vi.waitFor(() => expect(stored()).toEqual(before.map((rows) => rows + 1)), {
     timeout: 60_000,
     interval: 200,
   })
@@ -60,8 +62,9 @@ test('what is sent again after Kivo was killed while sending it goes out once', 
     `fax.send(${JSON.stringify(fax)})`,
     `formsSent.send(${JSON.stringify({ what: { kind: 'form', id }, ...client })})`,
   ]
-  const arrived = () =>
-    [teamRecords(world).messages, faxOf(world, 'willow').faxes, assignments(world)].map((all) => all.length)
+  const lists = [() => teamRecords(world).messages, () => faxOf(world, 'willow').faxes, () => assignments(world)]
+  const added = lists.map((list) => newIn<unknown>(list))
+  const arrived = () => added.map((list) => list().length)
 
   const routes = ['POST /team/messages', 'POST /faxes', 'POST /intake-assignments']
   const answers = routes.map((route) => router.hold(route))

@@ -30,10 +30,9 @@ async function signForm(client: Page) {
 }
 
 test('a caller of last night becomes a client, and everything about her is done from one screen to the next', async () => {
-  const { service, kivo, page, card, onCard } = await atARingingDesk(undefined, { livedIn: true, tidy: true })
+  const { service, kivo, page, card, onCard } = await atARingingDesk(undefined, { livedIn: true })
   const { world, telephony } = service
   await page.setViewportSize({ width: 1440, height: 900 })
-  await vi.waitUntil(service.hasPast, soon)
   const lena = await (await outsidePhones(service))(LENA.phone)
 
   // Overnight.
@@ -117,7 +116,7 @@ test('a caller of last night becomes a client, and everything about her is done 
   await openFromSidebar(page, /^Team chat/)
   await page.getByRole('textbox', { name: /^Message #General/ }).fill('Please welcome her.')
   await press(page, 'Contact')
-  await page.getByRole('searchbox', { name: 'Find a contact' }).fill('Lena')
+  await page.getByRole('searchbox', { name: 'Find a contact' }).fill('Lena Ortega')
   await page.getByRole('option', { name: 'Lena Ortega' }).waitFor()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')

@@ -206,10 +206,10 @@ test('the line-only build keeps texts, voicemails, contacts and the team’s mes
   await run(page, `contacts.create(${JSON.stringify({ phoneNorm: phone, displayName: name, email })})`)
   await readFeeds(page)
   await go(page, '/messages')
-  await page.getByRole('button', { name: /^Maya Chen/ }).click()
+  await page.getByRole('button', { name: /^Maya Chen, Front desk/ }).click()
   await page.getByText('Lavender at noon').last().waitFor()
   await page.getByRole('textbox', { name: 'Text Maya Chen' }).fill('Quillfeather')
-  expect(await run(page, 'voicemails.listAll()')).toHaveLength(1)
+  expect(JSON.stringify(await run(page, 'voicemails.listAll()'))).toContain(phone)
 
   const computer = join(kivo.userData(), '..')
   expect(tracesOf(PRIVATE, computer)).toEqual({})

@@ -64,11 +64,10 @@ describe('the AI receptionist of a line', () => {
       crisis_keywords: ['want to die'],
       later: { kept: true },
     }
-    const { service, page } = await atTheDesk(undefined, ({ world }) => {
-      const line = lineRecords(world).find(({ id }) => id === 'willow-front')
-      if (line) setFields(line, { ai_assistant_config, crisis_config })
-    })
-    const stored = () => lineRecords(service.world).find(({ id }) => id === 'willow-front')?.fields
+    const { service, page } = await atTheDesk()
+    const line = lineRecords(service.world).find(({ id }) => id === 'willow-front')
+    if (line) setFields(line, { ai_assistant_config, crisis_config })
+    const stored = () => line?.fields
     const sees = (text: string | RegExp) => page.getByText(text).first().waitFor(soon)
 
     await go(page, '/lines/willow-front/ai')

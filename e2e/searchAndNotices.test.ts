@@ -98,7 +98,7 @@ test('an admin sets up 911, and the shell tells of a 911 call, an incident, a cl
   await button(page, 'Use this address').click()
   await button(page, 'Check and use').click()
   await page.getByLabel('Street address').waitFor({ state: 'detached' })
-  await page.getByRole('checkbox').check()
+  await page.getByRole('checkbox', { name: 'I’ve read the E911 advisory.' }).check()
   expect(await accessibilityFaults(page)).toEqual([])
   await button(page, 'Save and continue').click()
   await expect.poll(() => page.url(), soon).toContain('#/lines')

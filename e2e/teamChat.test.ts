@@ -15,7 +15,7 @@ import { accessibilityFaults } from './support/axe.ts'
 import { filesWith } from './support/filesWith.ts'
 import { launchKivo } from './support/launch.ts'
 import { signIn } from './support/signIn.ts'
-import { button, go, run, serve, soon, type Service } from './support/steps.ts'
+import { button, go, newIn, run, serve, soon, type Service } from './support/steps.ts'
 
 const DANA = { id: 'kivo:dana', name: 'Dana Reyes' }
 const SAM = { id: 'kivo:sam', name: 'Sam Okafor' }
@@ -38,10 +38,11 @@ const row = (page: Page, name: string | RegExp) =>
 async function inTeamChat() {
   const desk = await atTheDesk()
   const general = openChannel(desk.service)
+  const messages = newIn(() => teamRecords(desk.service.world).messages)
   postTeamMessage(desk.service.world, 'willow', SAM, { channelId: general }, { body: 'Good morning' })
   await go(desk.page, '/team-chat')
   await log(desk.page).getByText('Good morning').waitFor()
-  return { ...desk, general }
+  return { ...desk, general, messages }
 }
 
 async function samsComputer(
@@ -122,7 +123,7 @@ test('a message from a gap of the socket is announced once, and stays unread whi
 })
 
 test('another conversation’s draft survives a message that is still uploading its file', async () => {
-  const { kivo, page, service } = await inTeamChat()
+  const { kivo, page, service, messages } = await inTeamChat()
   openChannel(service, 'billing')
   const folder = ownFolder()
   const [picture, scan] = [join(folder, 'form.png'), join(folder, 'scan.pdf')]
@@ -148,12 +149,12 @@ test('another conversation’s draft survives a message that is still uploading 
   await field(page).press('Enter')
   await vi.waitFor(async () => expect(await field(page).inputValue()).toBe(''), soon)
   expect(await log(page).getByText('The signed form').count()).toBe(1)
-  expect(teamRecords(service.world).messages).toHaveLength(2)
+  expect(messages()).toHaveLength(2)
   await row(page, 'billing, draft').waitFor()
 })
 
 test('a notice leads to its message, and a message sent from a page that was left leaves no draft to send again', async () => {
-  const { page, service, general } = await inTeamChat()
+  const { page, service, general, messages } = await inTeamChat()
   await row(page, 'Sam Okafor').click()
   await page.getByText('No messages yet').waitFor()
   await row(page, 'general').click()
@@ -172,12 +173,14 @@ test('a notice leads to its message, and a message sent from a page that was lef
   answer()
   await go(page, '/team-chat')
   await vi.waitFor(async () => expect(await field(page).inputValue()).toBe(''), soon)
-  expect(teamRecords(world).messages).toHaveLength(3)
+  expect(messages()).toHaveLength(3)
 })
 
 test('in the line-only build, a direct message reaches the colleague, and a lost answer makes one channel and one message', async () => {
   const service = await serve()
   const page = await signIn(await launchKivo({ service, build: 'line-only' }))
+  await vi.waitUntil(service.hasPast, soon)
+  const sent = newIn(() => teamRecords(service.world).messages)
   await readFeeds(page)
   const { sams } = await samsComputer({ service, page }, 'line-only')
   await go(page, '/team-chat')
@@ -204,5 +207,5 @@ test('in the line-only build, a direct message reaches the colleague, and a lost
   await page.getByText('Failed to send').waitFor()
   await message.press('Enter')
   await messages.getByText('Invoices go out on Friday').waitFor()
-  expect(teamRecords(service.world).messages).toHaveLength(3)
+  expect(sent()).toHaveLength(3)
 })

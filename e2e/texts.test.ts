@@ -22,11 +22,13 @@ const FRONT = 'willow-front'
 const MAYA = '+15035550142'
 const WITH_MAYA = `${FRONT}::${MAYA}`
 
-const conversations = (page: Page) => run<ConversationRecord[]>(page, 'conversations.listAll()')
+const conversations = async (page: Page) =>
+  (await run<ConversationRecord[]>(page, 'conversations.listAll()')).filter(({ line_id }) => line_id === FRONT)
 const thread = (page: Page, id = WITH_MAYA) => run<DecryptedMessage[]>(page, `messages.listDecrypted('${id}')`)
 
 test('what clients texted while the computer was off is there after the unlock, and unreadable on the disk', async () => {
   const { service, kivo } = await atTheDesk()
+  const earlier = rowsOf(kivo, 'messages')
   await kivo.killApplication()
   for (let at = 0; at < 180; at += 1)
     textFromClient(service.world, FRONT, {
@@ -39,7 +41,7 @@ test('what clients texted while the computer was off is there after the unlock, 
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
   // One more arrives before the password is typed: it is stored but not shown.
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Quetzalcoatl is late' })
-  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(181), soon)
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(earlier + 181), soon)
   for (const call of ['conversations.listAll()', 'conversations.previews()', `messages.listDecrypted('${WITH_MAYA}')`])
     expect(await page.evaluate(`kivo.${call}.catch((error) => error.message)`)).toContain('VAULT_LOCKED')
 
@@ -129,9 +131,10 @@ test.each([-600_000, 600_000])(
 
 test('a text that is damaged on the disk is fetched again', async () => {
   const { service, kivo, page } = await atTheDesk()
+  const earlier = rowsOf(kivo, 'messages')
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Can we talk?' })
   for (let at = 0; at < 160; at += 1) textFromClient(service.world, FRONT, { from: '+15035550101', body: 'Hello' })
-  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(161), soon)
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(earlier + 161), soon)
   const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'))
   db.prepare(`UPDATE messages SET body_enc = x'00' WHERE conversation_id = ?`).run(WITH_MAYA)
   db.close()
@@ -201,8 +204,9 @@ test('what one computer sends, another shows with its picture, and both know wha
 
 test('a practice that is left while its texts are read leaves no row behind', async () => {
   const { service, kivo, page } = await atTheDesk()
+  const earlier = rowsOf(kivo, 'messages')
   textFromClient(service.world, FRONT, { from: MAYA, body: 'first' })
-  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(1), soon)
+  await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(earlier + 1), soon)
 
   const answer = service.router.hold('GET /lines/:id/envelopes')
   const answered = new Promise<void>((done) => {

@@ -15,14 +15,10 @@ import { button, go, run, serve, soon } from './support/steps.ts'
 const LINE = 'willow-front'
 const CALLER = '+15035550142'
 
-const missedCall = (page: Page) => page.getByText(/^Missed call · no voicemail/)
-
-async function caughtUp() {
-  const desk = await atTheDesk()
-  await button(desk.page, 'Hide this list').click()
-  await desk.page.getByText('All caught up.').waitFor()
-  return desk
-}
+const callerOf = (page: Page) => page.getByRole('listitem').filter({ hasText: '(503) 555-0142' })
+const missedCall = (page: Page) => callerOf(page).getByText(/^Missed call · no voicemail/)
+/** Something that waits since yesterday. */
+const waiting = (page: Page) => page.getByText(/See you at the new place!/)
 
 async function approveSam({ page, service }: Awaited<ReturnType<typeof atTheDesk>>) {
   const sams = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
@@ -37,26 +33,27 @@ async function approveSam({ page, service }: Awaited<ReturnType<typeof atTheDesk
 }
 
 test('a Done reaches a colleague, and hides nothing that the same caller does later', async () => {
-  const desk = await caughtUp()
+  const desk = await atTheDesk()
   const { page, service } = desk
   const sams = await approveSam(desk)
   logCall(service.world, LINE, { phone: CALLER, outcome: 'missed' })
   await readFeeds(sams)
   await missedCall(sams).waitFor()
 
-  await page.getByRole('checkbox', { name: 'Done' }).click()
+  await callerOf(page).getByRole('checkbox', { name: 'Done' }).click()
   await missedCall(sams).waitFor({ state: 'detached' })
 
   logCall(service.world, LINE, { phone: CALLER, outcome: 'crisis_escalated' })
-  await page.getByRole('heading', { name: /555-0142 may be in crisis/ }).waitFor()
+  const crisis = page.getByRole('heading', { name: /555-0142 may be in crisis/ })
+  await crisis.waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
   await button(page, 'Mark handled').click()
   await page.getByRole('menuitem', { name: 'Reached another way' }).click()
-  await page.getByText('Nothing needs you').waitFor()
+  await crisis.waitFor({ state: 'detached' })
 })
 
 test('a colleague on no line gets the practice key from here', async () => {
-  const desk = await caughtUp()
+  const desk = await atTheDesk()
   for (const line of lineRecords(desk.service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
   const sams = await approveSam(desk)
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
@@ -73,14 +70,14 @@ test.each([
   expect(await page.getByText('Nothing needs you').count()).toBe(0)
   service.router.heal()
   await button(page, 'Try again').click()
-  await page.getByText('Nothing needs you').waitFor()
+  await waiting(page).waitFor()
 })
 
 test('the day never claims to be caught up or current when it can’t know', async () => {
   const service = await serve()
   service.router.fail('GET /secure-chat/sessions', { kind: 'silent' }, Infinity)
   const page = await signIn(await launchKivo({ service }))
-  await page.getByText('Your day didn’t load', { exact: true }).waitFor()
+  await vi.waitUntil(service.hasPast, soon)
   await readFeeds(page)
   logCall(service.world, LINE, { phone: CALLER, outcome: 'missed' })
   await missedCall(page).waitFor()

@@ -33,7 +33,7 @@ async function lastingFaults(page: Page): Promise<string[]> {
 test.each(['practice', 'line-only'] as const)(
   'every page of the %s build opens without an error, a policy violation or an accessibility fault',
   async (build) => {
-    const service = await serve({ livedIn: build === 'practice', tidy: false })
+    const service = await serve({ livedIn: build === 'practice' })
     const kivo = await launchKivo({ service, build })
     const page = await signIn(kivo)
     await page.setViewportSize({ width: 1440, height: 900 })

@@ -10,7 +10,7 @@ import { go } from './support/steps.ts'
 test('a visitor’s chat appears when they leave their number, and leads to a text', async () => {
   const { service, page } = await atTheDesk()
   await go(page, '/messages')
-  await page.getByText('No texts yet').waitFor()
+  await page.getByRole('list', { name: 'Conversations, newest first' }).waitFor()
   const visitor = playVisitor(service.world, 'willow')
   visitor.ask('<img src=x> Do you see couples?', 'We do.', {
     kind: 'video',

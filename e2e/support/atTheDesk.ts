@@ -23,7 +23,7 @@ export async function atTheDesk(
     )
     expect(lines.map(currentVersion)).not.toContain(undefined)
   }, soon)
-  if (options?.livedIn) await vi.waitUntil(service.hasPast, soon)
+  await vi.waitUntil(service.hasPast, soon)
   await readFeeds(page)
   await vi.waitFor(() => expect(service.signal.listening()).toBe(1), soon)
   return { service, kivo, page }

@@ -26,16 +26,17 @@ export async function atARingingDesk(
   prepare?: (service: Service) => void,
   {
     livedIn = false,
-    tidy = !livedIn,
     who,
     ...options
-  }: Omit<KivoOptions, 'service'> & Pick<StandinOptions, 'livedIn' | 'tidy'> & { who?: WhoSignsIn } = {},
+  }: Omit<KivoOptions, 'service'> & Pick<StandinOptions, 'livedIn'> & { who?: WhoSignsIn } = {},
 ) {
-  const service = await serve({ livedIn, tidy })
+  const service = await serve({ livedIn })
   prepare?.(service)
   const kivo = await launchKivo({ service, ...options })
   const page = await signIn(kivo, who)
   await page.getByRole('navigation').first().waitFor(soon)
+  // Only Dana’s practice has one.
+  if (!who) await vi.waitUntil(service.hasPast, soon)
   await vi.waitUntil(() => service.telephony.linesOnline().length > 0 && service.signal.listening() === 1, soon)
 
   /** The page that the card shows now. The last call's may still be closing, with the same buttons on it. */

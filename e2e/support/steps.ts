@@ -10,9 +10,15 @@ export const soon = { timeout: 120_000, interval: 50 }
 
 /** A service of the test's own. */
 export async function serve(options?: StandinOptions): Promise<Service> {
-  const service = await startStandin(options)
+  const service = await startStandin({ tidy: false, ...options })
   onTestFinished(service.stop)
   return service
+}
+
+/** What comes into a list of the stand-in from now on. */
+export function newIn<T>(list: () => readonly T[]): () => T[] {
+  const before = new Set(list())
+  return () => list().filter((one) => !before.has(one))
 }
 
 /** Calls the bridge as the screens do: `run(page, 'people.list()')`. */
