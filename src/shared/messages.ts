@@ -6,6 +6,12 @@ export const conversationId = (lineId: string, sender: string): string => `${lin
 
 export const isConversationId = (text: string): boolean => text.includes('::')
 
+/** The service refused files of a text that went out by itself, after its sender had moved on. */
+export interface FilesLeftOut {
+  to: string
+  files: string[]
+}
+
 export type TextDirection = 'inbound' | 'outbound'
 
 export type MessageStatus =

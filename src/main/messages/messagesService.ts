@@ -7,6 +7,7 @@ import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
+import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, decryptFieldFor, encryptField, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
 import { requireSession } from '#main/core/session/currentSession.ts'
@@ -109,6 +110,7 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
 const retryTexts = createRetryTexts({
   ...deps,
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
+  filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 

@@ -21,6 +21,8 @@ export interface RetryTextsDeps {
   epochGuard: () => () => boolean
   /** A text's status changed while no screen was waiting for the result. */
   changed: (lineId: string) => void
+  /** A text went out without these files, and no screen was waiting for the result. */
+  filesLeftOut: (to: string, files: string[]) => void
   /** False when the line's feed can't be read. */
   readFeed: (lineId: string) => Promise<boolean>
   now: () => number
@@ -76,8 +78,9 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   async function sendAgain(practiceId: string, row: OutgoingRow, isCurrent: () => boolean) {
     const text = await delivery.openText(practiceId, row).catch(() => null)
     if (!text || !isCurrent()) return 'failed'
-    const { answer, status } = await delivery.deliver(text, false, isCurrent)
+    const { answer, status, unattached } = await delivery.deliver(text, false, isCurrent)
     if (isCurrent() && status !== 'failed') deps.changed(row.line_id)
+    if (isCurrent() && answer.outcome === 'done' && unattached.length > 0) deps.filesLeftOut(text.to, unattached)
     if (answer.outcome === 'done') return 'sent'
     const msg_id = messageIdOf(row.id)
     if (status === 'rejected') {

@@ -44,6 +44,7 @@ function computer(...answers: Played[]) {
   let epoch = 0
   const changed: string[] = []
   const unreached = vi.fn<() => void>()
+  const leftOut: string[] = []
   /** Restarts the application, which loses its in-memory state. */
   const epochGuard = () => {
     const taken = epoch
@@ -67,7 +68,12 @@ function computer(...answers: Played[]) {
     return {
       keepFile: textFiles.keepFile,
       ...createSendTexts({ ...deps, textSent: () => {}, unreached, newId: () => `m${(ids += 1)}` }),
-      ...createRetryTexts({ ...deps, changed: (lineId) => changed.push(lineId), readFeed: async () => true }),
+      ...createRetryTexts({
+        ...deps,
+        changed: (lineId) => changed.push(lineId),
+        filesLeftOut: (_to, files) => leftOut.push(...files),
+        readFeed: async () => true,
+      }),
     }
   }
   const sentIds = () => seen.filter(({ body }) => body).map(({ body }) => recordOf(body).msg_id)
@@ -77,6 +83,7 @@ function computer(...answers: Played[]) {
     signOut: () => (epoch += 1),
     changed,
     unreached,
+    leftOut,
     ...createScheduledTexts({ store, request, requireSession, textSent: () => {} }),
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
@@ -136,7 +143,7 @@ test('the same words with another picture are another text', async () => {
 })
 
 test('a text waits for its pictures, also across a restart, and names those that the service refuses', async () => {
-  const { send, keepFile, start, rows, seen, uploads } = computer()
+  const { send, keepFile, start, rows, seen, uploads, leftOut } = computer()
   const picture = (filename: string) => ({ data_b64: 'aGk=', mime: 'image/png', filename })
   const sentMedia = () => recordOf(seen.at(-1)?.body).media_urls
   uploads.push(gives({ media_url: 'https://media/1' }), new Promise<ApiResponse>(() => {}))
@@ -152,10 +159,15 @@ test('a text waits for its pictures, also across a restart, and names those that
   expect(rows()).toEqual([expect.stringMatching(/sent$/)])
   expect(sentMedia()).toEqual(['https://media/1', 'https://media/2'])
 
-  uploads.push(refuses(415), refuses(415))
+  uploads.push(refuses(415))
   const lacking = await next.send('l1', MAYA, 'Hello', [], null, [await next.keepFile(picture('film'))])
   expect(lacking).toMatchObject({ status: 'sent', unattached: ['film'] })
   expect(sentMedia()).toBe(undefined)
+  uploads.push(offline, gives({ media_url: 'https://media/1' }), refuses(415))
+  const pictures = [await next.keepFile(picture('map')), await next.keepFile(picture('film'))]
+  expect(await next.send('l1', MAYA, 'Later', [], null, pictures)).toMatchObject({ status: 'failed' })
+  expect([await next.retryFailed(), leftOut]).toEqual([1, ['film']])
+  uploads.push(refuses(415))
   const empty = await next.send('l1', MAYA, '', [], null, [await next.keepFile(picture('film'))])
   expect(empty).toMatchObject({ status: 'rejected', error_message: 'None of the files could be attached' })
 })

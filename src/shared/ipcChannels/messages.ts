@@ -15,6 +15,7 @@ import type {
   ConversationPreview,
   ConversationRecord,
   DecryptedMessage,
+  FilesLeftOut,
   MediaItem,
   OpenOptOut,
   SavedAttachment,
@@ -30,7 +31,7 @@ import type {
   SecureTextSent,
 } from '#shared/secureChat.ts'
 
-import { asGiven, call } from './define.ts'
+import { asGiven, call, payloadOnly, push } from './define.ts'
 
 export const conversations = {
   listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
@@ -102,6 +103,7 @@ export const messages = {
     'MESSAGES_RETRY_FAILED',
     (options?: { messageId?: string; unasked?: boolean }) => options,
   ).gives<number>(),
+  onFilesLeftOut: push('MESSAGES_FILES_LEFT_OUT', payloadOnly<FilesLeftOut>),
   optOutHints: call('MESSAGES_OPT_OUT_HINTS').gives<OpenOptOut[]>(),
   markOptOutHandled: call('MESSAGES_OPT_OUT_HANDLED', (conversationId: string, handled?: boolean) => ({
     conversationId,

@@ -14,6 +14,7 @@ import { Banner } from '#ui/Banner.tsx'
 
 import { EmergencySetup } from './EmergencySetup.tsx'
 import { useEmergencyAlerts } from './useEmergencyAlerts.ts'
+import { useFilesLeftOut } from './useFilesLeftOut.ts'
 
 type ShellNoticesProps = Pick<ShellProps, 'admin' | 'lines' | 'onNavigate'>
 
@@ -28,6 +29,7 @@ function TextingPauseBanner() {
 /** What concerns the whole practice rather than one page, most urgent first. */
 export function ShellNotices({ admin, lines, onNavigate }: ShellNoticesProps) {
   const { alerts, dismiss } = useEmergencyAlerts()
+  useFilesLeftOut()
   const limitsAreTodos = serverOwnsSystemRows(usePracticeTodos())
   return (
     <>

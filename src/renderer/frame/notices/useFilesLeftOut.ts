@@ -1,0 +1,18 @@
+import { useEffect } from 'react'
+
+import type { FilesLeftOut } from '#shared/messages.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { andList } from '#shared/words.ts'
+import { useToast } from '#ui/useToast.ts'
+
+/** Says which files a text went out without, wherever the person is by then. */
+export function useFilesLeftOut(): void {
+  const toast = useToast()
+  useEffect(() => {
+    async function tell({ to, files }: FilesLeftOut) {
+      const names = await window.kivo.contacts.batchLookupNames([to]).catch((): Record<string, string> => ({}))
+      toast.warning(`Your text to ${names[to] ?? formatPhone(to)} went out without ${andList(files)}`, { seconds: 15 })
+    }
+    return window.kivo.messages.onFilesLeftOut((left) => void tell(left))
+  }, [toast])
+}
