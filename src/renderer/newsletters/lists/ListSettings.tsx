@@ -41,10 +41,15 @@ function useListSettings(list: MailingList) {
     },
   })
 
-  /** Off, the texts are hidden. One that can't be saved must not keep the service asking people to confirm. */
+  const isSound = (changes: Partial<Settings>) =>
+    Object.keys(listSettingsProblems({ ...stored, ...changes })).length === 0
+  /** The switch alone if a text can't be saved: the page would say one thing, and the service do the other. */
   function savable(changes: Partial<Settings>): Partial<Settings> | null {
-    if (Object.keys(listSettingsProblems({ ...stored, ...changes })).length === 0) return changes
-    return changes.confirm_required === false ? { confirm_required: false } : null
+    if (isSound(changes)) return changes
+    const { confirm_required } = changes
+    return confirm_required === false || (confirm_required && isSound({ confirm_required }))
+      ? { confirm_required }
+      : null
   }
   function save(changes: Partial<Settings>) {
     const ready = savable(changes)
