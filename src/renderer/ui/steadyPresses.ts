@@ -135,9 +135,8 @@ function redirect(before: Layout, target: Element, x: number, y: number): { to: 
   if (place && holds(place, x, y)) return null
   // Of a page that was left, the whole list is gone.
   if (!row.isConnected) return row.parentElement ? null : { to: null }
-  const now = row.getBoundingClientRect()
-  if (now.height === 0) return { to: null }
-  if (holds(now, x, y)) return null
+  // Whoever has marked a row done waits for the next one to take its place.
+  if (row.matches('[data-phase]:not([data-phase="rest"])') || holds(row.getBoundingClientRect(), x, y)) return null
   return { to: there.findLast((element) => row.contains(element)) ?? row }
 }
 
