@@ -237,12 +237,13 @@ export function createBrowserHost(options: HostOptions) {
    * A new window takes the keyboard until it has been hidden. The card comes while people type, so its window is opened
    * ahead, at a moment when nobody does.
    */
-  const openAhead = (idleSeconds: () => Promise<number>) =>
-    inTurn(async () => {
-      // Only X11 can hide a window completely.
-      if (!lacksSpare() || !(await options.x11) || (await idleSeconds()) < CALM_S) return
-      spare = await openPlace(options.origin, SPARE_BOUNDS)
+  async function openAhead(idleSeconds: () => Promise<number>): Promise<void> {
+    // Only X11 can hide a window completely.
+    if (!lacksSpare() || !(await options.x11) || (await idleSeconds()) < CALM_S) return
+    await inTurn(async () => {
+      if (lacksSpare()) spare = await openPlace(options.origin, SPARE_BOUNDS)
     })
+  }
 
   /** Only a window that the application's own window opens comes without an address bar. */
   async function openPopup(origin: string, { x, y, width, height }: Rect): Promise<string> {
@@ -261,10 +262,13 @@ export function createBrowserHost(options: HostOptions) {
   /** What is neither a page's window nor the spare one is a file dialog. */
   async function closeDialogs(): Promise<void> {
     for (const window of windows.filter(({ role }) => role === 'dialog')) window.destroy()
-    const x11 = await options.x11
-    if (!x11 || !running) return
-    const own = [spare?.handle, ...windows.map((window) => window.handle())]
-    for (const handle of await running.handles(x11)) if (!own.includes(handle)) await x11.close(handle)
+    // A window that is just opening isn't known as our own yet.
+    await inTurn(async () => {
+      const x11 = await options.x11
+      if (!x11 || !running) return
+      const own = [spare?.handle, ...windows.map((window) => window.handle())]
+      for (const handle of await running.handles(x11)) if (!own.includes(handle)) await x11.close(handle)
+    })
   }
 
   function mainWindow(): LiveWindow {
