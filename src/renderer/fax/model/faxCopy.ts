@@ -90,6 +90,7 @@ export const FAX_COPY = {
     `${pages ? `${pages}, ` : ''}arrived${time ? ` at ${time}` : ''}${number ? ` on ${number}` : ''}. Who sent it is locked too, with the pages, so nothing about it can leak.`,
   pendingKnowTeam: 'Teammates whose devices are set up can open it now.',
   receivingText: 'This fax is still arriving. Its pages show here when it’s done.',
+  noPages: 'This PDF has no pages.',
   noFile: 'This fax has no pages to show.',
   keyMissing:
     'This computer can’t open this fax yet. Unlock Kivo, or ask someone at your practice to approve this computer.',

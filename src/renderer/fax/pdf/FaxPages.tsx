@@ -1,6 +1,7 @@
 import './faxPages.css'
 import { useState, type ReactNode } from 'react'
 
+import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { ChevronDownIcon, ChevronUpIcon } from '#ui/icons/icons.ts'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 
@@ -50,7 +51,8 @@ export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
       </div>
       {failed && <p role="alert">These pages couldn’t be drawn. Download the fax to open it in another app.</p>}
       {!failed && !doc && <PageLoading size={40}>Opening the pages</PageLoading>}
-      {doc && (
+      {doc && total === 0 && <p role="alert">{FAX_COPY.noPages}</p>}
+      {doc && total > 0 && (
         <div className="kivo-fax-pages__sheets">
           <div className="kivo-fax-pages__main">
             <PdfCanvas doc={doc} n={page} width={width} label={`Page ${page} of ${total}`} />

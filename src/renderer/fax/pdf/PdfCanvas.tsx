@@ -48,14 +48,23 @@ function Sheet({ doc, n, width, label }: PdfCanvasProps) {
 
   // A blank sheet would pass for an empty page.
   if (state === 'failed' && !isThumbnail) return <p role="alert">This page couldn’t be drawn.</p>
+  if (isThumbnail) return <canvas ref={ref} className="kivo-pdf-canvas" style={{ width }} aria-hidden />
+  const isDrawing = state === 'drawing'
   return (
-    <canvas
-      ref={ref}
-      className="kivo-pdf-canvas"
-      style={{ width }}
-      {...(isThumbnail
-        ? { 'aria-hidden': true }
-        : { role: 'img', 'aria-label': label, 'aria-busy': state === 'drawing' })}
-    />
+    <div className="kivo-pdf-canvas__sheet">
+      <canvas
+        ref={ref}
+        className="kivo-pdf-canvas"
+        style={{ width }}
+        role="img"
+        aria-label={label}
+        aria-busy={isDrawing}
+      />
+      {isDrawing && (
+        <p className="kivo-pdf-canvas__drawing" role="status">
+          Drawing this page…
+        </p>
+      )}
+    </div>
   )
 }

@@ -7,6 +7,8 @@ import parserUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 
 /** The build copies the renderer's fonts, character maps and JPEG 2000 decoder there. */
 const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
+/** The picture of a huge scan is kept no larger than this, which is plenty for a printed page. */
+const LARGEST_PICTURE_BYTES = 64 * 1024 * 1024
 /** Browsers refuse larger canvases; a page that is far taller than wide is drawn at a lower resolution. */
 const TALLEST_PX = 8192
 
@@ -28,6 +30,7 @@ export async function openDocument(data: Uint8Array, surroundings: object = {}) 
     useSystemFonts: true,
     useWorkerFetch: true,
     disableAutoFetch: true,
+    canvasMaxAreaInBytes: LARGEST_PICTURE_BYTES,
     cMapUrl: assets('cmaps'),
     standardFontDataUrl: assets('standard_fonts'),
     wasmUrl: assets('wasm'),

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
+import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { openPdf, preparePdf, type PdfDoc } from '#renderer/fax/pdf/pdfRenderer.ts'
 import { MAX_FAX_BYTES } from '#shared/fax.ts'
@@ -46,6 +47,7 @@ export function useSendPages(startDocs: readonly StartDoc[], onError: (text: str
     const { bytes, name, sub = null, dropFirstPage } = given
     const pdf = await openPdf(bytes)
     const key = `d${opening.docs.push(pdf)}`
+    if (pdf.numPages === 0) return onError(FAX_COPY.noPages)
     const added = pagesOf({ key, name, sub, bytes, pdf, skip: dropFirstPage && pdf.numPages > 1 ? 1 : 0 })
     if (!opening.ended) setPages((before) => [...before, ...added])
   }
