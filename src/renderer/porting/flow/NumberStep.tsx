@@ -30,7 +30,7 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
     <>
       <Field
         label={fax ? 'Your fax number' : 'Your number'}
-        hint="The number that your clients know. It keeps working while it moves."
+        hint={`The number that ${fax ? 'other offices fax' : 'your clients know'}. It keeps working while it moves.`}
         error={errors.phone}
         announce
       >
@@ -54,7 +54,7 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
           </div>
         )}
       </Field>
-      {check && <CheckResult check={check} />}
+      {check && <CheckResult check={check} fax={fax} />}
       <Field label={nameLabel} hint="Only your team sees it." error={errors.name} announce>
         {(control) => (
           <Input
@@ -70,19 +70,21 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
   )
 }
 
-function CheckResult({ check }: { check: PortCheck }) {
+function CheckResult({ check, fax }: { check: PortCheck; fax: boolean }) {
   const number = formatPhone(check.phone_number)
   if (!check.portable) {
     return (
       <Banner title={`${number} can’t move to Kivo`}>
-        {check.message ?? check.reason ?? 'Its carrier doesn’t let it go. Forward its calls to a Kivo number instead.'}
+        {check.message ??
+          check.reason ??
+          `Its carrier doesn’t let it go. ${fax ? 'Get a new fax number' : 'Forward its calls to a Kivo number'} instead.`}
       </Banner>
     )
   }
   const kind = check.wireless ? 'mobile' : check.toll_free && 'toll-free'
   return (
     <Banner tone="info" title={`${number} can move to Kivo`}>
-      {dots(friendlyCarrier(check.carrier_name), kind, check.messaging_capable && 'its texts move too')}
+      {dots(friendlyCarrier(check.carrier_name), kind, !fax && check.messaging_capable && 'its texts move too')}
     </Banner>
   )
 }

@@ -28,13 +28,15 @@ export function FixScreen({ rows, nothing, team, values, onValue, onGo, errors }
   return (
     <div className="kivo-fix-screen">
       {nothing && <p>Nothing to do. The transfer team is on it.</p>}
-      {rows.map(({ correction, help: { how, item, inline, goTo, reason } }, index) => (
+      {rows.map(({ correction, changed, help: { how, item, inline, goTo, reason } }, index) => (
         // A carrier can send the same code twice.
         <section key={`${correction.code} ${index}`} className="kivo-fix-screen__row" aria-label={correction.title}>
-          <StatusDot tone="attention" />
+          <StatusDot tone={changed ? 'quiet' : 'attention'} />
           <div className="kivo-fix-screen__words">
             <h3>{correction.title}</h3>
-            <p className="kivo-fix-screen__quiet">{`Needs you · ${reason}`}</p>
+            <p className="kivo-fix-screen__quiet">
+              {changed ? 'Changed. Send the transfer again.' : `Needs you · ${reason}`}
+            </p>
             <div className="kivo-fix-screen__advice">
               <div>
                 <p className="kivo-fix-screen__quiet">How to fix it</p>

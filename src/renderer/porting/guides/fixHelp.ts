@@ -12,7 +12,11 @@ export interface FixHelp {
   /** Its pictures stand beside the advice. */
   item: GuideItem | null
   inline: { field: FixField; label: string; placeholder: string } | null
-  goTo: { step: GuideStepKey; label: string } | null
+  goTo: {
+    step: GuideStepKey
+    label: string
+    /** The request's fields that it is about. */ fields: readonly string[]
+  } | null
   /** Why it needs the practice. */
   reason: string
 }
@@ -39,12 +43,16 @@ const PROOF_CODES = new Set(['INVALID_OR_MISSING_INVOICE', 'DOCUMENT_BLOCKED'])
 const LOA_CODES = new Set(['INVALID_OR_MISSING_LOA', 'INVALID_SIGNATURE_ON_THE_LOA'])
 
 const GO_TO = {
-  account: { step: 'account', label: 'Change the account details' },
-  name: { step: 'address', label: 'Change the name' },
-  address: { step: 'address', label: 'Change the address' },
-  signer: { step: 'address', label: 'Change the signer' },
-  loa: { step: 'loa', label: 'Sign the letter again' },
-  bill: { step: 'bill', label: 'Upload new proof' },
+  account: {
+    step: 'account',
+    label: 'Change the account details',
+    fields: ['account_number', 'pin', 'btn', 'carrier_name'],
+  },
+  name: { step: 'address', label: 'Change the name', fields: ['entity_name'] },
+  address: { step: 'address', label: 'Change the address', fields: ['service_address'] },
+  signer: { step: 'address', label: 'Change the signer', fields: ['auth_person_name', 'auth_person_title'] },
+  loa: { step: 'loa', label: 'Sign the letter again', fields: ['loa'] },
+  bill: { step: 'bill', label: 'Upload new proof', fields: ['bill'] },
 } as const satisfies Record<string, FixHelp['goTo']>
 
 export const SIGN_AGAIN = GO_TO.loa

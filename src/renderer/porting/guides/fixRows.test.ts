@@ -25,6 +25,7 @@ const port = (more: Partial<Record<keyof PortRecord, unknown>>) =>
     details: { pin_saved_at: '2026-10-20T15:00:00Z' },
     loa: null,
     corrections: [],
+    changes_since_exception: [],
     ...more,
   }) as unknown as PortRecord
 
@@ -91,6 +92,12 @@ test('a stale letter is signed again once, and corrections without an action get
   expect(codes([correction(PIN)], true)).toEqual([PIN, 'LOA_STALE'])
   expect(codes([letter], true)).toEqual(['INVALID_OR_MISSING_LOA'])
   expect(codes([correction(PIN, { no_action: true })], false)).toEqual([])
+})
+
+test('a correction that the practice has made no longer waits for it', () => {
+  const corrections = [correction(PIN), correction('LOCATION_MISMATCH'), correction('ENTITY_NAME_MISMATCH')]
+  const rows = fixRows(port({ corrections, changes_since_exception: ['pin', 'service_address'] }), 'Acme')
+  expect(rows.map(({ changed }) => changed)).toEqual([true, true, false])
 })
 
 test('the heading counts what to fix and the days left', () => {

@@ -9,6 +9,8 @@ import { guideFor } from './guideFor.ts'
 export interface FixRow {
   correction: PortCorrection
   help: FixHelp
+  /** The practice has changed it since the carrier sent the request back. */
+  changed: boolean
 }
 
 /** What the transfer team wrote last. */
@@ -42,11 +44,15 @@ export function fixRows(port: PortRecord, carrier: string): FixRow[] {
     fmtDate,
   }
   const corrections = port.corrections.filter(({ no_action }) => !no_action)
-  const rows = corrections.map((correction) => ({ correction, help: fixHelp(guide, correction, options) }))
+  const rows = corrections.map((correction) => {
+    const help = fixHelp(guide, correction, options)
+    const fields = help.inline ? [help.inline.field] : (help.goTo?.fields ?? [])
+    return { correction, help, changed: fields.some((field) => port.changes_since_exception.includes(field)) }
+  })
   if (!port.loa?.stale || corrections.some(({ step }) => step === 'loa')) return rows
 
   const help = { how: STALE_LETTER.fix, item: null, inline: null, goTo: SIGN_AGAIN, reason: 'the letter changed' }
-  return [...rows, { correction: STALE_LETTER, help }]
+  return [...rows, { correction: STALE_LETTER, help, changed: false }]
 }
 
 export function teamNoteOf({ comments = [] }: Pick<PortRecord, 'comments'>): TeamNote | null {

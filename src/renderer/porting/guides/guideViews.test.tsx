@@ -71,7 +71,8 @@ test.each([
 
 test('two corrections of the same field share what is typed', () => {
   const corrections = ['ACCOUNT_NUMBER_MISMATCH', 'ACCOUNT_NUMBER_REQUIRED'].map((code) => ({ code, title: code }))
-  const rows = fixRows({ corrections, details: {} } as unknown as PortRecord, 'AT&T')
+  const port = { corrections, details: {}, changes_since_exception: [] } as unknown as PortRecord
+  const rows = fixRows(port, 'AT&T')
 
   function Fixes() {
     const [values, setValues] = useState({})
