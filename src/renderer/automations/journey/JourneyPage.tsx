@@ -227,7 +227,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               error={
                 assignee.hasLeft && 'They left your practice, so these inquiries reach nobody. Choose someone else.'
               }
-              hint={`It shows on their Dashboard: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
+              hint={`It shows on their Today page: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
             >
               {(control) => (
                 <Select

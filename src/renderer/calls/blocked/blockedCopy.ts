@@ -1,9 +1,11 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+
 export const BLOCKED_COPY = {
   intro: 'Calls Kivo kept away in the last 30 days. Nobody was notified.',
   emptyTitle: 'No blocked calls',
   emptyText:
     'Calls from numbers you block, and calls screening ends as spam, show here for 30 days. Nobody is notified about them.',
-  emptyWhere: 'Block a number from any call or text. Your list is in Settings › Calling and texting.',
+  emptyWhere: `Block a number from any call or text.${kivoConfig.practiceScope ? ' Your list is in Settings › Calling and texting.' : ''}`,
   errorTitle: 'Couldn’t load blocked calls. Your other calls are fine.',
   loading: 'Loading blocked calls',
   pick: 'Pick a call',

@@ -93,7 +93,8 @@ function emailRows(settings: EmailSettings, readOnly: boolean, month: string | n
       key: 'automatic',
       label: 'Automatic emails',
       value: 'In Forms › Automations',
-      action: { label: 'Open', to: { kind: 'path', path: '/forms/automations' } },
+      // Members don't see them there.
+      action: readOnly ? undefined : { label: 'Open', to: { kind: 'path', path: '/forms/automations' } },
     },
     { key: 'secure', label: 'Secure messages', value: COPY.secureDefault },
     {

@@ -51,8 +51,7 @@ export const SETUP_ERROR_TEXT: Record<EmailSetupCode, string> = {
   LOCAL_PART_HELD:
     'That address uses a name Kivo checks first, like an insurer, a bank or a government agency. Pick another one, or contact support to have it reviewed.',
   NAME_INVALID: 'Use your practice’s name in letters and numbers, up to 80 characters.',
-  NAME_NEEDS_ATTESTATION:
-    'This name doesn’t match your practice’s legal name. If your business uses it, the owner can confirm it in Settings.',
+  NAME_NEEDS_ATTESTATION: 'This name doesn’t match your practice’s legal name. Use the legal name, or contact support.',
   NAME_REFUSED: 'Kivo reviewed this name and can’t show it to clients. Contact support if you think this is wrong.',
   PART2_NAME_NOT_NEUTRAL: 'Pick a name that doesn’t say what clients come to you for.',
   EMAIL_ALREADY_SET_UP: 'Email is already set up. Change the address in Settings › Email.',

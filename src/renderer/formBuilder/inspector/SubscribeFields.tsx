@@ -76,7 +76,7 @@ export function SubscribeFields({
   function listHint() {
     if (available === false) return 'Lists aren’t on your Kivo server yet.'
     return el.list_id
-      ? 'People who subscribe show up in Forms › Lists.'
+      ? 'People who subscribe show up in Newsletters › Lists.'
       : 'Pick the list people join. You can’t publish without one.'
   }
 

@@ -1,6 +1,7 @@
 import './e911Address.css'
 import { useState } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -51,7 +52,8 @@ export function LineE911Modal({ line, onCancel, onSave }: LineE911ModalProps) {
   const others = list?.addresses.filter(({ id }) => id !== list.default_id || id === current || id === choice) ?? []
   const defaultNote = practiceDefault
     ? `${practiceDefault.text} · changes with Settings`
-    : list !== undefined && 'Not set yet. Add one in Settings › Calling and texting.'
+    : list !== undefined &&
+      `Not set yet.${kivoConfig.practiceScope ? ' Add one in Settings › Calling and texting.' : ''}`
 
   return (
     <Dialog

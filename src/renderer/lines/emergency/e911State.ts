@@ -113,9 +113,7 @@ export function e911State(line: ServerLine | null | undefined, now = Date.now())
       }
     case 'no_address':
       return {
-        ...notWorking(
-          'There’s no 911 address for it yet. Choose one in Details, or add your practice’s address in Settings › Calling and texting.',
-        ),
+        ...notWorking('There’s no 911 address for it yet. Choose or add one.'),
         kind: 'no_address',
       }
     case 'number_unknown':

@@ -133,9 +133,9 @@ function flowRow(side: Side, line: ServerLine, context: FlowContext): FlowRow {
 
 function hoursRow(
   { forwarding_rule: rule }: ServerLine,
-  { hours, hoursNotSet, hoursUnread, now }: FlowContext,
+  { admin, hours, hoursNotSet, hoursUnread, now }: FlowContext,
 ): FlowRow {
-  const row = { key: 'hours', label: 'Hours', action: { label: 'Change', opens: 'hours' } } as const
+  const row = { key: 'hours', label: 'Hours', action: { label: admin ? 'Change' : 'See', opens: 'hours' } } as const
   if (hoursUnread) return { ...row, title: 'Couldn’t load practice hours', sub: '' }
   if (hoursNotSet) return { ...row, title: 'Not set · counts as open all day', sub: '' }
   const unused = isAllDay(rule) ? 'This line doesn’t follow them' : 'This line’s own schedule applies instead'
@@ -157,7 +157,7 @@ function screeningRow({ admin, screening, screeningUnread }: FlowContext): FlowR
       ...row,
       title: stepTitle(screening),
       sub: SCREEN_STEP.sub,
-      action: { label: 'Change', opens: 'screening' },
+      action: { label: admin ? 'Change' : 'See', opens: 'screening' },
     }
   const action = { label: admin ? 'Screen unknown callers…' : 'See', opens: 'screening' } as const
   return { ...row, title: 'Off', sub: 'Unknown callers ring straight through', action }

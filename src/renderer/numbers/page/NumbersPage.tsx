@@ -189,8 +189,12 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
         {lines.length === 0 ? (
           <EmptyState
             icon={<PhoneIcon size={22} />}
-            title="No phone number yet"
-            text="Get a dedicated practice number for calls and SMS."
+            title={admin ? 'No phone number yet' : 'You’re not on a line yet'}
+            text={
+              admin
+                ? 'Get a dedicated practice number for calls and SMS.'
+                : 'Calls and texts happen on a line. Ask the practice owner or an admin to add you to one.'
+            }
             action={
               admin && (
                 <div className="kivo-numbers__buttons">

@@ -61,8 +61,8 @@ export function QuietHoursCard({ quiet, timezone, canEdit, onChange }: QuietHour
           <CardBody>
             <Hint>
               {timezone
-                ? `${zoneLabel(timezone)}. Change the time zone in Practice details.`
-                : 'Your practice has no time zone yet. Choose one in Practice details.'}
+                ? `${zoneLabel(timezone)}.${canEdit ? ' Change the time zone in Practice details.' : ''}`
+                : `Your practice has no time zone yet. ${canEdit ? 'Choose one' : 'An owner or admin chooses it'} in Practice details.`}
             </Hint>
           </CardBody>
         </>

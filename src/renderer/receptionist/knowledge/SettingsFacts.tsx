@@ -38,7 +38,9 @@ export function SettingsFacts({ facts, onOpenDetails, ...address }: SettingsFact
       <SettingsRow label="Phone" value={formatPhone(facts.phone) || NOT_SET} />
       <SettingsRow label="Hours" value={facts.hours || NOT_SET} />
       <AddressRow facts={facts} {...address} />
-      <SettingsRow label={<LinkButton onClick={onOpenDetails}>Change in Practice details</LinkButton>} />
+      {address.canEdit && (
+        <SettingsRow label={<LinkButton onClick={onOpenDetails}>Change in Practice details</LinkButton>} />
+      )}
     </SettingsSection>
   )
 }

@@ -166,7 +166,7 @@ function ListControls({ draft, change, mailingLists: { available, lists, error, 
   if (!lists) return <GroupHint>Loading your lists…</GroupHint>
   if (!available) return <GroupHint>Lists aren’t available on this account.</GroupHint>
   if (lists.length === 0)
-    return <GroupHint>No lists yet. Make one in Forms › Lists and add a phone signup to a form.</GroupHint>
+    return <GroupHint>No lists yet. Make one in Newsletters › Lists and add a phone signup to a form.</GroupHint>
   return (
     <Select
       className="kivo-group-composer__select"
