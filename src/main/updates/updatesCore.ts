@@ -150,6 +150,8 @@ export function createUpdates(deps: UpdatesDeps) {
     store(deps.pendingFile, known)
     log.info('downloaded', { to: version })
     Object.assign(status, { status: 'downloaded', version, releaseNotes: releaseNotesLine(notes) })
+    // Nobody had asked for it, so it only waited.
+    if (version !== failedVersion) status.unfinishedVersion = null
     watchCalls()
     if (restartRequested && blockers().length === 0) return installNow('user')
     push()

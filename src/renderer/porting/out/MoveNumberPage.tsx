@@ -168,6 +168,8 @@ function useTransferPin(target: PortOutTarget, reload: () => void) {
   }
 }
 
+const DETAILS = kivoConfig.practiceScope ? 'Settings › Practice details' : 'Settings › Business'
+
 type TransferPin = ReturnType<typeof useTransferPin>
 
 function Details({ details, fax, pin }: { details: MoveDetails; fax: boolean; pin: TransferPin }) {
@@ -179,12 +181,12 @@ function Details({ details, fax, pin }: { details: MoveDetails; fax: boolean; pi
       <MoveDetailRow
         label="Name on the account"
         value={nameOnAccount ?? 'Not set'}
-        note={`${alsoKnownAs ? `Also known as ${alsoKnownAs}. ` : ''}Your legal business name, as on file in Settings › Practice details.`}
+        note={`${alsoKnownAs ? `Also known as ${alsoKnownAs}. ` : ''}Your legal business name, as on file in ${DETAILS}.`}
         action={copy(nameOnAccount, 'name on the account')}
       />
       <MoveDetailRow
         label="Service address"
-        value={serviceAddress ?? 'Not set: add it in Settings › Practice details'}
+        value={serviceAddress ?? `Not set: add it in ${DETAILS}`}
         action={copy(serviceAddress, 'service address')}
       />
       <MoveDetailRow
