@@ -40,6 +40,7 @@ async function expectTextsBack(kivo: Kivo) {
 
 test.each([
   { why: 'cut short', damage: (bytes: Buffer) => bytes.subarray(0, 9000) },
+  { why: 'cut to a third', damage: (bytes: Buffer) => bytes.subarray(0, Math.floor(bytes.length / 3)) },
   { why: 'changed in its header', damage: (bytes: Buffer) => bytes.fill(0, 0, 16) },
   { why: 'empty', damage: () => Buffer.alloc(0) },
 ])('a database that is $why is named, costs no key, and is fetched again', async ({ damage }) => {

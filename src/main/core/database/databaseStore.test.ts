@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -231,4 +231,50 @@ test('a sign-out on a full disk removes the texts, and the device rows return wi
 
   full.mockRestore()
   expect([count(database.getDb(), 'messages'), count(database.getDb(), 'device_keys')]).toEqual([0, 1])
+})
+
+test('whatever part of the file is damaged, the session returns only together with this computer’s identity', () => {
+  const { file, database } = openOnDisk()
+  const db = database.getDb()
+  addText(db)
+  db.exec(`INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
+    INSERT INTO session (practice_id) VALUES ('p1');
+    INSERT INTO meta VALUES ('last_sign_in', '{"sub":"dana","practice_id":"p1"}')`)
+  const pages = db
+    .prepare<[], number>(
+      "SELECT pageno FROM dbstat WHERE name IN ('sqlite_schema', 'session', 'device_keys', 'meta', 'messages') ORDER BY pageno",
+    )
+    .pluck()
+    .all()
+  database.checkpointDatabase()
+  database.close()
+  const whole = readFileSync(file)
+  const damages = pages.flatMap((page) => {
+    const at = (page - 1) * 4096
+    return [Buffer.from(whole).fill(0xff, at, at + 4096), whole.subarray(0, at)]
+  })
+  const outcomes = damages.map((bytes) => {
+    writeFileSync(file, bytes)
+    const fresh = database.replaceDamagedDatabase()
+    const found = ['session', 'device_keys', "meta WHERE key = 'last_sign_in'"].map((rows) => count(fresh, rows))
+    database.close()
+    return found.join('')
+  })
+  // Without a session the person signs in again, on the computer that the service knows.
+  expect([...new Set(outcomes)].toSorted()).toEqual(['000', '011', '111'])
+})
+
+test('a file that was write-protected can be written once that was lifted', () => {
+  const { file, database: first } = openOnDisk()
+  first.getDb()
+  first.close()
+  let readonly = true
+  const log = { info: () => {}, warn: () => {}, error: () => {} }
+  const database = createDatabase({ file: () => file, openFile: (path) => new Sqlite(path, { readonly }), ...log })
+  expect(() => addText(database.getDb())).toThrow('readonly database')
+  expect(database.reopenDatabase()).toBe(false)
+  readonly = false
+  expect(database.reopenDatabase()).toBe(true)
+  addText(database.getDb())
+  database.close()
 })

@@ -5,6 +5,7 @@ import Sqlite, { type Database } from 'better-sqlite3'
 import { quietly } from '#main/core/async/quietly.ts'
 import {
   type DeviceRowSnapshot,
+  knowsThisComputer,
   rescueRows,
   restoreDeviceRows,
   snapshotDeviceRows,
@@ -145,9 +146,13 @@ export function createDatabase({
     return rows
   }
 
-  /** Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows and its session. */
+  /**
+   * Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows and its session. With
+   * nothing at all, the next start takes the computer's identity from the keychain, which half of it would prevent.
+   */
   function replaceDamagedDatabase(): Database {
-    const rescued = rescue(SESSION_TABLES)
+    const found = rescue(SESSION_TABLES)
+    const rescued = knowsThisComputer(found) ? found : []
     for (const ending of ['-wal', ''])
       if (existsSync(file() + ending)) renameSync(file() + ending, `${file()}.bad${ending}`)
     rmSync(`${file()}-shm`, { force: true })

@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { quietly } from '#main/core/async/quietly.ts'
 import { quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
+import { LAST_SIGN_IN } from '#main/core/session/signInMemory.ts'
 import { metaKeyClass, tableClass } from '#main/core/wipeClasses.ts'
 
 type Value = null | string | number | bigint | Buffer
@@ -48,6 +49,15 @@ export function rescueRows(db: Database, others: string[] = []): DeviceRowSnapsh
   quietly(() => db.unsafeMode().pragma('writable_schema = ON'))
   const tables = [...(quietly(() => deviceTablesOf(db)) ?? []), ...others]
   return tables.flatMap((table) => quietly(() => snapshotOf(db, table)) ?? [])
+}
+
+/**
+ * Whether a rescue brought back who this computer is. If only the session came back, the computer would register as a new
+ * one, and wait for an approval that it alone could give.
+ */
+export function knowsThisComputer(rescued: DeviceRowSnapshot): boolean {
+  const rowsOf = (name: string) => rescued.find(({ table }) => table === name)?.rows ?? []
+  return rowsOf('device_keys').length > 0 && rowsOf('meta').some(({ key }) => key === LAST_SIGN_IN)
 }
 
 /** Writes back the rows of the device tables and of the `others`: all of them or none. */
