@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { computerTroubles } from '#main/core/computerTroubles.ts'
-import { replaceDamagedDatabase } from '#main/core/database/db.ts'
+import { reopenDatabase, replaceDamagedDatabase } from '#main/core/database/db.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger, watchFailures } from '#main/core/logger.ts'
@@ -44,6 +44,7 @@ export const computerHealth = createComputerHealth({
   troubles: computerTroubles,
   diskHasRoom,
   keychainAnswers: () => attempt(keychain.retry),
+  databaseIsWritable: reopenDatabase,
   clockOffsetMs: serviceClock.offsetMs,
   catchUp,
 })

@@ -15,6 +15,7 @@ function healthOf(computer: { room: boolean }) {
     troubles,
     diskHasRoom: async () => computer.room,
     keychainAnswers: async () => true,
+    databaseIsWritable: () => true,
     clockOffsetMs: () => 0,
     catchUp,
   })
@@ -27,6 +28,7 @@ test.each([
   { error: 'SqliteError: disk I/O error', room: false, gives: ['disk_full'] },
   { error: 'SqliteError: disk I/O error', room: true, gives: [] },
   { error: 'SqliteError: database disk image is malformed', room: true, gives: ['database_damaged'] },
+  { error: 'SqliteError: attempt to write a readonly database', room: true, gives: ['database_readonly'] },
   { error: 'Error: connect ECONNREFUSED', room: false, gives: [] },
 ])('$error (room: $room) is sorted as $gives', async ({ error, room, gives }) => {
   healthOf({ room }).noteFailure(error)

@@ -219,6 +219,12 @@ export function createDatabase({
     getDb()
   }
 
+  /** Tells whether the file can be written. A connection to a write-protected one stays read-only after that was lifted. */
+  function reopenDatabase(): boolean {
+    close()
+    return quietly(() => getDb().exec("UPDATE meta SET value = value WHERE key = 'schema_version'")) !== null
+  }
+
   function deleteDatabase(keep: DeviceRowSnapshot): void {
     close()
     for (const path of dbFilePaths()) rmSync(path, { force: true })
@@ -245,6 +251,7 @@ export function createDatabase({
     compactDatabase,
     snapshotDeviceRows: () => snapshotDeviceRows(getDb()),
     recreateDatabase,
+    reopenDatabase,
     replaceDamagedDatabase,
     checkpointDatabase,
     close,

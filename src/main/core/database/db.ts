@@ -16,6 +16,7 @@ export const {
   compactDatabase,
   snapshotDeviceRows,
   recreateDatabase,
+  reopenDatabase,
   replaceDamagedDatabase,
   checkpointDatabase,
 } = createDatabase({

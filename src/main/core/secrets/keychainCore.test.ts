@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeychainAccess } from '#shell/api.ts'
@@ -17,8 +17,9 @@ function setUp({ environment = 'production', testMode = false } = {}) {
   const clock = { now: 1_000 }
   const load = vi.fn<() => Promise<KeychainAccess>>(async () => access)
   const warn = vi.fn<LogEvent>()
-  const keychain = createKeychain({ load, testMode: () => testMode, environment, now: () => clock.now, warn })
-  return { keychain, system, access, clock, load, warn }
+  const onAccess = vi.fn<(answered: boolean) => void>()
+  const keychain = createKeychain({ load, testMode: () => testMode, environment, onAccess, now: () => clock.now, warn })
+  return { keychain, system, access, clock, load, warn, onAccess }
 }
 
 test('each account is read from the system once, and not at all after a listing', async () => {
@@ -67,6 +68,36 @@ test('a read that began before a write never overwrites the newer value', async 
 
   expect(await read).toBe('secret')
   expect(await listing).toEqual([{ account: 'new', password: 'secret' }])
+})
+
+test('a keychain that doesn’t answer keeps nobody waiting, and its late answers count', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { keychain, system, access, onAccess } = setUp()
+  await system.set('ZivoRiri', 'a', 'one')
+  let answer = () => {}
+  const hung = new Promise<void>((resolve) => (answer = resolve))
+  access.get.mockImplementation((service, account) => hung.then(() => system.get(service, account)))
+  access.set.mockImplementation((service, account, secret) => hung.then(() => system.set(service, account, secret)))
+  const tries = Promise.allSettled([
+    keychain.getPassword('ZivoRiri', 'a'),
+    keychain.setPassword('ZivoRiri', 'b', 'two'),
+  ])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect((await tries).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect(onAccess).toHaveBeenLastCalledWith(false)
+  // The start asks for several secrets, one after the other.
+  const next = keychain.getPassword('ZivoRiri', 'a').catch(String)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await next).toContain('not available')
+
+  answer()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(onAccess).toHaveBeenLastCalledWith(true)
+  expect([await keychain.getPassword('ZivoRiri', 'a'), await keychain.getPassword('ZivoRiri', 'b')]).toEqual([
+    'one',
+    'two',
+  ])
 })
 
 test('a secret stored while its deletion still runs is kept', async () => {

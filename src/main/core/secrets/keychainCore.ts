@@ -1,3 +1,4 @@
+import { within } from '#main/core/async/within.ts'
 import { copyOf, secretBuffer, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { createInTurn } from '#shared/inTurn.ts'
@@ -24,6 +25,9 @@ function bytesOf(secret: Secret): Buffer {
 }
 
 const READ_RETRY_MS = 60_000
+/** How long a caller waits for the system, and how long once it has stopped answering. */
+const WAIT_MS = 10_000
+const WAIT_WHILE_SILENT_MS = 500
 
 export class KeychainUnavailableError extends Error {
   override readonly name = 'KeychainUnavailableError'
@@ -61,6 +65,9 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
   let changeCount = 0
   const changedAt = new Map<string, number>()
 
+  /** The system has kept a caller waiting for too long, and hasn't answered since. */
+  let isSilent = false
+
   const inProcess = memoryKeychain()
   let loaded: Promise<KeychainAccess | null> | null = null
 
@@ -77,12 +84,25 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
       const access = testMode() ? inProcess : await systemKeychain()
       if (!access) throw new KeychainUnavailableError()
       const result = await operation(access)
+      isSilent = false
       onAccess?.(true)
       return result
     } catch (error) {
       onAccess?.(false)
       throw error
     }
+  }
+
+  /** The system may be waiting for the person to unlock the keychain. The work goes on, and its late result counts. */
+  async function orUnavailable<T>(work: Promise<T>): Promise<T> {
+    const done = await within(
+      isSilent ? WAIT_WHILE_SILENT_MS : WAIT_MS,
+      work.then((result) => ({ result })),
+    )
+    if (done) return done.result
+    isSilent = true
+    onAccess?.(false)
+    throw new KeychainUnavailableError()
   }
 
   // A staging build never sees the secrets of a production one.
@@ -134,7 +154,7 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
       if (failure && now() - failure.at < READ_RETRY_MS) throw failure.error
       const running = reads.get(key) ?? read(service, account)
       reads.set(key, running)
-      await running
+      await orUnavailable(running)
     }
     const secret = known.get(key) ?? null
     return secret === null ? null : take(secret)
@@ -146,30 +166,38 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
 
   function setPassword(service: string, account: string, password: string): Promise<void> {
     const key = keyOf(service, account)
-    return inTurn(key, async () => {
+    const write = async () => {
       if (known.get(key) === password) return
       await ask((access) => access.set(scoped(service), account, password))
       noteChange(key, password)
-    })
+    }
+    return orUnavailable(inTurn(key, write))
   }
 
   /** `secret` is ASCII, and stays the caller's to zero. */
   function setSecret(service: string, account: string, secret: Buffer): Promise<void> {
     const key = keyOf(service, account)
-    return inTurn(key, async () => {
-      await ask((access) => access.setBytes(scoped(service), account, secret))
-      noteChange(key, copyOf(secret))
-    })
+    // The caller may zero its bytes before a silent system takes them.
+    const own = copyOf(secret)
+    const write = async () => {
+      await ask((access) => access.setBytes(scoped(service), account, own)).catch((error: unknown) => {
+        zero(own)
+        throw error
+      })
+      noteChange(key, own)
+    }
+    return orUnavailable(inTurn(key, write))
   }
 
   function deletePassword(service: string, account: string): Promise<boolean> {
     const key = keyOf(service, account)
-    return inTurn(key, async () => {
+    const remove = async () => {
       if (known.get(key) === null) return false
       const removed = await ask((access) => access.delete(scoped(service), account))
       noteChange(key, null)
       return removed
-    })
+    }
+    return orUnavailable(inTurn(key, remove))
   }
 
   async function list(service: string): Promise<void> {
@@ -190,7 +218,7 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
     if (!listed.has(scoped(service))) {
       const running = listings.get(scoped(service)) ?? list(service)
       listings.set(scoped(service), running)
-      await running
+      await orUnavailable(running)
     }
     const prefix = keyOf(service, '')
     return [...known].flatMap(([key, password]) =>
@@ -203,7 +231,7 @@ export function createKeychain({ load, testMode, environment, onAccess, now, war
   /** For when the person says that the keychain is unlocked now: failed reads are not remembered any longer. */
   function retry(): Promise<void> {
     failures.clear()
-    return list(KEYCHAIN_SERVICE)
+    return orUnavailable(list(KEYCHAIN_SERVICE))
   }
 
   async function keychainAvailable(): Promise<boolean> {

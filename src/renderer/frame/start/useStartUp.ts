@@ -180,7 +180,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
 
   // After a failed check the work goes on by itself as soon as the service answers or this computer's fault is over.
   useEffect(() => {
-    if (state !== 'session_error') return
+    if (state !== 'session_error' && state !== 'device_key_error') return
     const again = () => void checkQuietly()
     const timer = window.setInterval(again, RECHECK_MS)
     window.addEventListener('online', again)

@@ -15,6 +15,11 @@ export const TROUBLE_COPY: Record<ComputerTrouble, TroubleCopy> = {
     text: 'Kivo can’t store new texts or voicemails until you free some space, and then fetches what it missed.',
     action: CHECK_AGAIN,
   },
+  database_readonly: {
+    title: 'Kivo’s data on this computer is write-protected',
+    text: 'Kivo can’t store new texts or voicemails. Give your account the right to change Kivo’s folder, then check again.',
+    action: CHECK_AGAIN,
+  },
   keychain_locked: {
     title: 'Kivo can’t open this computer’s keychain',
     text: 'The keys to your practice’s data are kept there. Unlock the keychain, then check again.',
