@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { newPayload } from './contactPayload.ts'
 import { createTestPractice } from './testPractice.ts'
@@ -95,6 +95,30 @@ test('a deleted contact stays deleted, whatever old events say, on every compute
   expect(practice.people()).toMatchObject([{ first_name: 'Ana', last_name: 'Maria Ruiz' }])
 })
 
+test('a client’s YES and a new caller are noted once the service answers again, the YES after a restart too', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { practice, computer, one } = await twoComputers()
+  await one.create(client('Ana', ANA))
+  const date = new Date(practice.now).toISOString()
+  const yes = { v: 1, number: ANA, kind: 'recorded_consent', wording_version: 'w1', source: 'yes_reply', date } as const
+  const called = { kind: 'missed_call', at: date } as const
+  practice.fail.push({ method: 'PUT', outcome: 'notSent' }, { method: 'POST', outcome: 'notSent' })
+  expect(await one.applyConsent({ ...yes, source_ref: 'e1' })).toBe('queued')
+  expect(await one.applyEvent({ phone: BEN }, called)).toBe('queued')
+
+  Object.assign(one.state, { current: false, ready: false })
+  const again = computer({ database: one.database })
+  await again.sync()
+  expect(await again.findByPhone(ANA)).toMatchObject({ texting_consent: { [ANA]: { source_ref: 'e1' } } })
+  practice.fail.push({ method: 'POST', outcome: 'notSent' })
+  expect(await again.applyEvent({ phone: BEN }, called)).toBe('queued')
+  await vi.waitFor(async () => expect(await again.findByPhone(BEN)).not.toBeNull())
+  const asked = practice.asked.length
+  await again.sync()
+  expect(practice.asked.slice(asked)).toEqual(['GET /people'])
+})
+
 test('events move contacts forward only, and wait for the keys', async () => {
   const { practice, one } = await twoComputers()
   const start = practice.now
@@ -144,7 +168,7 @@ test('once the session has ended nothing is written any more', async () => {
   const rows = () => ['people', 'meta'].map((table) => one.database.getDb().prepare(`SELECT * FROM ${table}`).all())
   const before = rows()
   const underWay = [one.sync(), one.create(client('Ben', BEN))]
-  one.state.current = false
+  Object.assign(one.state, { current: false, ready: false })
   await Promise.allSettled(underWay)
   expect(rows()).toEqual(before)
   const again = computer({ database: one.database })

@@ -1,3 +1,6 @@
+import { attempt } from '#main/core/async/attempt.ts'
+import { createRetries } from '#main/core/async/retries.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { matchKey, normalizeEmail, normalizePhone, type PersonRecord } from '#shared/contacts.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 import type { PastOwner } from '#shared/phoneOwners.ts'
@@ -6,7 +9,7 @@ import type { TextingConsentRecord } from '#shared/textingConsent.ts'
 import { withTextingConsent } from './consentRecords.ts'
 import { newPayload, withStatus } from './contactPayload.ts'
 import { createsContact, nextStatus, type ContactEvent } from './contactStatus.ts'
-import { createPeopleEdits } from './peopleEdits.ts'
+import { createPeopleEdits, isDecided } from './peopleEdits.ts'
 import { createPeopleMerge } from './peopleMerge.ts'
 import { createPeopleRecords, type PeopleStoreDeps } from './peopleRecords.ts'
 import { createPeopleSync } from './peopleSync.ts'
@@ -29,40 +32,57 @@ export type PeopleStore = ReturnType<typeof createPeopleStore>
 
 /** The practice's contacts, which its members share under the practice key. */
 export function createPeopleStore(deps: PeopleStoreDeps) {
-  const { keys, info } = deps
+  const { keys, storage, info } = deps
   const records = createPeopleRecords(deps)
   const pass = createPeopleSync(deps, records)
   const edits = createPeopleEdits(deps, records, pass)
   const { merge, finishAll } = createPeopleMerge(deps, records, edits)
   const { create, update, remove } = edits
   let waitingEvents: WaitingEvent[] = []
-  let waitingConsent: TextingConsentRecord[] = []
 
   const sync = oneMoreRun(async () => {
     const result = await pass()
-    if (await mayApply()) await workOff()
+    if ((await mayApply()) && !(await workOff())) workOffLater()
     return result
   })
 
   /** Until the first full sync, an unknown number may still belong to an existing or a deleted contact. */
   const mayApply = async () => keys.ready() && (await records.isComplete())
 
-  async function workOff(): Promise<void> {
+  /** False when something is left that the service hasn't decided on. */
+  async function workOff(): Promise<boolean> {
     await finishAll()
-    while (keys.ready()) {
-      const record = waitingConsent.shift()
-      if (!record) break
-      await applyConsent(record).catch((error: unknown) => {
-        info('contact_consent_failed', { error: String(error) })
-      })
+    let isDone = true
+    for (const record of await storage.consents.list()) {
+      if (!keys.ready()) return true
+      const settled = await attempt(() => settleConsent(record), warnOf(info, 'contact_consent_failed'))
+      isDone &&= settled
     }
-    while (keys.ready()) {
-      const waiting = waitingEvents.shift()
-      if (!waiting) break
-      const { who, event, source } = waiting
-      await applyEvent(who, event, source).catch((error: unknown) => {
-        info('contact_event_failed', { kind: event.kind, error: String(error) })
-      })
+    for (const waiting of waitingEvents.splice(0)) {
+      if (!keys.ready()) waitingEvents.push(waiting)
+      else if ((await settleEvent(waiting)) === 'queued') isDone = false
+    }
+    return isDone
+  }
+
+  /** What comes once from a client must not be lost because the service was away at that moment. */
+  const workOffLater = createRetries(
+    async () => !(await mayApply()) || workOff(),
+    () => keys.ready,
+  )
+
+  /** Events that wait are kept in memory only: most of them are found again in the calls and texts. */
+  function queue(waiting: WaitingEvent): 'queued' {
+    if (waitingEvents.length < MAX_PENDING) waitingEvents.push(waiting)
+    return 'queued'
+  }
+
+  async function settleEvent(waiting: WaitingEvent) {
+    try {
+      return await apply(waiting)
+    } catch (error) {
+      info('contact_event_failed', { kind: waiting.event.kind, error: String(error) })
+      return isDecided(error) ? 'unchanged' : queue(waiting)
     }
   }
 
@@ -84,10 +104,14 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     event: ContactEvent,
     source?: Record<string, unknown>,
   ): Promise<'queued' | 'created' | 'updated' | 'unchanged'> {
-    if (!(await mayApply())) {
-      if (waitingEvents.length < MAX_PENDING) waitingEvents.push({ who, event, source })
-      return 'queued'
-    }
+    const given = { who, event, source }
+    if (!(await mayApply())) return queue(given)
+    const outcome = await settleEvent(given)
+    if (outcome === 'queued') workOffLater()
+    return outcome
+  }
+
+  async function apply({ who, event, source }: WaitingEvent): Promise<'created' | 'updated' | 'unchanged'> {
     const known = (await findByPhone(who.phone, event.at)) ?? (await findByEmail(who.email))
     if (!known) return createFrom(who, event, source)
     const saved = await update(known.person_id, (person) => {
@@ -120,14 +144,38 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     record: TextingConsentRecord,
     personId?: string,
   ): Promise<'queued' | 'updated' | 'unchanged'> {
-    if (!keys.ready() || (!personId && !(await mayApply()))) {
-      if (!personId && waitingConsent.length < MAX_PENDING) waitingConsent.push(record)
+    if (personId) {
+      if (!keys.ready()) return 'queued'
+      const person = await get(personId)
+      if (!person) throw new Error('contact_not_found')
+      return noteConsent(person, record)
+    }
+    await attempt(() => storage.consents.save(record), warnOf(info, 'contact_consent_not_kept'))
+    if (!(await mayApply())) return 'queued'
+    try {
+      return await settleConsent(record)
+    } catch (error) {
+      info('contact_consent_failed', { error: String(error) })
+      workOffLater()
       return 'queued'
     }
-    const person = personId ? await get(personId) : await findByPhone(record.number, record.date)
-    if (!person && personId) throw new Error('contact_not_found')
-    const saved = person && (await update(person.person_id, (current) => withTextingConsent(current, record)))
-    if (!saved) return 'unchanged'
+  }
+
+  /** Rejects while the service hasn't decided. */
+  async function settleConsent(record: TextingConsentRecord): Promise<'updated' | 'unchanged'> {
+    const person = await findByPhone(record.number, record.date)
+    const outcome = person
+      ? await noteConsent(person, record).catch((error: unknown) => {
+          if (!isDecided(error)) throw error
+          return 'unchanged' as const
+        })
+      : 'unchanged'
+    await storage.consents.end(record)
+    return outcome
+  }
+
+  async function noteConsent(person: PersonRecord, record: TextingConsentRecord): Promise<'updated' | 'unchanged'> {
+    if (!(await update(person.person_id, (current) => withTextingConsent(current, record)))) return 'unchanged'
     info('contact_consent_recorded', { kind: record.kind, source: record.source })
     return 'updated'
   }
@@ -156,7 +204,6 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     reset(): void {
       records.clear()
       waitingEvents = []
-      waitingConsent = []
     },
   }
 }

@@ -33,12 +33,20 @@ export type ChangePerson = (person: PersonRecord) => ContactPayload | null
 export class EditError extends Error {
   override readonly name = 'EditError'
   readonly outcome: Outcome
+  readonly status: number
 
   constructor(operation: string, { status, data, outcome }: ServiceAnswer) {
     super(errorCodeIn(data) ?? `people_${operation}_failed:${status}`)
     this.outcome = outcome
+    this.status = status
   }
 }
+
+/** Whether the service refused for good. Without a session it says nothing about the change. */
+export const isDecided = (error: unknown): boolean =>
+  error instanceof EditError
+    ? error.outcome === 'refused' && error.status !== 401
+    : error instanceof Error && error.message === 'contact_deleted'
 
 const hasRecord = (data: unknown) => isRecordObject(recordOf(data).record)
 

@@ -40,14 +40,14 @@ export function createPeopleMerge(
     const note: MergeNote = { keepId, dropId, dropRev: dropped.rev }
     underWay.add(dropId)
     try {
-      await storage.saveMerge(note)
+      await storage.merges.save(note)
       const merged = await join(note, dropped)
       void finish(note, settle)
       return merged
     } catch (error) {
       underWay.delete(dropId)
       if (hasNoAnswer(error)) throw new Error('MERGE_WAITS', { cause: error })
-      await storage.endMerge(note)
+      await storage.merges.end(note)
       throw error
     }
   }
@@ -79,12 +79,12 @@ export function createPeopleMerge(
   async function finish(note: MergeNote, work: typeof settle): Promise<void> {
     underWay.add(note.dropId)
     const isDone = await attempt(() => work(note), warnOf(info, 'contact_merge_unfinished'))
-    if (isDone) await storage.endMerge(note)
+    if (isDone) await storage.merges.end(note)
     underWay.delete(note.dropId)
   }
 
   async function finishAll(): Promise<void> {
-    for (const note of await storage.merges()) if (!underWay.has(note.dropId)) await finish(note, resume)
+    for (const note of await storage.merges.list()) if (!underWay.has(note.dropId)) await finish(note, resume)
   }
 
   return { merge, finishAll }

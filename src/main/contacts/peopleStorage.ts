@@ -7,6 +7,7 @@ import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/f
 import { PEOPLE_META_KEYS } from '#main/core/wipeClasses.ts'
 import { matchKey, type PersonRecord } from '#shared/contacts.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { TextingConsentRecord } from '#shared/textingConsent.ts'
 
 import type { DeletionNotes } from './deletionNotes.ts'
 import type { PeopleRowsStore } from './peopleRowsStore.ts'
@@ -101,26 +102,33 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
     rows.save({ person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc })
   }
 
-  const mergeKey = (id: string, dropId: string) => `${PEOPLE_META_KEYS.merge}${id}:${dropId}`
+  /** Work that outlives a restart until the service has decided, each piece sealed under a name of its own. */
+  function unfinished<Note>(prefix: string, nameOf: (note: Note) => string) {
+    const keyOf = (id: string, name: string) => `${prefix}${id}:${name}`
 
-  async function saveMerge(note: MergeNote): Promise<void> {
-    const id = await practiceId()
-    const sealed = id && (await fields.encryptField(id, JSON.stringify(note)))
-    if (sealed && isCurrent()) meta.set(mergeKey(id, note.dropId), sealed.toString('base64'))
-  }
+    async function list(): Promise<Note[]> {
+      const id = await practiceId()
+      const notes: Note[] = []
+      for (const sealed of id ? rows.notes(keyOf(id, '')) : [])
+        await attempt(
+          async () => notes.push((await open(id ?? '', Buffer.from(sealed, 'base64'))) as Note),
+          warnOf(warn, 'people_note_unreadable'),
+        )
+      return notes
+    }
 
-  async function merges(): Promise<MergeNote[]> {
-    const id = await practiceId()
-    const notes: MergeNote[] = []
-    await Promise.all(
-      (id ? rows.notes(mergeKey(id, '')) : []).map((sealed) =>
-        attempt(
-          async () => notes.push((await open(id ?? '', Buffer.from(sealed, 'base64'))) as MergeNote),
-          warnOf(warn, 'people_merge_note_unreadable'),
-        ),
-      ),
-    )
-    return notes
+    return {
+      list,
+      async save(note: Note): Promise<void> {
+        const id = await practiceId()
+        const sealed = id && (await fields.encryptField(id, JSON.stringify(note)))
+        if (sealed && isCurrent()) meta.set(keyOf(id, nameOf(note)), sealed.toString('base64'))
+      },
+      async end(note: Note): Promise<void> {
+        const id = await practiceId()
+        if (id) meta.delete(keyOf(id, nameOf(note)))
+      },
+    }
   }
 
   return {
@@ -139,12 +147,9 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
       return text ? { from: textOrNull(from), versions: listOf(versions).map(Number) } : null
     },
     setSkipped: (skipped: SkippedPeople | null) => write(PEOPLE_META_KEYS.skipped, skipped && JSON.stringify(skipped)),
-    merges,
-    saveMerge,
-    async endMerge({ dropId }: MergeNote): Promise<void> {
-      const id = await practiceId()
-      if (id) meta.delete(mergeKey(id, dropId))
-    },
+    merges: unfinished<MergeNote>(PEOPLE_META_KEYS.merge, ({ dropId }) => dropId),
+    /** Clients' answers that aren't on their contacts yet. */
+    consents: unfinished<TextingConsentRecord>(PEOPLE_META_KEYS.consent, ({ source_ref, date }) => source_ref ?? date),
     async noteDeleted(matchKeys: string[], at: string): Promise<void> {
       const id = await practiceId()
       if (id) await deletions.note(id, matchKeys, Date.parse(at), isCurrent)

@@ -18,6 +18,7 @@ export const PEOPLE_META_KEYS = {
   parser: registerMetaKeys('people_parser_version:', 'practice'),
   skipped: registerMetaKeys('people_skipped:', 'practice'),
   merge: registerMetaKeys('people_merge:', 'practice'),
+  consent: registerMetaKeys('people_consent:', 'practice'),
 }
 export const DELETED_CONTACTS_META_KEY = registerMetaKeys('contact_deleted:', 'practice')
 export const TEAM_CHAT_META_KEYS = {
