@@ -18,7 +18,7 @@ const fileNamed = (file_name: string) => ({ __kivo_file: true, blob_id: file_nam
 async function withPacket() {
   const folder = mkdtempSync(join(tmpdir(), 'kivo-export-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  const { inbox, arrive, database } = createTestInbox()
+  const { inbox, arrive, database, world } = createTestInbox()
   const inPacket = (bundle_item_index: number, form_title: string) => ({
     meta: { bundle_session_id: 'run', bundle_title: 'New client', bundle_item_index, form_title },
   })
@@ -32,6 +32,8 @@ async function withPacket() {
   )
   await inbox.sync()
   database.getDb().exec(`UPDATE forms_submissions SET payload_enc = x'00' WHERE submission_id = 'damaged'`)
+  // Otherwise it would be fetched again.
+  world.envelopes = []
 
   const formsExport = createFormsExport({
     inbox: {

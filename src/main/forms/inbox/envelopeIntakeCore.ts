@@ -16,7 +16,7 @@ import {
 import type { NewSubmission } from './submissionsStore.ts'
 
 /** Opens envelopes, stores what opened, records what didn't, and acknowledges what is safely stored. */
-export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWords) {
+export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWords, damaged: Set<string>) {
   const { keys, fields, submissions, syncStore, request, now, warn } = deps
   const seal = ({ practiceId }: InboxRun, text: string) => fields.encryptFieldFor(practiceId, 'submissions', text)
 
@@ -97,7 +97,11 @@ export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWor
       }
       run.check()
       if (failures.length > 0) syncStore.recordFailures(run.practiceId, failures, now())
-      if (opened.length > 0) submissions.insert(run, opened, now())
+      const repaired = opened.filter(({ envelope_id }) => damaged.has(envelope_id))
+      if (repaired.length > 0) submissions.replaceSealed(run.practiceId, repaired)
+      for (const { envelope_id } of repaired) damaged.delete(envelope_id)
+      const added = opened.filter((submission) => !repaired.includes(submission))
+      if (added.length > 0) submissions.insert(run, added, now())
     } catch (error) {
       run.check()
       warn('forms_inbox_write_failed', { error: shortError(error) })

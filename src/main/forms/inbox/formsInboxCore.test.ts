@@ -211,3 +211,21 @@ test('submissions without words keep those that their form had, on arrival or at
   formSays('Pear')
   expect([await answer('early'), await answer('late')]).toEqual([[['Fruit', 'Apple']], [['Fruit', 'Apple']]])
 })
+
+test('a stored submission with a changed byte is fetched again, and stays done', async () => {
+  const { inbox, arrive, database } = setUp()
+  arrive('first', { name: 'Maya' })
+  arrive('second', { name: 'Theo' })
+  await inbox.sync()
+  await inbox.setStatus(['first'], 'done')
+  const answer = async () => (await inbox.get('first'))?.answers.map(({ text }) => text)
+  const before = await answer()
+  database.getDb().exec(`UPDATE forms_submissions SET payload_enc = CAST(substr(payload_enc, 1, 20) || x'00' AS BLOB)
+    WHERE submission_id = 'first'`)
+  expect(await answer()).toBeUndefined()
+  await vi.waitFor(async () => expect(await answer()).toEqual(before))
+  expect((await inbox.list()).map(({ submission_id, status }) => [submission_id, status])).toEqual([
+    ['second', 'new'],
+    ['first', 'done'],
+  ])
+})

@@ -15,8 +15,11 @@ export type FormsInbox = ReturnType<typeof createFormsInbox>
 export function createFormsInbox(deps: InboxDeps) {
   const { available, keys, submissions, syncStore, now, info, warn } = deps
   const formWords = createFormWords(deps)
-  const inbox = createInboxSync(deps, formWords.withFormWords)
-  const reading = createInboxReading(deps, formWords.withFormWords)
+  /** Envelopes whose stored copies no longer open. Each is looked for once: the service may have dropped it. */
+  const damaged = new Set<string>()
+  const lookedFor = new Set<string>()
+  const inbox = createInboxSync(deps, formWords.withFormWords, damaged)
+  const reading = createInboxReading(deps, formWords.withFormWords, repair)
   const journey = createJourneyNotice(deps)
 
   /** Syncs and retries of one session take turns. The next session never waits for them. */
@@ -39,6 +42,14 @@ export function createFormsInbox(deps: InboxDeps) {
 
   let latest = createQueue()
   const queue = () => (latest.isCurrent() ? latest : (latest = createQueue()))
+
+  function repair({ practiceId }: InboxRun, envelopeId: string): void {
+    if (lookedFor.has(envelopeId)) return
+    lookedFor.add(envelopeId)
+    damaged.add(envelopeId)
+    syncStore.saveState(practiceId, { needs_full_pass: 1 })
+    void queue().sync()
+  }
 
   async function startWithKeys(): Promise<InboxRun | null> {
     const run = await startRun(deps)
@@ -117,6 +128,8 @@ export function createFormsInbox(deps: InboxDeps) {
       inbox.reset()
       reading.reset()
       formWords.reset()
+      damaged.clear()
+      lookedFor.clear()
     },
   }
 }

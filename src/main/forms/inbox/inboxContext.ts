@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 
 import { quietly } from '#main/core/async/quietly.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { InboxKeyManager } from '#main/keys/inbox/inboxKeyManagerCore.ts'
 
@@ -54,21 +54,23 @@ export function createBreather(): () => Promise<void> | undefined {
     performance.now() - since < LONGEST_TURN_MS ? undefined : nextTurn().then(() => void (since = performance.now()))
 }
 
-/** Null when there is nothing, or it can't be decrypted. */
+/** Null when there is nothing, or it can't be decrypted. `damaged` is called if it never will be. */
 export async function openText(
   { fields, warn }: InboxDeps,
   practiceId: string,
   sealed: Buffer | null,
+  damaged?: () => void,
 ): Promise<string | null> {
   try {
     return sealed && (await fields.decryptFieldFor(practiceId, 'submissions', sealed)).toString()
   } catch (error) {
     warn('forms_inbox_field_unreadable', { error: String(error) })
+    if (error instanceof FieldUnreadableError) damaged?.()
     return null
   }
 }
 
-export async function openJson(deps: InboxDeps, practiceId: string, sealed: Buffer | null): Promise<unknown> {
-  const json = await openText(deps, practiceId, sealed)
+export async function openJson(...given: Parameters<typeof openText>): Promise<unknown> {
+  const json = await openText(...given)
   return json && quietly((): unknown => JSON.parse(json))
 }

@@ -28,16 +28,23 @@ export interface LoadedSubmission {
   stored: StoredSubmission | null
 }
 
-export function createInboxReading(deps: InboxDeps, withFormWords: WithFormWords) {
+/** `repair` fetches a submission again whose copy here no longer opens. */
+export function createInboxReading(
+  deps: InboxDeps,
+  withFormWords: WithFormWords,
+  repair: (run: InboxRun, envelopeId: string) => void,
+) {
   const { submissions, syncStore } = deps
   // The list is read again after every change, and a submission's contact never changes.
   const contacts = new Map<string, SubmissionContact>()
 
-  async function contactOf({ practiceId, check }: InboxRun, row: SubmissionRow): Promise<SubmissionContact> {
+  async function contactOf(run: InboxRun, row: SubmissionRow): Promise<SubmissionContact> {
+    const { practiceId, check } = run
     const known = contacts.get(row.envelope_id)
     if (known) return known
     const sealed = [row.contact_name_enc, row.contact_email_enc, row.contact_phone_enc]
-    const parts = await Promise.all(sealed.map((part) => openText(deps, practiceId, part)))
+    const damaged = () => repair(run, row.envelope_id)
+    const parts = await Promise.all(sealed.map((part) => openText(deps, practiceId, part, damaged)))
     check()
     const [name = null, email = null, phone = null] = parts
     if (parts.every((part, at) => part || !sealed[at])) contacts.set(row.envelope_id, { name, email, phone })
@@ -80,7 +87,7 @@ export function createInboxReading(deps: InboxDeps, withFormWords: WithFormWords
     const run = await startRun(deps)
     const found = run && submissions.get(run.practiceId, submissionId)
     if (!run || !found) return null
-    const stored = await openJson(deps, run.practiceId, found.payload_enc)
+    const stored = await openJson(deps, run.practiceId, found.payload_enc, () => repair(run, found.envelope_id))
     const row = await inboxRow(run, found)
     run.check()
     if (!isSubmissionPayload(recordOf(stored).payload)) return { row, stored: null }

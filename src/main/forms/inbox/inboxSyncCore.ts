@@ -16,9 +16,9 @@ const FULL_PASS_MS = 6 * HOUR_MS
 const STATUS_PAGES = 20
 
 /** Reads the service's inbox, which lists envelopes newest first and keeps the acknowledged ones. */
-export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords) {
+export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, damaged: Set<string>) {
   const { request, syncStore, submissions, now, info, warn } = deps
-  const takeIn = createEnvelopeIntake(deps, withFormWords)
+  const takeIn = createEnvelopeIntake(deps, withFormWords, damaged)
   let notLinked = false
   let unreachable = false
   let lastSyncedAt: number | null = null
@@ -67,7 +67,7 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords) {
         }
         total.pages += 1
         const known = syncStore.knownAmong(page.envelopes.map(({ envelope_id }) => envelope_id))
-        const fresh = page.envelopes.filter(({ envelope_id }) => !known.has(envelope_id))
+        const fresh = page.envelopes.filter(({ envelope_id: id }) => !known.has(id) || damaged.has(id))
         const metKnown = fresh.length < page.envelopes.length
         batch.push(...fresh)
         // If Kivo quits before the next page, a later short pass would stop at this one and miss what is older.

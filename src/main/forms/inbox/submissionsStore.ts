@@ -78,6 +78,14 @@ export function createSubmissionsStore(getDb: () => Database) {
     })()
   }
 
+  /** For copies that no longer open. What people did with the submission stays. */
+  function replaceSealed(practiceId: string, submissions: NewSubmission[]): void {
+    const replace = getDb().prepare(`UPDATE forms_submissions SET payload_enc = @payload_enc,
+      contact_name_enc = @contact_name_enc, contact_email_enc = @contact_email_enc, contact_phone_enc = @contact_phone_enc
+      WHERE envelope_id = @envelope_id AND practice_id = @practiceId`)
+    getDb().transaction(() => submissions.forEach((row) => replace.run({ ...row, practiceId })))()
+  }
+
   function setStatus({ practiceId, sub }: InboxOwner, ids: string[], status: SubmissionStatus, now: number): number {
     const { setStatus, mark } = statements()
     return getDb().transaction(() => {
@@ -144,6 +152,7 @@ export function createSubmissionsStore(getDb: () => Database) {
 
   return {
     insert,
+    replaceSealed,
     setStatus,
     remove,
     applyServerStatuses,
