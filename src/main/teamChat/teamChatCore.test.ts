@@ -168,18 +168,23 @@ test('messages under an older key are passed over and read once it comes; a newe
   expect(notices).toEqual(['fresh', 'newer key'])
 })
 
-test('a message that this computer can’t store is fetched again', async () => {
-  const { teamChat, arrive, shown, notices, getDb } = setUp()
-  arrive('kept')
-  getDb().exec(
-    `CREATE TEMP TRIGGER full BEFORE INSERT ON team_chat_messages BEGIN SELECT RAISE(ABORT, 'disk full'); END`,
-  )
-  await teamChat.sync()
-  expect(notices).toEqual([])
-  getDb().exec('DROP TRIGGER full')
-  await teamChat.sync()
-  expect([await shown(), notices]).toEqual([['kept'], ['kept']])
-})
+test.each(['team_chat_messages', 'meta'])(
+  'a message that came while %s couldn’t be written is fetched again',
+  async (table) => {
+    const { teamChat, arrive, shown, notices, getDb } = setUp()
+    arrive('kept')
+    getDb().exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON ${table} BEGIN SELECT RAISE(ABORT, 'disk full'); END`)
+    await teamChat.sync()
+    getDb().exec('DROP TRIGGER full')
+    arrive('next', { minutesAgo: 0 })
+    await vi.waitFor(async () =>
+      expect([await shown(), notices]).toEqual([
+        ['kept', 'next'],
+        ['kept', 'next'],
+      ]),
+    )
+  },
+)
 
 test('a message whose response is lost goes out again as the same message, its file uploaded once', async () => {
   const { teamChat, service, sent, uploads, shown } = setUp()

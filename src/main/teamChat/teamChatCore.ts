@@ -6,7 +6,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
-import { warnOf } from '#main/core/logEvent.ts'
+import { shortError, warnOf } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
@@ -105,9 +105,13 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   }
   const syncOnce = oneMoreRun(runSync)
 
-  /** While the service can't be reached, it goes on in the background. */
+  /** While the service can't be reached, or a full disk stops a run half way, it goes on in the background. */
   async function sync(): Promise<void> {
-    if (!(await syncOnce())) keepCatchingUp()
+    const isDone = await syncOnce().catch((error: unknown) => {
+      warn('team_chat_sync_failed', { error: shortError(error) })
+      return false
+    })
+    if (!isDone) keepCatchingUp()
   }
 
   /** What was missed, deletions too. False when it has to be repeated. */

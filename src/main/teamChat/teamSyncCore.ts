@@ -121,12 +121,16 @@ export function createTeamSync(deps: TeamChatDeps) {
   }
 
   /** "wait": a newer key is on its way, or this computer couldn't store the message, so the feed stops here. */
-  async function takeFeedItem(me: Member, item: SealedTeamMessage): Promise<'stored' | 'passed' | 'wait'> {
+  async function take(
+    me: Member,
+    item: SealedTeamMessage,
+    thread: string | null,
+    open: () => unknown,
+  ): Promise<'stored' | 'passed' | 'wait'> {
     if (store.has(item.message_id)) return 'passed'
     let message: TeamChatMessage | null
     try {
-      const payload = keys.openPractice(item.ciphertext_b64, item.key_version ?? 1)
-      message = item.thread ? opened(item, item.thread, payload) : null
+      message = thread ? opened(item, thread, open()) : null
     } catch (error) {
       info('team_message_unreadable', { error: shortError(error) })
       return 'passed'
@@ -154,7 +158,7 @@ export function createTeamSync(deps: TeamChatDeps) {
         waits = isMissing && version > (keys.newestHeld() ?? 0)
         if (isMissing && !waits) passOver(me, cursor, version)
         if (!isMissing) {
-          const outcome = await takeFeedItem(me, item)
+          const outcome = await take(me, item, item.thread, () => keys.openPractice(item.ciphertext_b64, version))
           if (!me.isCurrent()) return
           if (outcome === 'stored') run.changes += 1
           waits = outcome === 'wait'
@@ -190,14 +194,14 @@ export function createTeamSync(deps: TeamChatDeps) {
 
   async function syncLine(me: Member, run: SyncRun, lineId: string): Promise<void> {
     for (const item of await missingOf(me, run, lineId)) {
-      try {
-        const payload = keys.openLine(lineId, item.ciphertext_b64, item.key_version)
-        const message = opened(item, lineThread(lineId), payload)
-        if (message && (await save(me, message))) run.changes += 1
-      } catch {
-        info('team_line_message_unreadable')
-      }
+      const open = () => keys.openLine(lineId, item.ciphertext_b64, item.key_version)
+      const outcome = await take(me, item, lineThread(lineId), open)
       if (!me.isCurrent()) return
+      if (outcome === 'stored') run.changes += 1
+      if (outcome === 'wait') {
+        run.isComplete = false
+        return
+      }
       await nextTurn()
     }
   }
