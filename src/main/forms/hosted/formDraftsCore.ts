@@ -6,7 +6,7 @@ import { recordOf } from '#shared/read.ts'
 import { sanitizeDraft } from './formRecords.ts'
 
 export interface FormDraftsDeps {
-  file: Pick<JsonFile, 'read' | 'write'>
+  file: Pick<JsonFile, 'readOrThrow' | 'write'>
   practiceId: () => Promise<string | undefined>
   epochGuard: () => () => boolean
   now: () => number
@@ -24,13 +24,14 @@ export function createFormDrafts({ file, practiceId, epochGuard, now }: FormDraf
     return inTurn('drafts', async () => {
       const key = `${(await practiceId()) ?? 'unknown'}::${formId}`
       if (!isCurrent()) throw new Error('SESSION_ENDED')
-      return work(recordOf(file.read()), key)
+      // Taken for an empty file, one that can't be read for a moment would lose the other drafts at the next save.
+      return work(recordOf(file.readOrThrow()), key)
     })
   }
 
   return {
     /** Of all forms, since a sign-out deletes the file. */
-    countDrafts: () => Object.values(recordOf(file.read())).filter(Boolean).length,
+    countDrafts: () => Object.values(recordOf(file.readOrThrow())).filter(Boolean).length,
     getDraft: (formId: string) => withDrafts(formId, (drafts, key) => sanitizeDraft(drafts[key])),
     saveDraft: (formId: string, given: FormDraft) =>
       withDrafts(formId, (drafts, key) => {

@@ -217,11 +217,16 @@ test.each([
   expect(paths()).toEqual([])
 })
 
-test('drafts saved at once are both kept, apart by practice, and none is written after a sign-out', async () => {
+test('drafts saved at once are both kept, apart by practice, and none is written blindly or after a sign-out', async () => {
   let [stored, practiceId, signedIn] = ['{}', 'willow', true]
+  let busy = false
+  const readOrThrow = (): unknown => {
+    if (busy) throw new Error('EBUSY')
+    return JSON.parse(stored)
+  }
   const write = async (value: unknown) => void (stored = await Promise.resolve(JSON.stringify(value)))
   const drafts = createFormDrafts({
-    file: { read: (): unknown => JSON.parse(stored), write },
+    file: { readOrThrow, write },
     practiceId: async () => practiceId,
     epochGuard: () => () => signedIn,
     now: () => 7,
@@ -229,6 +234,10 @@ test('drafts saved at once are both kept, apart by practice, and none is written
   const draft = { ...NAMES, form_spec: {}, theme_spec: {}, saved_at: 1, config_version: 3 }
   await Promise.all([drafts.saveDraft('a', draft), drafts.saveDraft('b', draft), drafts.clearDraft('b')])
   expect([await drafts.getDraft('a'), await drafts.getDraft('b')]).toEqual([{ ...draft, saved_at: 7 }, null])
+  busy = true
+  await expect(drafts.saveDraft('b', draft)).rejects.toThrow('EBUSY')
+  busy = false
+  expect(await drafts.getDraft('a')).not.toBeNull()
   practiceId = 'harbor'
   expect(await drafts.getDraft('a')).toBeNull()
   signedIn = false

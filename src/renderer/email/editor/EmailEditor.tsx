@@ -29,6 +29,8 @@ export interface EmailEditorProps {
   onChange: (spec: EmailBlockSpec, issues: EmailBlockIssue[]) => void
   /** Whether an open panel holds words that `onChange` hasn't told of. */
   onTyped?: (typed: boolean) => void
+  /** Whether this computer can keep the unsaved words. */
+  onKept?: (kept: boolean) => void
   controllerRef?: Ref<EditorController>
   canManageImages?: boolean
   /** The names of the fields that the e-mail may hold; without them the service is asked. */
@@ -58,7 +60,7 @@ const mac = onMac()
 
 /** The editor of every e-mail that is made of blocks. Saving is the page's work; until then it keeps a draft. */
 export function EmailEditor(props: EmailEditorProps) {
-  const { initialSpec, context, subject, controllerRef, onChange, onTyped } = props
+  const { initialSpec, context, subject, controllerRef, onChange, onTyped, onKept } = props
   const look = usePracticeLook()
   const options = {
     context,
@@ -81,7 +83,8 @@ export function EmailEditor(props: EmailEditorProps) {
     accept: editableSpec,
     onOffer: () => props.takeDraft && keepDraft(),
   })
-  const { markSaved, drop } = draft
+  const { markSaved, drop, isKept } = draft
+  useLayoutEffect(() => onKept?.(isKept), [onKept, isKept])
   useImperativeHandle(controllerRef, () => ({ ...editor.controller, markSaved, dropDraft: drop }), [
     editor,
     markSaved,
@@ -125,7 +128,13 @@ export function EmailEditor(props: EmailEditorProps) {
           footer={props.footer}
           onSelect={props.onSelect}
         />
-        <LastValidPreview spec={spec} valid={issues.length === 0} subject={subject} preview={props.preview} />
+        <LastValidPreview
+          spec={spec}
+          valid={issues.length === 0}
+          subject={subject}
+          preview={props.preview}
+          isKept={isKept}
+        />
       </div>
     </div>
   )
@@ -136,12 +145,13 @@ interface LastValidPreviewProps {
   valid: boolean
   subject: string | null
   preview: EmailEditorProps['preview']
+  isKept: boolean
 }
 
 /** The service refuses an unfinished e-mail, so the last finished one stays in view. */
-function LastValidPreview({ spec, valid, subject, preview }: LastValidPreviewProps) {
+function LastValidPreview({ spec, valid, subject, preview, isKept }: LastValidPreviewProps) {
   const [shown, setShown] = useState(spec)
   if (valid && shown !== spec) setShown(spec)
   const content = useMemo(() => ({ spec: shown, subject }), [shown, subject])
-  return <LivePreview content={content} preview={preview} />
+  return <LivePreview content={content} preview={preview} isKept={isKept} />
 }

@@ -17,9 +17,9 @@ import { missingFieldLines } from './blockWords.ts'
 
 const DEBOUNCE_MS = 400
 const WIDTHS = { phone: 375, desktop: 600 }
-const OFFLINE_TEXT =
-  'You’re offline. The preview comes back when you’re connected. Your changes are saved on this computer.'
-const ERROR_TEXT = 'Preview isn’t available right now. Your changes are saved on this computer.'
+const OFFLINE_TEXT = 'You’re offline. The preview comes back when you’re connected.'
+const ERROR_TEXT = 'Preview isn’t available right now.'
+const KEPT_TEXT = ' Your changes are saved on this computer.'
 
 const SIZES = [
   { value: 'phone', label: 'Phone' },
@@ -37,6 +37,8 @@ interface LivePreviewProps {
   content: PreviewContent
   /** In place of the templates' own preview. Must keep its identity. */
   preview?: ((request: EmailPreviewRequest) => Promise<EmailPreview>) | undefined
+  /** Whether this computer keeps what isn't saved yet. */
+  isKept?: boolean
 }
 
 const templatePreview = (request: EmailPreviewRequest) => window.kivo.emailTemplates.preview(request)
@@ -47,7 +49,7 @@ interface Shown {
 }
 
 /** The e-mail as the service renders it for a sample client. */
-export function LivePreview({ content, preview = templatePreview }: LivePreviewProps) {
+export function LivePreview({ content, preview = templatePreview, isKept = true }: LivePreviewProps) {
   const [size, setSize] = useState<keyof typeof WIDTHS>('desktop')
   const [scheme, setScheme] = useState<'light' | 'dark'>('light')
   const [missing, setMissing] = useState(false)
@@ -70,6 +72,7 @@ export function LivePreview({ content, preview = templatePreview }: LivePreviewP
       {problem && (
         <p className="kivo-live-preview__problem" role="status">
           {problem === 'offline' ? OFFLINE_TEXT : ERROR_TEXT}
+          {isKept && KEPT_TEXT}
         </p>
       )}
       {lines.length > 0 && (

@@ -16,10 +16,14 @@ const turn = () => act(() => vi.advanceTimersByTimeAsync(DRAFT_AUTOSAVE_MS))
 
 async function open(stored: Record<string, unknown> = {}) {
   const files = new Map(Object.entries(stored))
+  const disk = { isFull: false }
   playKivo({
     emailDrafts: {
       load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt } : null),
-      save: async (key, spec) => void files.set(key, spec),
+      save: async (key, spec) => {
+        if (disk.isFull) throw new Error('ENOSPC')
+        files.set(key, spec)
+      },
       clear: async (key) => void files.delete(key),
     },
   })
@@ -34,6 +38,7 @@ async function open(stored: Record<string, unknown> = {}) {
   )
   await act(() => vi.advanceTimersByTimeAsync(0))
   return {
+    disk,
     draft: () => result.current,
     kept: () => files.get('t1'),
     type: (words: string) => void (typed = words),
@@ -58,6 +63,17 @@ test('an earlier draft is untouched until the person decides, unless they write 
   unmount()
   await act(() => vi.advanceTimersByTimeAsync(0))
   expect(kept()).toBe('newer')
+})
+
+test('nobody is told that their words are kept while the disk is full', async () => {
+  const { draft, disk, type } = await open()
+  disk.isFull = true
+  type('newer')
+  await turn()
+  expect(draft().isKept).toBe(false)
+  disk.isFull = false
+  await turn()
+  expect(draft().isKept).toBe(true)
 })
 
 test('words typed during a save are kept, and the saved ones are not', async () => {

@@ -31,6 +31,8 @@ interface Offer<Content> {
  */
 function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
   const offered = createStore<Offer<Content> | null>(null, { keep: true })
+  /** The last attempt to store what is typed didn't work. */
+  const failing = createStore(false, { keep: true })
   const inTurn = createInTurn()
   const isCurrent = sameSession()
   const started = stableStringify(initial.read())
@@ -75,7 +77,10 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       if (text === savedText) await drafts().clear(options.draftKey)
       else await drafts().save(options.draftKey, content)
       storedText = text === savedText ? null : text
-    }).catch(() => {})
+    }).then(
+      () => failing.set(false),
+      () => failing.set(true),
+    )
   }
 
   const clear = (key: string) => void inTurn('draft', () => drafts().clear(key)).catch(() => {})
@@ -92,6 +97,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
 
   return {
     offered,
+    failing,
     configure: (next: LocalDraftOptions<Content>) => void (options = next),
     keep,
     decide,
@@ -121,5 +127,5 @@ export function useLocalDraft<Content>(options: LocalDraftOptions<Content>) {
     return () => clearInterval(timer)
   }, [draft])
   useBeforeLeaving(() => draft.keep(true))
-  return { ...draft, offer: useStore(draft.offered) }
+  return { ...draft, offer: useStore(draft.offered), isKept: !useStore(draft.failing) }
 }

@@ -33,7 +33,7 @@ import {
 } from './newsletterWords.ts'
 import { RuleNotes } from './RuleNotes.tsx'
 import { useSafeConfirm } from './SafeConfirm.tsx'
-import { goneOutText, reviewBlocker, SAVE_TEXT } from './saveState.ts'
+import { goneOutText, reviewBlocker, saveText } from './saveState.ts'
 import { useNewsletterSaver } from './useNewsletterSaver.ts'
 import { WordsSwitch } from './WordsSwitch.tsx'
 
@@ -50,6 +50,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
   const isMounted = useMounted()
   const { ask, dialog } = useSafeConfirm()
   const controller = useRef<EditorController>(null)
+  const [isKept, setIsKept] = useState(true)
   const [selected, setSelected] = useState<EmailBlock | null>(null)
   const [typed, setTyped] = useState(false)
   const [template, setTemplate] = useState<EmailBlockSpec | null>(null)
@@ -120,7 +121,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       header={
         <Toolbar
           title={name || 'Newsletter'}
-          subtitle={<span role="status">{SAVE_TEXT[typed && state === 'saved' ? 'editing' : state]}</span>}
+          subtitle={<span role="status">{saveText(typed && state === 'saved' ? 'editing' : state, isKept)}</span>}
           actions={
             <>
               {(state === 'failed' || state === 'offline') && (
@@ -162,6 +163,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       )}
       <EmailEditor
         controllerRef={controller}
+        onKept={setIsKept}
         initialSpec={initialSpec}
         savedSpec={draft.spec ?? initialSpec}
         draftKey={draftKey}

@@ -5,7 +5,7 @@ export type SaveState = 'saved' | 'editing' | 'saving' | 'failed' | 'offline' | 
 
 export const CONFLICT_CODE = 'NEWSLETTER_CHANGED'
 
-export const SAVE_TEXT: Record<SaveState, string> = {
+const SAVE_TEXT: Record<SaveState, string> = {
   saved: 'Saved',
   editing: 'Editing',
   saving: 'Saving…',
@@ -13,6 +13,16 @@ export const SAVE_TEXT: Record<SaveState, string> = {
   offline: 'Offline. Editing works; sending waits.',
   conflict: 'Someone else changed it. Kept on this computer.',
 }
+
+/** While this computer can't keep the words either. */
+const UNKEPT_TEXT: Partial<Record<SaveState, string>> = {
+  failed: 'Couldn’t save. Keep this page open.',
+  offline: 'Offline, and this computer can’t keep your changes. Keep this page open.',
+  conflict: 'Someone else changed it. Copy your words before you reopen it.',
+}
+
+export const saveText = (state: SaveState, isKept: boolean): string =>
+  (isKept ? undefined : UNKEPT_TEXT[state]) ?? SAVE_TEXT[state]
 
 export function saveStateOf({ status, failure }: Pick<SaverState<unknown>, 'status' | 'failure'>): SaveState {
   if (failure?.code === CONFLICT_CODE) return 'conflict'
