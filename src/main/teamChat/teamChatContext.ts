@@ -1,6 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { TeamChatMessage } from '#shared/teamChat.ts'
@@ -55,17 +55,19 @@ export async function rowOf(
   return { ...headOf(message, practiceId), payload_enc: await fields.encryptFieldFor(practiceId, 'messages', json) }
 }
 
-/** Null for a row that doesn't open. */
+/** Null for a row that doesn't open. `damaged` is called if it never will. */
 export async function messageOf(
   { fields }: Pick<TeamChatDeps, 'fields'>,
   row: MessageRow,
+  damaged?: () => void,
 ): Promise<TeamChatMessage | null> {
   const { payload_enc, practice_id, mentions_me, ...head } = row
   try {
     const json = (await fields.decryptFieldFor(practice_id, 'messages', payload_enc)).toString()
     // Written by `rowOf`, and authenticated by the decryption.
     return { ...(JSON.parse(json) as TeamChatMessage), ...head, mentions_me: mentions_me === 1 }
-  } catch {
+  } catch (error) {
+    if (error instanceof FieldUnreadableError) damaged?.()
     return null
   }
 }

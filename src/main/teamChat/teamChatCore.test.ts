@@ -261,3 +261,13 @@ test('nothing counts as unread before the read markers are known, or in a channe
   await teamChat.markRead('dm:dana|sam', NOW)
   expect(await teamChat.counts()).toEqual({ forYou: 0, channels: 1 })
 })
+
+test('a stored message with a changed byte is fetched again', async () => {
+  const { teamChat, arrive, shown, getDb } = setUp()
+  arrive('first', { minutesAgo: 5 })
+  arrive('second')
+  await teamChat.sync()
+  getDb().exec(`UPDATE team_chat_messages SET payload_enc = zeroblob(40) WHERE id = 'first'`)
+  expect(await shown()).toEqual(['second'])
+  await vi.waitFor(async () => expect(await shown()).toEqual(['first', 'second']))
+})

@@ -36,6 +36,7 @@ import {
 import { createReadMarkers } from './readMarkersCore.ts'
 import { messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
 import { channelFromApi, failed, parseTeamPayload, personFromApi } from './teamChatRecords.ts'
+import type { MessageRow } from './teamChatStore.ts'
 import { createTeamSync } from './teamSyncCore.ts'
 
 const TYPE_BY_EXT = new Map([
@@ -83,6 +84,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   const feeds = createTeamSync(deps)
   const markers = createReadMarkers(deps)
   const picked = new Map<string, LocalFile>()
+  const repaired = new Set<string>()
   let people: TeamChatPerson[] = []
 
   async function requireMember(): Promise<Member> {
@@ -126,9 +128,17 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   }
   const keepCatchingUp = createRetries(catchUp, deps.epochGuard)
 
+  /** Each is looked for once: the service may not list it any longer. */
+  function repair(me: Member, row: MessageRow): void {
+    if (repaired.has(row.id) || !me.isCurrent()) return
+    repaired.add(row.id)
+    feeds.readAgain(row)
+    void sync()
+  }
+
   async function messagesIn(me: Member, from: { thread: string; sender?: string }, limit: number) {
     const rows = store.newest(me.practiceId, from, Math.min(limit, MOST_MESSAGES))
-    const opened = await Promise.all(rows.map((row) => messageOf(deps, row)))
+    const opened = await Promise.all(rows.map((row) => messageOf(deps, row, () => repair(me, row))))
     return opened.flatMap((message) => message ?? []).toReversed()
   }
 
@@ -428,6 +438,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     reset: () => {
       markers.clear()
       feeds.clear()
+      repaired.clear()
       people = []
     },
   }

@@ -6,10 +6,11 @@ import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
-import { lineThread, teamChatLink, type TeamChatMessage } from '#shared/teamChat.ts'
+import { lineThread, teamChatLink, threadKind, type TeamChatMessage } from '#shared/teamChat.ts'
 
 import { rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
 import { parseTeamPayload, sealedMessageFromApi, type SealedTeamMessage } from './teamChatRecords.ts'
+import type { MessageRow } from './teamChatStore.ts'
 
 const FEED_PAGES = 50
 const LINE_PAGES = 5
@@ -43,6 +44,7 @@ export function createTeamSync(deps: TeamChatDeps) {
   const { request, keys, store, meta, notify, now, info } = deps
   /** Deletions outrun a sync that has already fetched the message. */
   const deleted = new Set<string>()
+  const damaged: MessageRow[] = []
 
   async function fetchPage(
     run: SyncRun,
@@ -99,6 +101,16 @@ export function createTeamSync(deps: TeamChatDeps) {
     cursor: TEAM_CHAT_META_KEYS.feedCursor + me.practiceId,
     passedOver: TEAM_CHAT_META_KEYS.passedOver + me.practiceId,
   })
+
+  /** Takes out what no longer opens, and goes back to before it. A line's feed needs no cursor. */
+  function dropDamaged(me: Member): void {
+    const { cursor } = feedMeta(me)
+    for (const { id, thread, created_at } of damaged.splice(0)) {
+      store.remove(id)
+      const before = `${new Date(created_at - 1).toISOString()}|`
+      if (threadKind(thread) !== 'line' && (meta.get(cursor) ?? '') > before) meta.set(cursor, before)
+    }
+  }
 
   const readPassedOver = (key: string): PassedOver | null => JSON.parse(meta.get(key) ?? 'null') as PassedOver | null
 
@@ -252,9 +264,12 @@ export function createTeamSync(deps: TeamChatDeps) {
 
   return {
     save,
+    /** The next run fetches a stored message again that no longer opens. */
+    readAgain: (row: MessageRow) => void damaged.push(row),
     removeDeleted,
     async syncAll(me: Member): Promise<SyncRun> {
       const run: SyncRun = { changes: 0, isComplete: true }
+      dropDamaged(me)
       await syncFeed(me, run)
       for (const { id } of deps.lines(me.practiceId)) if (me.isCurrent()) await syncLine(me, run, id)
       return run
@@ -263,6 +278,9 @@ export function createTeamSync(deps: TeamChatDeps) {
       deleted.add(messageId)
       store.remove(messageId)
     },
-    clear: () => deleted.clear(),
+    clear: () => {
+      deleted.clear()
+      damaged.length = 0
+    },
   }
 }
