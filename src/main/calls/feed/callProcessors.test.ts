@@ -191,4 +191,10 @@ test('a callback request names a way to call back, and the open one stands for i
   expect(JSON.parse(String(store.get('old')?.detailsEnc))).toMatchObject({ reason: `${'x'.repeat(499)}…` })
   expect([store.markDone('new', 5), store.markDone('new', 6)]).toEqual([true, false])
   expect(store.callbacksForCalls(['c1', 'c2']).get('c1')?.id).toBe('old')
+
+  // What the caller said no longer decrypts, and is read again.
+  store.dropDetails('new')
+  await feed('new', 1000, { caller_email: 'a@example.com' })
+  expect(store.get('new')).toMatchObject({ doneAt: 5, createdAt: 80_000_000 })
+  expect(String(store.get('new')?.detailsEnc)).toContain('a@example.com')
 })

@@ -23,14 +23,20 @@ const COLUMNS = `callback_requests.id, line_id AS lineId, call_id AS callId, cal
 
 export function createCallbacksStore(getDb: () => Database) {
   return {
-    has: (id: string): boolean => getDb().prepare('SELECT 1 FROM callback_requests WHERE id = ?').get(id) !== undefined,
+    /** Not one whose details have to be read again. */
+    has: (id: string): boolean =>
+      getDb().prepare("SELECT 1 FROM callback_requests WHERE id = ? AND details_enc IS NOT x''").get(id) !== undefined,
+    /** What the caller said no longer decrypts. */
+    dropDetails: (id: string): void =>
+      void getDb().prepare("UPDATE callback_requests SET details_enc = x'' WHERE id = ?").run(id),
     /** False when it already existed. */
     add: (row: Omit<CallbackRow, 'doneAt'>): boolean =>
       getDb()
         .prepare(
-          `INSERT OR IGNORE INTO callback_requests
+          `INSERT INTO callback_requests
              (id, line_id, call_id, caller_phone, best_time, department, details_enc, created_at, done_at)
-           VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt, ${SETTLED_AT})`,
+           VALUES (@id, @lineId, @callId, @callerPhone, @bestTime, @department, @detailsEnc, @createdAt, ${SETTLED_AT})
+           ON CONFLICT (id) DO UPDATE SET details_enc = excluded.details_enc WHERE details_enc = x''`,
         )
         .run(row).changes > 0,
     /** True when it was open; the first completion time is kept. */

@@ -9,7 +9,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSessionRowsStore } from '#main/core/session/sessionRowsStore.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyManager } from '#main/keys/keysService.ts'
-import { openSealedForLine, openSealedOrNull, sealToLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openSealedForLine, openSealedOrNull, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 
 import { createCallbacks } from './callbacksCore.ts'
@@ -63,4 +63,8 @@ export const voicemailAudioService = createVoicemailAudio({
   startSaving,
 })
 
-export const callbacksService = createCallbacks({ ...deps, decryptField })
+export const callbacksService = createCallbacks({
+  ...deps,
+  decryptField,
+  fetchAgain: lineSyncService.fetchAgain,
+})

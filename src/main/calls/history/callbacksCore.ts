@@ -1,25 +1,34 @@
 import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { CallbackRequest } from '#shared/callHistory.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 export interface CallbacksDeps extends Pick<FieldEncryption, 'decryptField'> {
   callbacks: CallbacksStore
   activePractice: () => string | null
+  /** Reads an item of the line's feed anew. */
+  fetchAgain: (lineId: string, envelopeId: string) => void
   now: () => number
   info: LogEvent
   warn: LogEvent
 }
 
 export function createCallbacks({ callbacks, activePractice, ...deps }: CallbacksDeps) {
-  async function detailsOf(practiceId: string, { id, detailsEnc }: CallbackRow): Promise<Record<string, unknown>> {
-    if (!detailsEnc) return {}
+  async function detailsOf(
+    practiceId: string,
+    { id, lineId, detailsEnc }: CallbackRow,
+  ): Promise<Record<string, unknown>> {
+    if (!detailsEnc?.length) return {}
     try {
       return recordOf(JSON.parse((await deps.decryptField(practiceId, detailsEnc)).toString()))
     } catch (error) {
       // Only the name: a parser's message quotes what the caller said.
       deps.warn('callback_details_unreadable', { id, error: error instanceof Error ? error.name : 'unknown' })
+      if (error instanceof FieldUnreadableError) {
+        callbacks.dropDetails(id)
+        deps.fetchAgain(lineId, id)
+      }
       return {}
     }
   }
