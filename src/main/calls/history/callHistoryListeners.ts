@@ -14,11 +14,14 @@ async function readWithoutKey(lineId: string | null): Promise<boolean> {
   const shut = await lineSyncService.withoutKey(mine.filter((id) => !lineId || id === lineId))
   if (shut.length === 0) return true
   const { callHistoryService } = await import('./callHistoryService.ts')
+  let isDone = true
   for (const id of shut) {
-    await callHistoryService.fetchHistory(id, { limit: 100 })
+    // Like the history, but it tells whether the service has answered.
+    const isRead = await callHistoryService.fetchMarks(id)
+    isDone &&= isRead
     notifyStored({ type: 'calls', lineId: id })
   }
-  return true
+  return isDone
 }
 
 onSignal('call_log', {
