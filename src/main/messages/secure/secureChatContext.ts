@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 
 import type { SecureChatImageMeta, SecureChatPayload } from './secureChatRecords.ts'
@@ -28,8 +28,12 @@ export function createPractice(practiceId: string, isCurrent: () => boolean, fie
   const decrypt = (stored: Buffer) => fields.decryptFieldFor(practiceId, 'messages', stored)
   const encryptMeta = (meta: SecureChatImageMeta) => encrypt(JSON.stringify(meta))
 
-  /** Null when the stored copy doesn't open. */
-  const readText = (stored: Buffer) => decrypt(stored).then(String, () => null)
+  /** Null when the stored copy doesn't open. `damaged` is called if it never will. */
+  const readText = (stored: Buffer, damaged?: () => void) =>
+    decrypt(stored).then(String, (error: unknown) => {
+      if (error instanceof FieldUnreadableError) damaged?.()
+      return null
+    })
 
   async function readMeta({ meta_enc }: MessageRow): Promise<SecureChatImageMeta | null> {
     const json = meta_enc && (await readText(meta_enc))

@@ -8,6 +8,7 @@ import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts
 import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { recordOf } from '#shared/read.ts'
 
 import type { RebuildImage } from './photos/imageRebuildCore.ts'
@@ -22,6 +23,7 @@ const RAW_KEY = Buffer.alloc(32, 7)
 const KEY = createSecretKey(RAW_KEY)
 const JPEG = Buffer.from([0xff, 0xd8, 0xff, 1, 2, 3])
 const PHOTO = { bytes: JPEG, mime: 'image/jpeg', width: 4, height: 3, name: 'a.jpg' } as const
+const DAMAGED = 'damaged'
 const lost = new AnswerLostError('cut')
 
 type Played = ApiResponse | Error
@@ -50,6 +52,10 @@ function computer() {
   const { request, seen } = createTestRequest(routes)
   const store = createSecureChatStore(createTestDatabase().getDb)
   const copy = async (_practice: string, _purpose: string, bytes: string | Uint8Array) => Buffer.from(bytes)
+  const open: typeof copy = async (...given) => {
+    if (String(given[2]) === DAMAGED) throw new FieldUnreadableError('damaged')
+    return copy(...given)
+  }
   const session = { current: true }
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
@@ -65,7 +71,7 @@ function computer() {
       rebuildImage,
       notify,
       practice: async () =>
-        createPractice('p', () => session.current, { encryptFieldFor: copy, decryptFieldFor: copy }),
+        createPractice('p', () => session.current, { encryptFieldFor: copy, decryptFieldFor: open }),
       openSealedBytesForLine: (_line, sealed) => openSealedMessage(sealed, line),
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
@@ -126,6 +132,15 @@ test('whatever the client’s page sends is stored as a readable message, and co
     '[Cannot decrypt]',
   ])
   expect([service.markRead('s1'), service.markRead('s1')]).toEqual([4, 0])
+})
+
+test('a stored message with a changed byte comes again from the history', async () => {
+  const { relay, messages, store } = computer()
+  relay({ type: 'text', body: 'Hello' })
+  await messages()
+  store.setBody('m0', Buffer.from(DAMAGED))
+  expect((await messages()).map(({ body }) => body)).toEqual(['[Message cannot be decrypted]'])
+  await vi.waitFor(async () => expect((await messages()).map(({ body }) => body)).toEqual(['Hello']))
 })
 
 test('messages wait for a key that can’t be fetched yet, and the page says so', async () => {

@@ -76,6 +76,7 @@ const prepareStatements = (db: Database) => ({
     `SELECT * FROM secure_chat_messages WHERE session_id = ? AND (timestamp, message_id) < (?, ?)
      ORDER BY timestamp DESC, message_id DESC LIMIT ?`,
   ),
+  setBody: db.prepare<[Buffer, string]>('UPDATE secure_chat_messages SET body_enc = ? WHERE message_id = ?'),
   unsentTexts: db.prepare<[string], MessageRow>(
     `SELECT * FROM secure_chat_messages WHERE session_id = ? AND kind = 'text' AND ${UNSENT} ORDER BY timestamp DESC`,
   ),
@@ -130,6 +131,8 @@ export function createSecureChatStore(getDb: () => Database) {
     /** Newest first. */
     messagesBefore: (sessionId: string, timestamp: number, messageId: string, limit: number) =>
       sql().page.all(sessionId, timestamp, messageId, limit),
+    /** Empty for one that no longer decrypts, until the chat's history has brought it again. */
+    setBody: (messageId: string, bodyEnc: Buffer) => void sql().setBody.run(bodyEnc, messageId),
     unsentTexts: (sessionId: string) => sql().unsentTexts.all(sessionId),
     /** Leaves a message alone once it has been sent: the server's copy or a read receipt may overtake the response. */
     setSendStatus: (messageId: string, status: SecureMessageStatus, timestamp: number | null = null) =>

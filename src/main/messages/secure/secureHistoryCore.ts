@@ -81,11 +81,18 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
     let cursor: string | null = null
 
     async function take(message: RelayedMessage): Promise<void> {
-      if (store.message(session_id, message.message_id)) return settleOwnMessage(message)
+      const known = store.message(session_id, message.message_id)
+      if (known && known.body_enc.length > 0) return settleOwnMessage(message)
       if (key === undefined) key = await keys.recoverSessionKey(practice, session_id)
       if (!key) return void (run.waiting_for_key += 1)
       const json = decryptPayload(key, message)
       const decoded = { message, payload: json === null ? { body: UNDECRYPTABLE_BODY } : decodeSecureChatPayload(json) }
+      if (known) {
+        const body = await practice.encrypt(decoded.payload.body)
+        practice.assertCurrent()
+        store.setBody(message.message_id, body)
+        return changed(session_id, message.message_id)
+      }
       if (!(await storeDecodedMessage(practice, decoded))) return
       run.stored += 1
       changed(session_id, message.message_id)

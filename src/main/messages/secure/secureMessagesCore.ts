@@ -45,7 +45,12 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
   async function shownMessage(practice: Practice, row: MessageRow): Promise<SecureChatMessage> {
     const { message_id, session_id, direction, timestamp, read_at } = row
     const status = delivery.shownStatus(row)
-    const body = (await practice.readText(row.body_enc)) ?? '[Message cannot be decrypted]'
+    const damaged = () => {
+      if (row.body_enc.length === 0 || !practice.isCurrent()) return
+      store.setBody(message_id, Buffer.alloc(0))
+      void history.sync(session_id)
+    }
+    const body = (await practice.readText(row.body_enc, damaged)) ?? '[Message cannot be decrypted]'
     const message = { message_id, session_id, direction, body, timestamp, read_at, status }
     const meta = await practice.readMeta(row)
     if (!meta) return message
