@@ -37,6 +37,7 @@ function settleAnswered(lineId: string): void {
 function settle(lineId: string, history: TimeSpan | null): void {
   if (history) settled.settleHistory(lineId, history, serviceClock.now())
   settleAnswered(lineId)
+  if (settled.settleCallbacks(serviceClock.now())) notifyStored({ type: 'calls', lineId })
   clearTimeout(settling.get(lineId))
   const isCurrent = sessionEpoch.guard()
   const again = setTimeout(() => isCurrent() && settleAnswered(lineId), GROUP_TEXT_MS + 1000).unref()

@@ -59,6 +59,21 @@ test('a group text answers nobody, also while only its first copy is here', () =
   expect([store.settleAnswered('l', 9 * MINUTE), unread(ANA)]).toEqual([false, 1])
 })
 
+test('a request for a call back is done for everybody once somebody has spoken with the client', () => {
+  const { db, store, call } = computer()
+  const request = db.prepare(
+    `INSERT INTO callback_requests (id, line_id, caller_phone, created_at) VALUES (?, 'l', ?, ?)`,
+  )
+  request.run('ana', '(503) 555-0142', 2 * MINUTE)
+  request.run('ben', BEN, 2 * MINUTE)
+  call(1, ANA, 'answered')
+  call(3, BEN, 'no_answer')
+  expect(store.settleCallbacks(4)).toBe(false)
+  call(4, ANA, 'answered')
+  expect([store.settleCallbacks(4), store.settleCallbacks(5)]).toEqual([true, false])
+  expect(db.prepare('SELECT id FROM callback_requests WHERE done_at IS NULL').pluck().all()).toEqual(['ben'])
+})
+
 test('on a new computer, what is older than the newest thing dealt with for a client is settled, but no crisis', () => {
   const { db, store, text, call, unread } = computer()
   text(1, ANA, 'inbound')

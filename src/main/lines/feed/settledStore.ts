@@ -4,6 +4,7 @@ import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { answersText, GROUP_TEXT_MS, PERSONAL, READING_MS } from '#main/lines/answeredStore.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { phoneKey, samePhone } from '#shared/phone.ts'
 
 /** Where nobody can tell, what is older doesn't bury what clients have just written. */
 export const OLD_MS = 14 * DAY_MS
@@ -56,6 +57,17 @@ const prepareStatements = (db: Database) => ({
   >(`UPDATE messages SET status = 'read' WHERE id IN (${UNREAD} AND EXISTS (
       SELECT 1 FROM messages answer WHERE conversation_id = c.id AND created_at < @now - ${GROUP_TEXT_MS}
         AND ${answersText('m')}))`),
+  openCallbacks: db.prepare<[], { id: string; phone: string; at: number }>(
+    `SELECT id, caller_phone AS phone, created_at AS at FROM callback_requests
+     WHERE done_at IS NULL AND caller_phone IS NOT NULL`,
+  ),
+  spokenWith: db
+    .prepare<[string, number], string>(
+      `SELECT iif(direction = 'outbound', to_number, from_number) FROM calls
+       WHERE ${LAST_DIGITS} = ? AND created_at > ? AND outcome = 'answered'`,
+    )
+    .pluck(),
+  calledBack: db.prepare<[number, string]>('UPDATE callback_requests SET done_at = ? WHERE id = ?'),
   countUnread: db.prepare<[string]>(`UPDATE conversations SET unread_count = (
         SELECT COUNT(*) FROM messages WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
       WHERE line_id = ? AND unread_count > 0`),
@@ -92,6 +104,16 @@ export function createSettledStore(getDb: () => Database) {
         const { changes } = answered.run({ lineId, now })
         if (changes > 0) countUnread.run(lineId)
         return changes
+      }),
+    /** Requests for a call back are done once somebody has spoken with the client, on whatever line. True when any are. */
+    settleCallbacks: (now: number): boolean =>
+      run(() => {
+        const { openCallbacks, spokenWith, calledBack } = statements()
+        const done = openCallbacks
+          .all()
+          .filter(({ phone, at }) => spokenWith.all(phoneKey(phone), at).some((number) => samePhone(number, phone)))
+        for (const { id } of done) calledBack.run(now, id)
+        return done.length
       }),
     /**
      * For a line whose history is fetched after a sign-in, a span of time after the other. On a new computer, what is older
