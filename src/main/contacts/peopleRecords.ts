@@ -100,11 +100,13 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
   async function drop(personId: string, at: string): Promise<void> {
     if (gone.has(personId)) return
     const person = cache.get(personId)
+    // At once, or a save that is still under way would store the contact again, and show it after the next start.
+    gone.add(personId)
     const stored = await isStored(async () => {
       await storage.noteDeleted(person ? [...matchKeysOf(person), ...marksOf(person)] : [ANYONE], at)
       storage.remove(personId)
     })
-    if (stored) gone.add(personId)
+    if (!stored) gone.delete(personId)
     cache.drop(personId)
   }
 
