@@ -5,12 +5,18 @@ const LAST_MS = 60_000
 
 /**
  * Retries with exponential back-off, capped at a minute, until the work returns true. False when it is no longer
- * wanted.
+ * wanted. `waits` receives a function that ends the pause, for when the connection is back.
  */
-export async function keepTrying(work: () => Promise<boolean>, isWanted: () => boolean): Promise<boolean> {
-  for (let ms = FIRST_MS; isWanted(); ms = Math.min(ms * 2, LAST_MS)) {
+export async function keepTrying(
+  work: () => Promise<boolean>,
+  isWanted: () => boolean,
+  waits: (goOn: () => void) => void = () => {},
+): Promise<boolean> {
+  let ms = FIRST_MS
+  while (isWanted()) {
     if (await work().catch(() => false)) return isWanted()
-    await setTimeout(ms, null, { ref: false })
+    const wasEnded = new Promise<number>((resolve) => waits(() => resolve(FIRST_MS)))
+    ms = await Promise.race([setTimeout(ms, Math.min(ms * 2, LAST_MS), { ref: false }), wasEnded])
   }
   return false
 }

@@ -4,6 +4,16 @@ import { expect, test, vi } from 'vitest'
 
 import { createRetries } from './retries.ts'
 
+test('a start ends the pause after a failed attempt', async () => {
+  const work = vi.fn<() => Promise<boolean>>().mockResolvedValueOnce(false).mockResolvedValue(true)
+  const start = createRetries(work, () => () => true)
+  start()
+  await wait(5)
+  start()
+  await wait(5)
+  expect(work).toHaveBeenCalledTimes(2)
+})
+
 test('a start during an attempt is followed by another, and a new session doesn’t wait for the old one’s', async () => {
   let epoch = 0
   let attempts = 0
