@@ -14,6 +14,7 @@ import type { startStandin } from '#standin/standin.ts'
 
 import type { MailOperations } from './application.ts'
 import type { DeskOperations } from './desk.ts'
+import type { MainOperations } from './mainProcess.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
 import { soon } from './steps.ts'
 
@@ -47,6 +48,7 @@ export interface Launched<T extends Operations> {
 export async function launch<T extends Operations>(
   bundle: string,
   environment: Record<string, string> = {},
+  { hasScreens = true } = {},
 ): Promise<Launched<T>> {
   const home = mkdtempSync(join(tmpdir(), 'kivo-e2e-'))
   let userData = ''
@@ -120,6 +122,7 @@ export async function launch<T extends Operations>(
 
   async function showFailure(name: string) {
     console.log(['The last warnings:', ...warnings.slice(-MOST_WARNINGS)].join('\n'))
+    if (!hasScreens) return
     const main = await screen()
     for (const page of main.context().pages()) console.log(await wordsOn(page))
     await main.screenshot({ path: `dist/e2e/failures/${name.replaceAll(/\W+/g, '-')}.png` })
@@ -184,15 +187,25 @@ export interface KivoOptions {
 }
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
-export function launchKivo({
+export const launchKivo = (options: KivoOptions) =>
+  launch<DeskOperations & MailOperations>(options.installation?.folder ?? 'application', environmentOf(options))
+
+/** The main process alone. `run` calls it as it calls a page. */
+export async function launchMainProcess(options: KivoOptions) {
+  const computer = await launch<MainOperations>('mainProcess', environmentOf(options), { hasScreens: false })
+  const page = { evaluate: (call: string) => computer.desk.evaluate(call) } as Page
+  return Object.assign(computer, { screen: async () => page })
+}
+
+function environmentOf({
   service,
   build = 'practice',
   staging = false,
   e911Prompts = false,
   installation,
-}: KivoOptions) {
+}: KivoOptions): Record<string, string> {
   const appId = build === 'practice' ? 'kivo' : 'kivo_line'
-  return launch<DeskOperations & MailOperations>(installation?.folder ?? 'application', {
+  return {
     ...service.environment,
     // A packaged build only accepts an https portal; the tests open it over http.
     BUILD_KIVO_AUTH_URL: `${service.origin.replace('http:', 'https:')}/portal/`,
@@ -200,5 +213,5 @@ export function launchKivo({
     BUILD_KIVO_EMERGENCY_CALLING: e911Prompts ? '1' : '0',
     ...(staging && { BUILD_KIVO_ENV: 'staging' }),
     ...(installation && { KIVO_E2E_UPDATES: '1', BUILD_KIVO_UPDATE_KEY: installation.updateKey }),
-  })
+  }
 }

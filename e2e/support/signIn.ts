@@ -15,7 +15,7 @@ export interface WhoSignsIn {
 
 /** Signs a person in as the start page does, over the bridge. */
 export async function signIn(
-  { desk, screen }: Kivo,
+  { desk, screen }: Pick<Kivo, 'screen'> & { desk: Pick<Kivo['desk'], 'recorded'> },
   { email = 'dana@example.com', password = PASSWORD, practice = 'willow' }: WhoSignsIn = {},
 ): Promise<Page> {
   const page = await screen()
