@@ -3,6 +3,7 @@ import { App } from 'antd'
 import { expect, test, vi } from 'vitest'
 
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { readBeforeWrite } from './failure.ts'
 import { replaceSession, resetPage } from './resets.ts'
@@ -18,7 +19,7 @@ function slowService<Result>() {
 
 test('saves go one at a time with the newest edit and version, and signing out waits for the last', async () => {
   const { send, answer } = slowService<object>()
-  const { result } = renderHook(() => useSaver({ key: 'name', saved: 'A', version: 1, save: send }))
+  const { result } = renderHook(() => useSaver({ name: null, key: 'name', saved: 'A', version: 1, save: send }))
   act(() => result.current.change('A'))
   await act(result.current.flush)
   expect(send).not.toHaveBeenCalled()
@@ -49,7 +50,7 @@ test('after a lost answer the own version is taken over, and a colleague’s is 
     return loseAnswer ? { ok: false, code: 'UNKNOWN' } : { version: stored.version }
   }
   const conflict = { code: 'CHANGED', read: async () => ({ ...stored }) }
-  const { result } = renderHook(() => useSaver({ key: 'words', saved: 'A', version: 1, save, conflict }))
+  const { result } = renderHook(() => useSaver({ name: null, key: 'words', saved: 'A', version: 1, save, conflict }))
   const type = async (value: string) => {
     act(() => result.current.change(value))
     await act(result.current.flush)
@@ -66,7 +67,12 @@ test('after a lost answer the own version is taken over, and a colleague’s is 
 test('once saved, the words never change back while the page learns of it', async () => {
   const shown: string[] = []
   function Words({ from, saved }: { from: Load<string>; saved: string }) {
-    const { value, change, flush } = useSaver({ key: 'message', saved, save: async (next: string) => from.set(next) })
+    const { value, change, flush } = useSaver({
+      name: null,
+      key: 'message',
+      saved,
+      save: async (next: string) => from.set(next),
+    })
     shown.push(value)
     return <button onClick={() => void [change('B'), flush()]}>{value}</button>
   }
@@ -86,7 +92,7 @@ test('once saved, the words never change back while the page learns of it', asyn
 test('an edit with a problem stays, unsent, until the problem is gone', async () => {
   const save = vi.fn<(value: string) => Promise<object>>(async () => ({}))
   const problem = (value: string) => (value === '' ? 'Write something.' : null)
-  const { result } = renderHook(() => useSaver({ key: 'title', saved: 'A', save, problem }))
+  const { result } = renderHook(() => useSaver({ name: null, key: 'title', saved: 'A', save, problem }))
   const type = async (value: string) => {
     act(() => result.current.change(value))
     return act(result.current.flush)
@@ -97,7 +103,7 @@ test('an edit with a problem stays, unsent, until the problem is gone', async ()
 
 test('an edit that failed on leaving comes back for the same person only', async () => {
   const save = vi.fn<() => Promise<unknown>>().mockResolvedValue({ ok: false, code: 'NOT_SENT' })
-  const open = () => renderHook(() => useSaver({ key: 'name', saved: 'A', save }))
+  const open = () => renderHook(() => useSaver({ name: null, key: 'name', saved: 'A', save }))
   const first = open()
   await act(async () => first.result.current.change('B'))
   first.unmount()
@@ -109,6 +115,20 @@ test('an edit that failed on leaving comes back for the same person only', async
   second.unmount()
   resetPage()
   expect(open().result.current.value).toBe('A')
+})
+
+test('a save that fails after its page was left is told by name', async () => {
+  const save = async () => ({ ok: false, code: 'FULL' })
+  let change = (_hours: string) => {}
+  function Hours() {
+    change = useSaver({ name: 'Open hours', key: 'left', saved: '', save, failure: 'Couldn’t save.' }).change
+    return null
+  }
+  const page = (isOpen: boolean) => <KivoThemeProvider>{isOpen && <Hours />}</KivoThemeProvider>
+  const { rerender } = render(page(true))
+  act(() => change('9 to 5'))
+  rerender(page(false))
+  expect(await screen.findByText('Open hours: Couldn’t save.')).toBeTruthy()
 })
 
 test('patches show at once, go out in order, and a refusal takes back only its own', async () => {
@@ -128,7 +148,7 @@ test('a save that still waits for its read when the practice is switched writes 
   const reads = slowService<string>()
   const write = vi.fn<(value: string) => Promise<object>>(async () => ({}))
   const save = async (value: string) => write((await readBeforeWrite(reads.send())) + value)
-  const { result } = renderHook(() => useSaver({ key: 'hours', saved: '', save }))
+  const { result } = renderHook(() => useSaver({ name: null, key: 'hours', saved: '', save }))
   const type = (value: string) => {
     act(() => result.current.change(value))
     act(() => void result.current.flush())

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 
 import { finishBeforeLeaving, onBeforeLeaving } from '#ui/beforeLeaving.ts'
+import { useToast } from '#ui/useToast.ts'
 
 import { useStore } from './createStore.ts'
 import type { Failure } from './failure.ts'
@@ -24,16 +25,24 @@ function saverFor<Value>(key: string, options: SaverOptions<Value>): Saver<Value
 interface UseSaverOptions<Value> extends SaverOptions<Value> {
   /** Names the record and the field. */
   key: string
-  /** Tells of a failure that nobody sees, because the screen was left. */
+  /**
+   * What the screen calls it: a failure that nobody sees, because the screen was left, is told under this name. Null where the
+   * screen tells of it in its own way, or keeps what is unsaved on this computer.
+   */
+  name: string | null
   onLeftUnsaved?: (failure: Failure) => void
 }
 
 /** A value that saves itself while it is edited, and when its screen is left. */
-export function useSaver<Value>({ key, onLeftUnsaved, ...options }: UseSaverOptions<Value>) {
+export function useSaver<Value>({ key, name, onLeftUnsaved, ...options }: UseSaverOptions<Value>) {
+  const toast = useToast()
   const saver = saverFor(key, options)
   const { status, unsent, failure } = useStore(saver)
   useLayoutEffect(() => saver.configure(options))
-  const tell = useEffectEvent((failure: Failure) => onLeftUnsaved?.(failure))
+  const tell = useEffectEvent((failure: Failure) => {
+    if (name) toast.error(`${name}: ${failure.text}`, { seconds: 15 })
+    onLeftUnsaved?.(failure)
+  })
   useEffect(() => {
     void saver.flush()
     return () => {

@@ -21,6 +21,7 @@ export function NameRows({ first, last, onSaved }: { first: string; last: string
   // As typed: the saver only ever holds a trimmed name that can be saved.
   const [typed, setTyped] = useState<Name | null>(null)
   const saver = useSaver<Name>({
+    name: 'Your name',
     key: 'profile name',
     saved: useMemo(() => ({ first_name: first, last_name: last }), [first, last]),
     failure: 'Couldn’t save your name.',

@@ -125,6 +125,7 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
   }
 
   const saver = useSaver({
+    name: 'Automation',
     key: `automation:${flowId}`,
     saved: stored.draft,
     save,

@@ -49,7 +49,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
       throw error
     }
   }
-  const saver = useSaver({ key: `formDraft/${formId}`, saved: stored, save: store, delayMs: SAVE_AFTER_MS })
+  const saver = useSaver({ name: null, key: `formDraft/${formId}`, saved: stored, save: store, delayMs: SAVE_AFTER_MS })
 
   // What an earlier opening couldn't store is still in the saver, with the version that it began from.
   const version = useRef(saver.value.version)

@@ -33,6 +33,7 @@ interface GoesToFieldsProps {
 export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps) {
   const saved = useMemo(() => ({ shown: recipientsOf(form, people) }), [form, people])
   const saver = useSaver<EditedRecipients>({
+    name: 'Who the form goes to',
     key: `formRecipients/${form.form_id}`,
     saved,
     delayMs: 0,

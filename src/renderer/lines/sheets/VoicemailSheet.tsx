@@ -30,6 +30,7 @@ const VOICES = VOICE_TIERS.map(({ tierLabel, voices }) => ({
 export function VoicemailSheet({ line, onClose }: { line: ServerLine; onClose: () => void }) {
   // Only the fields that were touched are sent, so the others can't be overwritten.
   const saver = useSaver<Changes>({
+    name: 'Voicemail',
     key: `lines:${line.id}:voicemail`,
     saved: {},
     delayMs: SAVE_DELAY_MS,

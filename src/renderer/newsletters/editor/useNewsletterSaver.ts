@@ -22,6 +22,7 @@ interface NewsletterSaverOptions<Value> extends Pick<SaverOptions<Value>, 'saved
 export function useNewsletterSaver<Value>({ read, onLeaving, ...options }: NewsletterSaverOptions<Value>) {
   const [conflicted, setConflicted] = useState(false)
   const saver = useSaver({
+    name: null,
     ...options,
     conflict: { code: CONFLICT_CODE, read },
     delayMs: NEWSLETTER_SAVE_DEBOUNCE_MS,

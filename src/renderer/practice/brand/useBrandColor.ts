@@ -3,21 +3,19 @@ import { useState } from 'react'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { DEFAULT_BRAND_COLOR, hexFromField, readableWithWhite } from '#shared/brand.ts'
-import { useToast } from '#ui/useToast.ts'
 
 export type BrandColor = ReturnType<typeof useBrandColor>
 
 /** The practice's colour, which saves itself. A colour on which white text is hard to read is never saved. */
 export function useBrandColor(stored: string | null, onSaved: (color: string) => void) {
   const saved = useSaved()
-  const toast = useToast()
   const saver = useSaver<string>({
+    name: 'Brand color',
     key: 'practice color',
     saved: stored?.toUpperCase() ?? DEFAULT_BRAND_COLOR,
     delayMs: 600,
     failure: 'The colour couldn’t be saved. Try again.',
     codes: { UNKNOWN: 'The colour may not have been saved. Try again.' },
-    onLeftUnsaved: ({ text }) => toast.error(text),
     save: async (color) => {
       const answer = await window.kivo.settings.setBrandColor(color)
       if (answer.ok) {

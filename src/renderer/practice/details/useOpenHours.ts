@@ -6,7 +6,6 @@ import { useSaver } from '#renderer/data/useSaver.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
-import { useToast } from '#ui/useToast.ts'
 
 interface EditedHours {
   hours: PracticeHours
@@ -21,7 +20,6 @@ export type OpenHours = ReturnType<typeof useOpenHours>
 /** The practice's opening hours, which save themselves. Only what was edited here replaces the service's copy. */
 export function useOpenHours(practiceZone: string | null | undefined) {
   const saved = useSaved()
-  const toast = useToast()
   const from = usePracticeHours()
   const stored = from.data?.hours
   const zone = practiceZone ?? ''
@@ -31,12 +29,12 @@ export function useOpenHours(practiceZone: string | null | undefined) {
   }, [stored, zone])
 
   const saver = useSaver<EditedHours>({
+    name: 'Open hours',
     key: 'practice hours',
     saved: copy,
     delayMs: 600,
     failure: 'The hours couldn’t be saved. Try again.',
     codes: { UNKNOWN: 'The hours may not have been saved. Try again.' },
-    onLeftUnsaved: ({ text }) => toast.error(text),
     save: async ({ hours, applyTo = (theirs) => theirs }) => {
       from.set({ hours: await savePracticeHours(hours, applyTo) })
       tellPages('kivo:practice-hours-saved', null)

@@ -60,6 +60,7 @@ const ReadServices = ({ services, insurance, other }: ServiceTexts) => (
 function EditedServices({ stored, save, onError }: ServicesCardProps) {
   const texts = textsOf(stored)
   const { value, change } = useSaver<ServiceTexts>({
+    name: 'What Kivo knows',
     key: 'receptionist/services',
     saved: texts,
     save: async (typed) => {

@@ -76,7 +76,7 @@ test('a change that couldn’t be stored is told, kept, and laid over what a col
   await press('Done')
   expect(onClose).toHaveBeenCalled()
   show(false)
-  await screen.findByText(/^Nothing was sent/)
+  await screen.findByText(/^AI receptionist: Nothing was sent/)
 
   stored = { greeting: 'Hi.', voice: 'adam' }
   show(true)

@@ -6,7 +6,6 @@ import { useSaver } from '#renderer/data/useSaver.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { mergeFields } from '#shared/mergeChange.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
-import { useToast } from '#ui/useToast.ts'
 
 import { tellStoredAssistant } from './useStoredAssistant.ts'
 
@@ -33,7 +32,6 @@ const readRecord = async (lineId: string): Promise<AiAssistantConfig> => ({
 
 /** A line's record, which saves itself. It is stored whole, so each save lays the changed fields over the newest copy. */
 export function useAiRecord(lineId: string) {
-  const toast = useToast()
   const load = useLoad<AiAssistantConfig>({
     key: ['receptionist', 'record', lineId, useId()],
     load: () => inTurn(lineId, () => readRecord(lineId)),
@@ -42,6 +40,7 @@ export function useAiRecord(lineId: string) {
   const nothing = useMemo<Edits>(() => (record ? { fields: {} } : { fields: {} }), [record])
 
   const saver = useSaver<Edits>({
+    name: 'AI receptionist',
     key: `receptionist ${lineId}`,
     saved: nothing,
     delayMs: SAVE_DELAY_MS,
@@ -57,7 +56,6 @@ export function useAiRecord(lineId: string) {
         load.set(stored)
         tellStoredAssistant(lineId, stored)
       }),
-    onLeftUnsaved: ({ text }) => toast.error(text),
   })
 
   // Changes that couldn't be sent when the panel was last open.

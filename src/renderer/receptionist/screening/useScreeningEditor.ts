@@ -47,6 +47,7 @@ export function useScreeningEditor(lineId: string, state: ScreeningState) {
   }
 
   const saver = useSaver({
+    name: null,
     key: `lines:${lineId}:screening`,
     saved: state.config,
     delayMs: SAVE_DELAY_MS,

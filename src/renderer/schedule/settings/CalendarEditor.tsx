@@ -61,7 +61,7 @@ function useRecord({ calendar: { id, name }, saved, store }: CalendarEditorProps
   }
 
   const stored = useMemo(() => ({ config: saved }), [saved])
-  const record = useSaver<EditedRecord>({ key: `bookingSettings:${id}`, saved: stored, save })
+  const record = useSaver<EditedRecord>({ name: 'Booking settings', key: `bookingSettings:${id}`, saved: stored, save })
   const { status, failure, flush } = record
   const { config, applyTo } = record.value
   const { setRecordStatus } = store
