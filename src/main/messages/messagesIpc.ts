@@ -36,6 +36,7 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_KEEP_FILE: ({ data_b64, mime, filename }) =>
     messagesService.keepFile({ data_b64: textOf(data_b64), mime: textOf(mime), filename: textOf(filename) }),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
+  MESSAGES_COUNT_SCHEDULED: ({ lineId }) => messagesService.countScheduled(textOf(lineId)),
   MESSAGES_CANCEL_SCHEDULED: (messageId) => messagesService.cancelScheduled(textOf(messageId)),
   MESSAGES_CANCEL_SCHEDULED_MANY: ({ lineId, telnyxIds }) =>
     messagesService.cancelScheduledMany(textOf(lineId), textsIn(telnyxIds)),

@@ -129,6 +129,7 @@ export const messagesService = {
   uploadMedia,
   keepFile: textFiles.keepFile,
   countUnsent: () => store.pending().length + store.failed(now() - DAY_MS, -1).length,
+  countScheduled: store.countScheduled,
   optOutHints: smsStore.listOpenOptOuts,
   markOptOutHandled,
 }

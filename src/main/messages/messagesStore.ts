@@ -260,6 +260,13 @@ export function createMessagesStore(getDb: () => Database) {
            FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
         )
         .get(id),
+    countScheduled: (lineId: string): number =>
+      getDb()
+        .prepare<[string], { count: number }>(
+          `SELECT COUNT(*) AS count FROM messages m JOIN conversations c ON c.id = m.conversation_id
+           WHERE c.line_id = ? AND m.status = 'scheduled'`,
+        )
+        .get(lineId)?.count ?? 0,
     /** By the id under which the service sends it; its copy may not have arrived yet. */
     cancel: (telnyxMessageId: string): void => {
       indexed()

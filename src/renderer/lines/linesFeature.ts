@@ -6,5 +6,6 @@ export const linesFeature: Feature = {
     LinePage: () => import('./line/LinePage.tsx'),
     PortOutRoute: () => import('./moves/PortOutRoute.tsx'),
   },
+  needs: async (thing) => (await import('#renderer/porting/portingNeeds.ts')).portingNeeds(thing),
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
 }

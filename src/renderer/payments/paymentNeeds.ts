@@ -18,5 +18,7 @@ export const paymentNeeds: NeedSource = async (thing) => {
   const open = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
   if (open.length === 0) return []
   const total = moneyWords(open.reduce((sum, { amount_cents }) => sum + (amount_cents ?? 0), 0))
-  return [{ text: `${plural(open.length, 'payment request')} for ${total} stays open.`, path: '/payments' }]
+  return [
+    { text: `They can still pay ${plural(open.length, 'open payment request')} for ${total}.`, path: '/payments' },
+  ]
 }

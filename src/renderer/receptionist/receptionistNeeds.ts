@@ -56,7 +56,14 @@ async function greetingNeed(line: ServerLine, name: string): Promise<Need | null
   }
 }
 
+async function chatNeeds(formId: string): Promise<Need[]> {
+  const { scheduling_form_id: booking } = (await window.kivo.chatbot.getConfig()) ?? {}
+  if (booking !== formId) return []
+  return [{ text: 'The chat on your website offers it for booking a time.', path: '/settings?tab=websites' }]
+}
+
 export const receptionistNeeds: NeedSource = async (thing) => {
+  if (thing.kind === 'form') return chatNeeds(thing.id)
   if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []
   const lines = (await window.kivo.lineControls.all()).filter(({ id }) => id !== thing.id)
   if (thing.kind === 'practiceName') return needsOfEach(lines, (line) => greetingNeed(line, thing.id))

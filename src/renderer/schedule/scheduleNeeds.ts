@@ -2,12 +2,12 @@ import { needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy
 import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { timezoneName } from '#shared/booking.ts'
+import { timezoneName, type SchedulingConfig } from '#shared/booking.ts'
 import { addDay, apptInZone, dayOf } from '#shared/day.ts'
 import { samePhone } from '#shared/phone.ts'
 import { firstName, plural } from '#shared/words.ts'
 
-import { namedCalendars, readCalendarSettings } from './calendars.ts'
+import { namedCalendars, readCalendarSettings, type CalendarSettings, type NamedCalendar } from './calendars.ts'
 
 const MAX_DAYS_AHEAD = 365
 
@@ -37,31 +37,52 @@ async function needOf(
   return [{ text: text(visits, others.length > 0 ? `the next on ${when}` : when), path: PATH }]
 }
 
-/** Calendars with hours of their own, which clients book in the zone that the practice had. */
-async function otherZones(zone: string): Promise<Need[]> {
-  return needsOfEach(namedCalendars(await window.kivo.lines.list()), async ({ id, name }) => {
-    const { config, enabled, hoursSource } = await readCalendarSettings(id)
-    if (!config || !enabled || hoursSource === 'practice' || config.timezone === zone) return null
-    return {
-      text: `The booking hours of ${name} are on ${timezoneName(config.timezone)}.`,
-      path: `${PATH}?booking=1&calendar=${encodeURIComponent(id)}`,
-    }
+type OpenCalendar = NamedCalendar & CalendarSettings & { config: SchedulingConfig }
+
+/** Of the calendars that clients can book, those of which there is something to say. */
+async function calendarNeeds(sentence: (calendar: OpenCalendar) => string | false): Promise<Need[]> {
+  return needsOfEach(namedCalendars(await window.kivo.lines.list()), async (named) => {
+    const { config, ...settings } = await readCalendarSettings(named.id)
+    const text = config && settings.enabled && sentence({ ...named, ...settings, config })
+    return text ? { text, path: `${PATH}?booking=1&calendar=${encodeURIComponent(named.id)}` } : null
   })
 }
 
+/** Calendars with hours of their own, which clients book in the zone that the practice had. */
+const otherZones = (zone: string): Promise<Need[]> =>
+  calendarNeeds(
+    ({ name, config: { timezone }, hoursSource }) =>
+      hoursSource !== 'practice' &&
+      timezone !== zone &&
+      `The booking hours of ${name} are on ${timezoneName(timezone)}.`,
+  )
+
 export const scheduleNeeds: NeedSource = async (thing) => {
   switch (thing.kind) {
-    case 'colleague':
-      return needOf(
+    case 'colleague': {
+      const first = firstName(thing.name)
+      const visits = needOf(
         (await visitsAhead()).filter(({ clinicianSub }) => clinicianSub === thing.id),
-        (visits, when) => `${firstName(thing.name)} has ${visits} (${when}).`,
+        (count, when) => `${first} has ${count} (${when}).`,
       )
-    case 'line':
-      return needOf(
+      const offered = calendarNeeds(
+        ({ name, config }) =>
+          !!config.clinician_subs?.includes(thing.id) && `Clients can choose ${first} when they book on ${name}.`,
+      )
+      return (await Promise.all([visits, offered])).flat()
+    }
+    case 'line': {
+      const alerting = calendarNeeds(
+        ({ id, name, notifyLineId }) =>
+          id !== thing.id && notifyLineId === thing.id && `It is told of new bookings on ${name}.`,
+      )
+      const visits = needOf(
         (await visitsAhead()).filter(({ calendarId, lineId }) => calendarId === thing.id || lineId === thing.id),
         (visits, when) =>
           `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more.`,
       )
+      return (await Promise.all([visits, alerting])).flat()
+    }
     case 'contact': {
       const { phones, emails } = thing.person
       const isTheirs = ({ clientPhone, clientEmail }: ScheduleItem) =>
@@ -69,7 +90,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         (!!clientEmail && emails.includes(clientEmail.toLowerCase()))
       return needOf(
         (await visitsAhead()).filter(isTheirs),
-        (visits, when) => `${visits.replace(/^1 /, 'An ')} (${when}) stays booked.`,
+        (visits, when) => `They have ${visits} (${when}), which nobody cancels.`,
       )
     }
     case 'timeZone':

@@ -81,6 +81,8 @@ export const messages = {
   })).gives<string>(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
+  /** Texts that were written for later and would go out from that line. */
+  countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   uploadMedia: call('MESSAGES_UPLOAD_MEDIA', (lineId: string, data_b64: string, mime: string, filename: string) => ({
     lineId,

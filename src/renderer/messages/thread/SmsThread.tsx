@@ -78,6 +78,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
                 name={name}
                 saved={saved}
                 refused={block?.kind === 'refusal'}
+                lineGone={line?.gone === true}
                 actions={actions}
               />
             )}

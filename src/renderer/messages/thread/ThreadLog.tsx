@@ -31,21 +31,33 @@ function newestRows(rows: RunEntry<DecryptedMessage>[]) {
   return rows.slice(Math.max(from, 0))
 }
 
-export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'actions'> {
+export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' | 'lineGone' | 'actions'> {
   conversationId: string
   phone: string
   saved: boolean
   messages: DecryptedMessage[]
 }
 
-export function ThreadLog({ conversationId, phone, messages, name, saved, refused, actions }: ThreadLogProps) {
+export function ThreadLog({
+  conversationId,
+  phone,
+  messages,
+  name,
+  saved,
+  refused,
+  lineGone,
+  actions,
+}: ThreadLogProps) {
   const sending = useStore(outbox, (all) => all[conversationId])
   const shown = useMemo(() => withSending(messages, sending), [messages, sending])
   const rows = useMemo(() => groupThread(threadOrder(shown)), [shown])
   const isWhole = useDeferredValue(true, false)
   const today = useNow('day').getTime()
   const known = saved || messages.some(({ direction }) => direction === 'outbound')
-  const thread = useMemo(() => ({ name, known, refused, today, actions }), [name, known, refused, today, actions])
+  const thread = useMemo(
+    () => ({ name, known, refused, lineGone, today, actions }),
+    [name, known, refused, lineGone, today, actions],
+  )
   const owner = lastOwnerOf(usePastOwners(), phone)
   const firstSince = owner && rows.find(({ item }) => item.created_at >= owner.until)
   const handedOver = owner && rows.length > 0 && firstSince !== rows[0] && (

@@ -20,13 +20,23 @@ export interface ThreadContext {
   known: boolean
   /** The number can't be texted at all. */
   refused: boolean
+  /** The practice has removed the line. */
+  lineGone: boolean
   today: number
   actions: ThreadActions
 }
 
 /** What stands under a text's bubble; null for most. */
-export function captionOf(message: DecryptedMessage, { refused, actions }: ThreadContext): ReactNode {
+export function captionOf(message: DecryptedMessage, { refused, lineGone, actions }: ThreadContext): ReactNode {
   const { status, automatic, opt_out } = message
+  if (status === 'scheduled' && lineGone) {
+    return (
+      <span className="kivo-sms-thread__failure">
+        <AlertCircleIcon size={14} />
+        Not sent: its line was removed
+      </span>
+    )
+  }
   if (status === 'scheduled') {
     return (
       <>

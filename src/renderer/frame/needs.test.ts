@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+
+import { automationsFeature } from '#renderer/automations/automationsFeature.ts'
+import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
+import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
+import { formsFeature } from '#renderer/forms/formsFeature.ts'
+import { linesFeature } from '#renderer/lines/linesFeature.ts'
+import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
+import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
+import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
+
+import type { Feature } from './shell/feature.ts'
+
+const sources = import.meta.glob<string>(
+  ['/src/shared/**/*.ts', '!**/*.test.ts', '!**/test*.ts', '!**/ipcChannels/**'],
+  {
+    eager: true,
+    query: '?raw',
+    import: 'default',
+  },
+)
+
+/** Fields that name a person, a client, a form, a packet, a line or an address of the practice. */
+const REFERENCE =
+  /^\s+(\w*(?:[a-z]_sub|clinician_subs|user_id|userId|person_id|personId|assigned_to|form_id|formId|bundle_id|packet_id|line_id|lineId|sender_id|notify_emails|reply_to))\??:/gm
+
+/** What will still happen. Whoever removes what they name is told by the feature's `needs`. */
+const NEEDING: Record<string, [Feature, fields: string]> = {
+  'automations/automation.ts': [automationsFeature, 'formId trigger_form_id'],
+  'automations/clientJourney.ts': [automationsFeature, 'assignee_sub booking_form_id form_id'],
+  'automations/flowSteps.ts': [automationsFeature, 'formId'],
+  'automations/stepTypes.ts': [automationsFeature, 'reply_to'],
+  'booking.ts': [scheduleFeature, 'calendar_line_id clinician_sub clinician_subs'],
+  'bookingStep.ts': [formBuilderFeature, 'calendar_line_id lineId'],
+  'contacts.ts': [contactsFeature, 'assigned_to person_id'],
+  'crisis.ts': [receptionistFeature, 'user_id'],
+  'emailAutomations.ts': [automationsFeature, 'bundle_id'],
+  'forms.ts': [formBuilderFeature, 'form_id notify_emails'],
+  'formsSent.ts': [formsFeature, 'form_id packet_id'],
+  'formspec/elementSchema.ts': [formBuilderFeature, 'calendar_line_id clinician_sub clinician_subs'],
+  'lines.ts': [scheduleFeature, 'action_line_id form_id line_id notify_line_id user_id'],
+  'packets.ts': [formsFeature, 'bundle_id form_id'],
+  'payments.ts': [paymentsFeature, 'created_by_sub lineId line_id personId person_id set_up_by_sub tip_for_sub'],
+  'porting.ts': [linesFeature, 'line_id owner_sub'],
+  'receptionist.ts': [receptionistFeature, 'line_id user_id'],
+  'schedule.ts': [scheduleFeature, 'action_line_id form_id line_id page_form_id'],
+  'webChat.ts': [receptionistFeature, 'scheduling_form_id'],
+}
+
+/** They tell of the past, are removed along with what they name, or are sent and forgotten. */
+const OTHERS: Record<string, string> = {
+  'account.ts': 'user_id',
+  'bulkTexts.ts': 'lineId line_id',
+  'callHistory.ts': 'line_id',
+  'calls.ts': 'lineId',
+  'contactPayments.ts': 'notices_opt_out_by_sub',
+  'deviceLinks.ts': 'requester_sub',
+  'diagnosticsFields.ts': 'lineId',
+  'emailSenders.ts': 'owner_sub sender_id',
+  'fax.ts': 'personId',
+  'formsInbox.ts': 'form_id',
+  'keyApi.ts': 'attester_sub line_id requester_sub',
+  'mailingLists.ts': 'source_form_id',
+  'messages.ts': 'line_id sender_id',
+  'nameSearch.ts': 'person_id',
+  'phoneOwners.ts': 'personId',
+  'portOut.ts': 'lineId',
+  'secureChat.ts': 'line_id',
+  'signalEvents.ts': 'lineId',
+  'team.ts': 'sender_id successor_sub user_id',
+  'teamChat.ts': 'line_id person_id sender_id',
+  'teamMessages.ts': 'line_id sender_id user_id',
+  'textingConsent.ts': 'attested_by_sub',
+}
+
+/**
+ * A record with a new reference fails here. Ask what happens to clients once the thing is gone: if anything does, let the
+ * feature's `needs` name it.
+ */
+test('for every record that names something removable, it is known who tells of it', () => {
+  const found = Object.entries(sources).flatMap(([path, source]) => {
+    const fields = new Set([...source.matchAll(REFERENCE)].map(([, field = '']) => field))
+    return fields.size > 0
+      ? [[path.replace('/src/shared/', ''), [...fields].sort((one, other) => (one < other ? -1 : 1)).join(' ')]]
+      : []
+  })
+  const needing = Object.entries(NEEDING).map(([file, [, fields]]) => [file, fields])
+  expect(Object.fromEntries(found)).toEqual({ ...Object.fromEntries(needing), ...OTHERS })
+  for (const [feature] of Object.values(NEEDING)) expect(feature.needs).toBeTypeOf('function')
+})
