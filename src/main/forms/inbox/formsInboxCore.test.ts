@@ -229,3 +229,16 @@ test('a stored submission with a changed byte is fetched again, and stays done',
     ['first', 'done'],
   ])
 })
+
+test.each(['forms_submissions', 'forms_inbox_sync_state'])(
+  'a submission that arrived while %s couldn’t be written is still to be read',
+  async (table) => {
+    const { inbox, arrive, database, statuses } = setUp()
+    arrive('only')
+    database.getDb().exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON ${table} BEGIN SELECT RAISE(ABORT, 'full'); END`)
+    expect(await inbox.read()).toBe(false)
+    database.getDb().exec('DROP TRIGGER full')
+    expect(await inbox.read()).toBe(true)
+    expect(await statuses()).toEqual({ only: 'new' })
+  },
+)

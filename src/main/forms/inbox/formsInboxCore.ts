@@ -28,11 +28,12 @@ export function createFormsInbox(deps: InboxDeps) {
     const queue = {
       isCurrent: deps.epochGuard(),
       syncing: false,
+      isDone: true,
       retry: oneMoreRun(() => inTurn('inbox', runRetry)),
       sync: oneMoreRun(() =>
         inTurn('inbox', async () => {
           queue.syncing = true
-          await runSync().catch(warnOf(warn, 'forms_inbox_sync_failed'))
+          queue.isDone = (await runSync().catch(warnOf(warn, 'forms_inbox_sync_failed'))) === true
           queue.syncing = false
         }),
       ),
@@ -58,11 +59,13 @@ export function createFormsInbox(deps: InboxDeps) {
     return run
   }
 
-  async function runSync(): Promise<void> {
+  /** Resolves with whether all that had arrived was read and stored. */
+  async function runSync(): Promise<boolean> {
     const run = await startWithKeys()
-    if (!run) return
-    if (keys.ready()) await inbox.runSyncPass(run)
+    if (!run) return true
+    const isDone = !keys.ready() || (await inbox.runSyncPass(run))
     await inbox.runStatusSync(run).catch(warnOf(warn, 'forms_submission_status_failed'))
+    return isDone
   }
 
   async function runRetry(): Promise<{ opened: number; still: number }> {
@@ -117,6 +120,12 @@ export function createFormsInbox(deps: InboxDeps) {
     remove,
     /** Never rejects for a pass that failed. */
     sync: () => queue().sync().then(state),
+    /** The same for whoever repeats it until it is done. */
+    read: async () => {
+      const current = queue()
+      await current.sync()
+      return current.isDone
+    },
     retry: () => queue().retry(),
     /** After new keys: what waited for them, then what is new. */
     catchUp: async () => {

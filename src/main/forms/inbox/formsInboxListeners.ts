@@ -14,9 +14,7 @@ import { submissionNotice } from './submissionNotice.ts'
 
 const inbox = async () => (await import('./formsInboxService.ts')).formsInbox
 async function isRead(): Promise<boolean> {
-  if (!kivoConfig.practiceScope) return true
-  const { unreachable, keys } = await (await inbox()).sync()
-  return !unreachable || keys === 'not_linked'
+  return !kivoConfig.practiceScope || (await inbox()).read()
 }
 const keepReading = createRetries(isRead, sessionEpoch.guard)
 async function sync(): Promise<void> {

@@ -39,8 +39,11 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
     }
   }
 
-  /** A short pass stops at the first page with a known envelope; a full one goes on to the oldest. */
-  async function runSyncPass(run: InboxRun): Promise<void> {
+  /**
+   * A short pass stops at the first page with a known envelope; a full one goes on to the oldest. False when it has to be
+   * repeated soon.
+   */
+  async function runSyncPass(run: InboxRun): Promise<boolean> {
     const { practiceId } = run
     const before = syncStore.state(practiceId)
     const isFull = before.needs_full_pass === 1 || now() - (before.last_full_pass_at ?? -Infinity) > FULL_PASS_MS
@@ -88,17 +91,19 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
     const { stored, failed, notStored, pages } = total
     unreachable = end === 'failed'
     // Without even the first page, as while offline, nothing was read and no gap was left.
-    if (pages === 0) return
+    if (pages === 0) return notLinked
     if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
     const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }
     const full = { ...settled, last_full_pass_at: now(), resume_cursor: typeof end === 'string' ? null : end.resumeAt }
     lastSyncedAt = now()
     const state = end === 'failed' || notStored > 0 ? unfinished : end === 'stopped' ? settled : full
     syncStore.saveState(practiceId, { ...state, last_synced_at: lastSyncedAt })
-    if (stored + failed === 0) return
+    const isDone = end !== 'failed' && notStored === 0
+    if (stored + failed === 0) return isDone
     info('forms_inbox_synced', { stored, failed, pages, complete: end === 'complete' && notStored === 0 })
     submissions.applyServerStatuses(practiceId, now())
     deps.changed()
+    return isDone
   }
 
   /** Passes count failed envelopes as known, so this is their only way back. */
