@@ -42,7 +42,7 @@ test('goesTo keeps a title, falls back on the address, and names nobody who left
   }))
   expect(goesTo({ recipient_mode: 'selected', recipients })).toBe('Dr. Ana, Ben, desk')
   const left = recipients.map((one) => ({ ...one, active: false }))
-  expect(goesTo({ recipient_mode: 'selected', recipients: left })).toBe('Nobody any more')
+  expect(goesTo({ recipient_mode: 'selected', recipients: left })).toBe('Nobody')
 })
 
 test('only a six-digit colour other than the starting one counts as chosen', () => {

@@ -66,7 +66,7 @@ export const lostRecipients = ({ recipient_mode, recipients }: Pick<FormRow, 're
 export function goesTo({ recipient_mode, recipients }: Pick<FormRow, 'recipient_mode' | 'recipients'>): string {
   if (recipient_mode === 'all') return 'Everyone'
   const names = recipients.filter(({ active }) => active).map(({ name, email }) => firstName(name, email))
-  return names.join(', ') || (recipients.length > 0 ? 'Nobody any more' : 'Nobody yet')
+  return names.join(', ') || (recipients.length > 0 ? 'Nobody' : 'Nobody yet')
 }
 
 /** The email that asks a web designer to embed a form. */

@@ -8,6 +8,7 @@ import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { CrisisNotes } from './CrisisNotes.tsx'
 import { knownCrisis } from './crisisStep.ts'
 import type { Crisis } from './useCrisis.ts'
+import { useRungPeople } from './useCrisisSummary.ts'
 
 export interface CrisisProps {
   crisis: Crisis
@@ -26,6 +27,7 @@ export function CrisisUnread({ state, dispatch }: Crisis) {
 /** The two modes, as the service has them. */
 export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: () => void }) {
   const { state, dispatch } = crisis
+  const rungPeople = useRungPeople()
   const known = knownCrisis(state)
   if (!known) return <CrisisUnread {...crisis} />
 
@@ -34,7 +36,9 @@ export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: 
     if (mode === 'oncall_then_988' && known?.oncall.length === 0) onOpen()
   }
 
-  const names = known.oncall.map(({ name }) => name).join(', ')
+  const names = rungPeople(known.oncall)
+    .map(({ name }) => name)
+    .join(', ')
   return (
     <>
       <RadioCardGroup<CrisisMode>
@@ -51,7 +55,7 @@ export function CrisisChoice({ crisis, admin, onOpen }: CrisisProps & { onOpen: 
             label: 'Call your on-call people first',
             description: 'Up to 3, in order. If no one answers, the caller is connected to 988.',
             disabled: !admin,
-            details: ringsOnCall(known) && <LinkButton onClick={onOpen}>On call: {names}</LinkButton>,
+            details: ringsOnCall(known) && <LinkButton onClick={onOpen}>On call: {names || 'nobody'}</LinkButton>,
           },
         ]}
         value={ringsOnCall(known) ? 'oncall_then_988' : '988_only'}

@@ -1,13 +1,15 @@
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { crisisSummary, type CrisisConfig } from '#shared/crisis.ts'
 
-/** Says what a caller in crisis gets. Someone who has left the practice stays on the list, and isn't rung. */
-export function useCrisisSummary(): (config: CrisisConfig | null) => string {
+/** Who of those on call can be rung. Someone who has left the practice stays on the list. */
+export function useRungPeople(): (oncall: CrisisConfig['oncall']) => CrisisConfig['oncall'] {
   const { data: users } = usePracticeUsers()
-  return (config) => {
-    const oncall = config?.oncall.filter(
-      ({ user_id }) => !user_id || !users || users.some((user) => user.user_id === user_id),
-    )
-    return crisisSummary(config && oncall ? { ...config, oncall } : config)
-  }
+  return (oncall) =>
+    oncall.filter(({ user_id }) => !user_id || !users || users.some((user) => user.user_id === user_id))
+}
+
+/** Says what a caller in crisis gets. */
+export function useCrisisSummary(): (config: CrisisConfig | null) => string {
+  const rungPeople = useRungPeople()
+  return (config) => crisisSummary(config && { ...config, oncall: rungPeople(config.oncall) })
 }
