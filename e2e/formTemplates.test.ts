@@ -6,7 +6,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { clientBrowser } from './support/clientBrowser.ts'
 import { drawSignature } from './support/clientForms.ts'
-import { button, go, run, soon } from './support/steps.ts'
+import { button, go, newIn, run, soon } from './support/steps.ts'
 
 const PUBLISH_TEMPLATE = `async (templateId) => {
   const { form_id, name } = await kivo.forms.create({ templateId, practiceName: 'Willow Counseling' })
@@ -16,6 +16,7 @@ const PUBLISH_TEMPLATE = `async (templateId) => {
 
 test('the gallery opens while the remote catalogue is silent, and every template draws, is created and publishes', async () => {
   const { service, page } = await atTheDesk()
+  const forms = newIn(() => hostedForms(service.world))
   await page.emulateMedia({ reducedMotion: 'reduce' })
   service.router.fail('GET /form-templates/manifest.json', { kind: 'silent' })
   await go(page, '/forms/templates')
@@ -37,7 +38,7 @@ test('the gallery opens while the remote catalogue is silent, and every template
     await drawer.waitFor({ state: 'hidden' })
   }
   await published
-  expect(hostedForms(service.world).map(({ template_id, is_enabled }) => is_enabled && template_id)).toEqual(ids)
+  expect(forms().map(({ template_id, is_enabled }) => is_enabled && template_id)).toEqual(ids)
 
   await button(page, 'Use Safety Plan').click()
   await vi.waitFor(() => expect(page.url()).toMatch(/my-forms\/form_/), soon)
