@@ -2,7 +2,7 @@ import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerC
 import { channelPrefValueOf, joinedPref, type ChannelPref, type HandedOver } from '#shared/contactPayments.ts'
 import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
-import { mergeList } from '#shared/mergeList.ts'
+import { withChangesOf } from '#shared/mergeList.ts'
 import type { PastOwner } from '#shared/phoneOwners.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
@@ -29,9 +29,9 @@ function withColleaguesChanges(patch: ContactInput, before: PersonRecord, newest
   const { phones, emails, tags } = patch
   return {
     ...patch,
-    ...(phones && { phones: mergeList(before.phones, newest.phones, phones) }),
-    ...(emails && { emails: mergeList(before.emails, newest.emails, emails) }),
-    ...(tags && { tags: mergeList(before.tags, newest.tags, tags) }),
+    ...(phones && { phones: withChangesOf(phones, before.phones, newest.phones) }),
+    ...(emails && { emails: withChangesOf(emails, before.emails, newest.emails) }),
+    ...(tags && { tags: withChangesOf(tags, before.tags, newest.tags) }),
   }
 }
 

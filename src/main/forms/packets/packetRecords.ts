@@ -49,12 +49,8 @@ export function normalizePacket(value: unknown): Packet {
 /** Makes the change from `before` to `after` in the stored forms, so that what a colleague changed meanwhile stays. */
 export function mergeItems(before: PacketItem[], after: PacketItem[], stored: PacketItem[]): PacketItem[] {
   const [old, own, theirs] = [before, after, stored].map((items) => new Map(items.map((item) => [item.form_id, item])))
-  const idsIn = (items: PacketItem[], others = items) =>
-    items.map(({ form_id }) => form_id).filter((id) => others.some(({ form_id }) => form_id === id))
-  const ids = mergeList(idsIn(before), idsIn(after), idsIn(stored))
-  const isMoved = idsIn(before, after).join() !== idsIn(after, before).join()
-  const order = isMoved ? new Set([...idsIn(after).filter((id) => ids.includes(id)), ...ids]) : ids
-  return [...order].flatMap((id, order_index) => {
+  const idsIn = (items: PacketItem[]) => items.map(({ form_id }) => form_id)
+  return mergeList(idsIn(before), idsIn(after), idsIn(stored)).flatMap((id, order_index) => {
     const [was, now] = [old?.get(id), own?.get(id)]
     const item = theirs?.get(id) ?? now
     const required = now && now.required !== was?.required ? now.required : item?.required
