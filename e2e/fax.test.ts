@@ -162,10 +162,12 @@ test('bad files and foreign numbers are refused; a good PDF goes byte for byte a
   await dialog.getByLabel('To', { exact: true }).fill('1 541 555 0115')
 
   service.router.fail('POST /faxes', { kind: 'lost-answer' })
+  service.router.fail('PATCH /faxes/:fax', { kind: 'lost-answer' })
   await dialog.getByRole('button', { name: 'Send fax' }).click()
   await button(page, 'Yes, send').click()
   await page.getByText('Fax delivered to (541) 555-0115 · 3 pages').waitFor()
   await page.getByText('Faxed to (541) 555-0115').waitFor()
+  expect(await page.getByText(/couldn’t be attached/).count()).toBe(0)
   expect(sends(service)).toMatchObject([{ to: '+15415550115', cover: { to_name: '(541) 555-0115' } }])
   expect(pdfIn(sends(service)[0]).equals(pdf)).toBe(true)
   expect(faxes).toMatchObject([{ row: { contact_id: maya, cover_page: true } }])
