@@ -3,7 +3,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { signedInDownload } from '#main/core/signedInDownload.ts'
-import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type {
   ListChanged,
@@ -51,11 +51,11 @@ export interface MailingListsDeps {
 export function createMailingListsService(deps: MailingListsDeps) {
   const { request, practiceScope, download, startSaving, today, warn } = deps
 
-  function refused(what: string, { status, outcome, data }: ServiceAnswer): ListRefusal {
-    const code = errorCodeIn(data)
+  function refused(what: string, answer: ServiceAnswer): ListRefusal {
+    const { code, status, message } = refusalOf(answer)
     warn('mailing_lists_failed', { what, status, code })
-    if (outcome === 'unknown') return { ok: false, error: UNCERTAIN, code: 'UNKNOWN' }
-    return { ok: false, ...listErrorFrom(status, code, errorMessageIn(data)), ...(code && { code }) }
+    if (code === 'UNKNOWN') return { ok: false, error: UNCERTAIN, code }
+    return { ok: false, ...listErrorFrom(status, errorCodeIn(answer.data), message), code }
   }
 
   function failed(what: string, { status, data }: ServiceAnswer): Error {

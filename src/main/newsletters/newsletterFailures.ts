@@ -1,5 +1,6 @@
 // What people read when the service refuses. In each table a code comes before the status.
-import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { succeeded } from '#main/core/api/succeeded.ts'
+import { refusalOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { ALT_REQUIRED } from '#shared/newsletters/designImports.ts'
 import type { NewsletterRefusal } from '#shared/newsletters/newsletters.ts'
 import { errorCodeIn } from '#shared/read.ts'
@@ -113,10 +114,10 @@ export const replaceImageErrorFrom = sentences(
 
 /** Of a write whose answer was lost or unreadable, nobody knows whether it was carried out. */
 export function refusedWrite(
-  { outcome, status: given, data }: ServiceAnswer,
+  answer: ServiceAnswer,
   errorFrom: (status: number, code: string | null) => string,
 ): NewsletterRefusal & { status: number } {
-  const status = outcome === 'done' || (given >= 200 && given < 300) ? 500 : given
-  const code = outcome === 'done' || outcome === 'unknown' ? 'UNKNOWN' : errorCodeIn(data)
-  return { ok: false, error: errorFrom(status, errorCodeIn(data)), status, ...(code && { code }) }
+  const { code } = refusalOf(answer)
+  const status = succeeded(answer) ? 500 : answer.status
+  return { ok: false, code, error: errorFrom(status, errorCodeIn(answer.data)), status }
 }
