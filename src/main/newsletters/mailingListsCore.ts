@@ -17,7 +17,7 @@ import type {
   MembersQuery,
 } from '#shared/mailingLists.ts'
 import type { NewsletterState } from '#shared/newsletters/newsletters.ts'
-import { errorCodeIn, errorMessageIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/read.ts'
 
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
 import {
