@@ -89,7 +89,8 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
   await button(page, 'Use this design').click()
   await said(page, 'Saved')
 
-  router.fail('PATCH /newsletters/:id', { kind: 'lost-answer' })
+  // The second loss is that of the repeat.
+  router.fail('PATCH /newsletters/:id', { kind: 'lost-answer' }, 2)
   await write(page, ' Bring a friend.')
   await vi.waitFor(() => expect(contentOf(world)).toContain('Bring a friend.'), soon)
   await said(page, 'Saved')
