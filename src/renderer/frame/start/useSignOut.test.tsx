@@ -1,0 +1,30 @@
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+
+import { useSignOut } from './useSignOut.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+test('a sign-out names what it would delete, and deletes it only if the person insists', async () => {
+  const kept = { emails: 1, forms: 2 }
+  playKivo({
+    messages: { countUnsent: async () => 0 },
+    emailDrafts: { count: async () => kept.emails },
+    forms: { countDrafts: async () => kept.forms },
+  })
+  const logout = vi.fn<() => Promise<void>>(async () => {})
+  const { result } = renderHook(() => useSignOut(logout))
+  act(() => result.current.signOut())
+  const losing = 'unsaved words in 1 email and unpublished changes to 2 forms'
+  await waitFor(() => expect(result.current.step).toEqual({ is: 'asking', losing }))
+  expect(logout).not.toHaveBeenCalled()
+  act(() => result.current.signOutAnyway())
+  await waitFor(() => expect(logout).toHaveBeenCalledOnce())
+
+  Object.assign(kept, { emails: 0, forms: 0 })
+  await waitFor(() => expect(result.current.step).toEqual({ is: 'idle' }))
+  act(() => result.current.signOut())
+  await waitFor(() => expect(logout).toHaveBeenCalledTimes(2))
+})
