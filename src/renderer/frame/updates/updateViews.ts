@@ -85,7 +85,7 @@ export function updateNotice(status: UpdateStatus): UpdateNoticeView {
   const { interactive, version, currentVersion, progress, errorDuring, waitingFor } = status
   if (status.status === 'installing') return { kind: 'loading', text: UPDATE_COPY.installing }
   if (status.status === 'downloaded')
-    return waitingFor === 'needs_admin' ? { kind: 'info', text: WAITING_COPY.needs_admin } : { kind: 'close' }
+    return waitingFor === 'needs_admin' ? { kind: 'error', text: WAITING_COPY.needs_admin } : { kind: 'close' }
   if (!interactive) return null
   switch (status.status) {
     case 'checking':
