@@ -9,7 +9,7 @@ import { onPageEvent, type PageEvents } from './pageEvents.ts'
 const FALLBACK_POLL_MS = 60_000
 
 export interface LiveOptions {
-  /** The signal events that change this data. */
+  /** The signal events that change this data. Whatever was missed is made up for when the connection is back. */
   signals?: readonly SignalEnvelopeEvent['type'][] | ((event: SignalEnvelopeEvent) => boolean)
   pageEvents?: readonly (keyof PageEvents)[]
   /** Any other source, such as a push of the feature's own. Subscribed once, so it must not depend on props. */
@@ -41,7 +41,7 @@ export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enab
       event.type === 'opened' || (typeof signals === 'function' ? signals(event) : signals?.includes(event.type)),
   )
   const subscribeAll = useEffectEvent((changed: () => void) => [
-    signals && window.kivo.signal.onEnvelope((event) => concerns(event) && changed()),
+    window.kivo.signal.onEnvelope((event) => concerns(event) && changed()),
     ...pageEvents.map((name) => onPageEvent(name, changed)),
     subscribe?.(changed),
   ])

@@ -44,6 +44,16 @@ test('a burst of events costs one reload and one more, however many components l
   expect([answers.length, ...result.current.map(({ data }) => data)]).toEqual([3, 'third', 'third'])
 })
 
+test('live data is read again when the connection is back, also if no signal names it', async () => {
+  const kivo = playKivo({})
+  const load = vi.fn<() => Promise<string>>(async () => 'paid')
+  renderHook(() => useLoad({ key: ['payments', 'list'], load, live: { focus: false, pollMs: false } }))
+  await pause()
+  kivo.push('signal', 'onEnvelope', { type: 'opened' })
+  await pause()
+  expect(load).toHaveBeenCalledTimes(2)
+})
+
 test('what no key opens is neither empty nor a failed connection', async () => {
   playKivo({})
   const reason = 'Dana’s computer has yet to hand over the key.'

@@ -22,7 +22,7 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
   const open = () => setLock((before) => ({ ...before, locked: false }))
 
   // Also after an unlock, because reads are refused during a lock.
-  useLiveRefresh(retryFailedQueries, { signals: [], pollMs: false })
+  useLiveRefresh(retryFailedQueries, { pollMs: false })
 
   const onUnlocked = useEffectEvent(() => {
     const wait = beforeOpening()
