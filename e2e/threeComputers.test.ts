@@ -149,23 +149,26 @@ function troubleSteps({ router, signal }: Service, computers: readonly Computer[
   }
 }
 
+/** "delivered" says more than "sent", and only some texts are reported as such. */
+const standingOf = (status: unknown) => (status === 'delivered' || status === 'read' ? 'sent' : status)
+
 /** The texts as the service knows them, but for cancelled ones. */
 function textsAt({ world }: Service): Record<string, unknown> {
   const copies = envelopes(world).filter(
     ({ type, meta }) => type === 'sms_message' && meta.delivery_status !== 'cancelled',
   )
-  return Object.fromEntries(copies.map(({ envelope_id, meta }) => [envelope_id, meta.delivery_status ?? 'received']))
+  return Object.fromEntries(
+    copies.map(({ envelope_id, meta }) => [envelope_id, standingOf(meta.delivery_status) ?? 'received']),
+  )
 }
 
 /** What the computer shows of the practice. What somebody heard or read is that person's, and so is a text that never left. */
 async function shownOn({ page }: Computer, service: Service) {
   const known = textsAt(service)
-  const texts: [string, string][] = []
+  const texts: [string, unknown][] = []
   for (const { id } of await conversationsOn(page))
-    for (const { id: textId, status, direction } of await textsIn(page, id)) {
-      const hasLeft = ['sent', 'delivered', 'read'].includes(status)
-      if (textId in known) texts.push([textId, direction === 'inbound' ? 'received' : hasLeft ? 'sent' : status])
-    }
+    for (const { id: textId, status, direction } of await textsIn(page, id))
+      if (textId in known) texts.push([textId, direction === 'inbound' ? 'received' : standingOf(status)])
   const calls = (await callsOn(page)).map(({ id, outcome, done_at, crisis_open }) => [
     id,
     `${outcome}${done_at === null ? '' : ', done'}${crisis_open ? ', open' : ''}`,
