@@ -20,7 +20,7 @@ const placeOf = async (control: Locator) => {
 /** Moves the pointer there as a hand does, and presses just after something has pushed the control away. */
 async function pressWhile(page: Page, control: Locator, arrive: () => void) {
   const { x, y } = await placeOf(control)
-  await page.mouse.move(x, y, { steps: 20 })
+  await page.mouse.move(x, y, { steps: 60 })
   await page.waitForTimeout(1000)
   arrive()
   await vi.waitFor(async () => expect((await placeOf(control)).y).not.toBe(y), { ...soon, interval: 5 })
