@@ -6,11 +6,12 @@ import type { Plugin } from 'vite'
 
 const PACKAGE = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
 
-// The pages' policy forbids WebAssembly, so only the decoder's plain script is taken.
+// The pages' policy forbids WebAssembly, so only the decoders' plain scripts are taken.
 const FILES = [
   ...['cmaps', 'standard_fonts'].flatMap((folder) =>
     readdirSync(join(PACKAGE, folder)).map((name) => `${folder}/${name}`),
   ),
+  'wasm/jbig2_nowasm_fallback.js',
   'wasm/openjpeg_nowasm_fallback.js',
 ]
 

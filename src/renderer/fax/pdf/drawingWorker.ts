@@ -6,7 +6,7 @@ import { loadParser, loadRenderer, openDocument, renderPage } from './pdfLibrary
 export type DrawingRequest = { bytes: Uint8Array } | { pageNumber: number; pixelsWide: number }
 
 /** The page count of an opened document, or a drawn page. */
-export type DrawingAnswer = number | ImageBitmap | 'needs filters' | 'failed'
+export type DrawingAnswer = number | ImageBitmap | 'failed'
 
 interface Surface {
   canvas: OffscreenCanvas
@@ -17,20 +17,17 @@ class CanvasFactory {
     const canvas = new OffscreenCanvas(width, height)
     return { canvas, context: canvas.getContext('2d', { willReadFrequently: true }) }
   }
+  getNoAlphaContext = (canvas: OffscreenCanvas) => canvas.getContext('2d', { alpha: false, willReadFrequently: true })
   reset = ({ canvas }: Surface, width: number, height: number) => void Object.assign(canvas, { width, height })
   destroy = (surface: Surface) => this.reset(surface, 0, 0)
 }
 
-let filtersAsked = 0
-
-/** Soft masks and transfer functions are drawn with SVG filters, which a worker doesn't have. */
+/** A worker has no SVG filters. Without them, the renderer computes soft masks and transfer functions itself. */
 class FilterFactory {
-  addFilter(maps: unknown) {
-    if (maps) filtersAsked += 1
-    return 'none'
-  }
-  addAlphaFilter = () => this.addFilter(true)
-  addLuminosityFilter = () => this.addFilter(true)
+  addFilter = () => 'none'
+  addAlphaFilter = () => 'none'
+  addLuminosityFilter = () => 'none'
+  addKnockoutFilter = () => 'none'
   destroy() {}
 }
 
@@ -49,11 +46,7 @@ async function answer(request: DrawingRequest): Promise<DrawingAnswer> {
     pdf = await task.promise
     return pdf.numPages
   }
-  const before = filtersAsked
-  const drawn = await renderPage(pdf, request.pageNumber, request.pixelsWide, new OffscreenCanvas(0, 0))
-  if (filtersAsked === before) return drawn
-  drawn.close()
-  return 'needs filters'
+  return renderPage(pdf, request.pageNumber, request.pixelsWide, new OffscreenCanvas(0, 0))
 }
 
 addEventListener('message', ({ data, ports: [port] }: MessageEvent<DrawingRequest>) => {

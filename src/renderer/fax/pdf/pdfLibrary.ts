@@ -1,11 +1,11 @@
-// The PDF renderer itself. It runs in `drawingWorker.ts`, and in the page only for what a worker can't draw.
+// The PDF renderer itself, for `drawingWorker.ts`.
 // Its "legacy" builds, because the others draw nothing before Chromium 145.
 /* oxlint-disable import/default -- The build turns these two imports into the files' addresses. */
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import rendererUrl from 'pdfjs-dist/legacy/build/pdf.min.mjs?url'
 import parserUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 
-/** The build copies the renderer's fonts, character maps and JPEG 2000 decoder there. */
+/** The build copies the renderer's fonts, character maps and image decoders there. */
 const assets = (folder: string) => new URL(`/pdf/${folder}/`, location.href).href
 /** The picture of a huge scan is kept no larger than this, which is plenty for a printed page. */
 const LARGEST_PICTURE_BYTES = 64 * 1024 * 1024
@@ -24,7 +24,6 @@ export async function openDocument(data: Uint8Array, surroundings: object = {}) 
   return getDocument({
     data,
     verbosity: VerbosityLevel.ERRORS,
-    isEvalSupported: false,
     isImageDecoderSupported: false,
     useWasm: false,
     useSystemFonts: true,
@@ -42,7 +41,7 @@ export async function renderPage(
   pdf: PDFDocumentProxy,
   pageNumber: number,
   pixelsWide: number,
-  canvas: HTMLCanvasElement | OffscreenCanvas,
+  canvas: OffscreenCanvas,
 ): Promise<ImageBitmap> {
   const page = await pdf.getPage(pageNumber)
   const { width, height } = page.getViewport({ scale: 1 })
@@ -51,7 +50,7 @@ export async function renderPage(
   canvas.height = Math.round(viewport.height)
   try {
     // The renderer's types know only the element.
-    await page.render({ canvas: canvas as HTMLCanvasElement, viewport, background: 'white' }).promise
+    await page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport, background: 'white' }).promise
     return await createImageBitmap(canvas)
   } finally {
     canvas.width = canvas.height = 0

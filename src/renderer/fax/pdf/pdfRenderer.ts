@@ -1,6 +1,5 @@
 // Opens PDFs and draws their pages. That runs in a worker, because this page also carries the calls.
 import type { DrawingAnswer, DrawingRequest } from './drawingWorker.ts'
-import { openDocument, renderPage } from './pdfLibrary.ts'
 
 export interface PdfDoc {
   numPages: number
@@ -60,23 +59,13 @@ export async function openPdf(bytes: Uint8Array): Promise<PdfDoc> {
     throw new Error('PDF_NOT_OPENED')
   }
 
-  // Opened a second time, here in the page, for the rare pages that the worker can't draw.
-  let inPage: ReturnType<typeof openDocument> | undefined
-
   async function render(pageNumber: number, pixelsWide: number) {
     const drawn = await ask({ pageNumber, pixelsWide })
     if (typeof drawn === 'object') return drawn
-    if (drawn !== 'needs filters') throw new Error('PAGE_NOT_DRAWN')
-    const task = await (inPage ??= openDocument(bytes.slice()))
-    return renderPage(await task.promise, pageNumber, pixelsWide, document.createElement('canvas'))
+    throw new Error('PAGE_NOT_DRAWN')
   }
 
-  function destroy() {
-    end()
-    inPage?.then((task) => task.destroy()).catch(reportError)
-  }
-
-  return { numPages, render, destroy }
+  return { numPages, render, destroy: end }
 }
 
 export async function drawPage(doc: PdfDoc, pageNumber: number, canvas: HTMLCanvasElement, pixelsWide: number) {
