@@ -1,4 +1,3 @@
-import './keepPlace.css'
 import { Component, type ReactNode, type RefObject } from 'react'
 
 /** From the scrolled area's edge to a row that is well in view. */
@@ -17,7 +16,8 @@ interface Anchors {
 
 /**
  * Holds the rows of a list, and keeps those on screen in place when others come, go or move above them. The browser can't:
- * React takes out all the rows that one overtakes, so the browser would follow that one through the list.
+ * React takes out all the rows that one overtakes, so the browser would follow that one through the list. (The rows' sheets
+ * therefore switch `overflow-anchor` off.)
  */
 export class KeepPlace extends Component<KeepPlaceProps> {
   override getSnapshotBeforeUpdate(): Anchors | null {
