@@ -7,6 +7,8 @@ const LOOK_AFTER_MS = 100
 const SCROLL_MS = 300
 /** More than a hand moves in the last step before a press. */
 const JUMP_PX = 30
+/** Less than whoever changes their mind moves off a control. */
+const SLIP_PX = 5
 
 const ROWS = 'li, tr, article, nav button, [role="listitem"], [role="row"], .kivo-row'
 const CONTROLS = 'a[href], button, label, input, [role="button"]'
@@ -26,6 +28,8 @@ export function steadyPresses(): void {
   let pointedRow: Element | null = null
   let isJump = false
   let point = { x: 0, y: 0 }
+  /** The control in a row on which the button went down, and where. */
+  let held: { control: HTMLElement; x: number; y: number } | null = null
   /** Where the press under way goes instead, if it does. */
   let redirected: { to: HTMLElement | null } | null = null
 
@@ -80,22 +84,34 @@ export function steadyPresses(): void {
     const since = performance.now() - AIM_MS
     const before = (layouts.findLast(({ at }) => at <= since) ?? layouts[0])?.seen
     redirected = isAimed && before && target instanceof Element ? redirect(before, target, clientX, clientY) : null
+    const control = target instanceof Element && target.closest<HTMLElement>(`main :is(${ROWS}) :is(${CONTROLS})`)
+    held = control && !redirected ? { control, x: clientX, y: clientY } : null
     inputAt = performance.now()
     if (redirected) stop(event)
   }
 
   function clicked(event: MouseEvent): void {
-    if (!redirected || !event.isTrusted) return
-    const { to } = redirected
-    redirected = null
+    if (!event.isTrusted) return
+    const to = redirected ? redirected.to : slippedFrom(event)
+    const goesElsewhere = redirected !== null || to !== null
+    redirected = held = null
+    if (!goesElsewhere) return
     stop(event)
     to?.closest<HTMLElement>(CONTROLS)?.focus({ preventScroll: true })
     to?.click()
   }
 
+  /** When the rows move while the button is down, the browser clicks only what holds them all. */
+  function slippedFrom({ target, clientX, clientY }: MouseEvent): HTMLElement | null {
+    if (!held || !(target instanceof Element)) return null
+    const { control, x, y } = held
+    const isOutside = target !== control && target.contains(control)
+    return isOutside && Math.hypot(clientX - x, clientY - y) < SLIP_PX ? control : null
+  }
+
   function typed(): void {
     inputAt = performance.now()
-    redirected = null
+    redirected = held = null
   }
 
   new MutationObserver(lookSoon).observe(document, { subtree: true, childList: true })
