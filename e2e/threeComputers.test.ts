@@ -152,33 +152,41 @@ function troubleSteps({ router, signal }: Service, computers: readonly Computer[
 /** "delivered" says more than "sent", and only some texts are reported as such. */
 const standingOf = (status: unknown) => (status === 'delivered' || status === 'read' ? 'sent' : status)
 
+/** Only Dana was ever on the lines that the practice gave up. */
+const isShared = ({ line_id }: { line_id: string }) => line_id === LINE
+
 /** The texts as the service knows them, but for cancelled ones. */
 function textsAt({ world }: Service): Record<string, unknown> {
   const copies = envelopes(world).filter(
-    ({ type, meta }) => type === 'sms_message' && meta.delivery_status !== 'cancelled',
+    (item) => isShared(item) && item.type === 'sms_message' && item.meta.delivery_status !== 'cancelled',
   )
   return Object.fromEntries(
     copies.map(({ envelope_id, meta }) => [envelope_id, standingOf(meta.delivery_status) ?? 'received']),
   )
 }
 
-/** What the computer shows of the practice. What somebody heard or read is that person's, and so is a text that never left. */
+/** What the computer shows of the shared line and of the practice. What somebody heard or read is that person's, and so is a text that never left. */
 async function shownOn({ page }: Computer, service: Service) {
   const known = textsAt(service)
   const texts: [string, unknown][] = []
-  for (const { id } of await conversationsOn(page))
+  for (const { id } of (await conversationsOn(page)).filter(isShared))
     for (const { id: textId, status, direction } of await textsIn(page, id))
       if (textId in known) texts.push([textId, direction === 'inbound' ? 'received' : standingOf(status)])
-  const calls = (await callsOn(page)).map(({ id, outcome, done_at, crisis_open }) => [
-    id,
-    `${outcome}${done_at === null ? '' : ', done'}${crisis_open ? ', open' : ''}`,
-  ])
+  const calls = (await callsOn(page))
+    .filter(isShared)
+    .map(({ id, outcome, done_at, crisis_open }) => [
+      id,
+      `${outcome}${done_at === null ? '' : ', done'}${crisis_open ? ', open' : ''}`,
+    ])
   const callbacks = await run<CallbackRequest[]>(page, 'callbacks.listOpen()')
   return {
     texts: Object.fromEntries(texts),
     calls: Object.fromEntries(calls) as Record<string, string>,
     people: Object.fromEntries((await peopleOn(page)).map((person) => [person.person_id, person])),
-    callbacks: callbacks.map(({ id }) => id).toSorted(),
+    callbacks: callbacks
+      .filter(isShared)
+      .map(({ id }) => id)
+      .toSorted(),
     quickReplies: (await run<QuickRepliesState>(page, 'quickReplies.state()')).replies,
   }
 }
