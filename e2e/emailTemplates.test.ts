@@ -70,6 +70,7 @@ test('a template with words, a link and a button is written by keyboard alone', 
   await keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'Button words' }).waitFor()
   await keyboard.press('Escape')
+  await expect.poll(focused, soon).toContain('Button, 3 of 3')
   await vi.waitUntil(() => page.getByRole('button', { name: 'Save template' }).isEnabled(), soon)
   await tabTo('Save template')
   await keyboard.press('Enter')

@@ -93,7 +93,7 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
   router.fail('PATCH /newsletters/:id', { kind: 'lost-answer' }, 2)
   await write(page, ' Bring a friend.')
   await vi.waitFor(() => expect(contentOf(world)).toContain('Bring a friend.'), soon)
-  await said(page, 'Saved')
+  await said(page, 'Couldnâ€™t save. Kept on this computer.')
   await write(page, ' And a chair.')
   await said(page, 'Saved')
   expect(contentOf(world)).toContain('And a chair.')

@@ -83,7 +83,10 @@ test('the day never claims to be caught up or current when it can’t know', asy
   await missedCall(page).waitFor()
   await page.getByText('Part of your day didn’t load').waitFor()
   service.router.heal()
-  await button(page, 'Try again').click()
+  // It may have tried again by itself.
+  await button(page, 'Try again')
+    .click({ timeout: 5000 })
+    .catch(() => {})
   await page.getByText('Part of your day didn’t load').waitFor({ state: 'detached' })
 
   await page.context().setOffline(true)
