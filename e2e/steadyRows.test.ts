@@ -73,4 +73,22 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   logCall(world, LINE, { phone: '+15035550101', outcome: 'missed' })
   await page.getByText('2 missed calls').waitFor({ ...soon, state: 'attached' })
   expect((await placeOf(middle)).y).toBeCloseTo(before.y, 0)
+
+  // Whoever pulls the scrollbar means what stands there afterwards.
+  const area = await page.locator('.kivo-page__body').boundingBox()
+  if (!area) throw new Error('The list doesn’t scroll')
+  const [barX, barY] = [area.x + area.width - 7, area.y + 30]
+  await page.locator('.kivo-page__body').evaluate((body) => body.scrollTo(0, 0))
+  await page.mouse.move(barX, barY, { steps: 60 })
+  await page.waitForTimeout(1000)
+  await page.mouse.down()
+  await page.waitForTimeout(400)
+  await page.mouse.move(barX, barY + 60, { steps: 5 })
+  await page.mouse.up()
+  await page.evaluate('{ const now = performance.now(); performance.now = () => now }')
+  const { x, y } = await placeOf(middle.getByRole('checkbox', { name: 'Done' }))
+  await page.mouse.move(x, y, { steps: 60 })
+  await page.mouse.down()
+  await page.mouse.up()
+  await page.getByRole('status').getByText('Marked done: (503) 555-0103').waitFor()
 })

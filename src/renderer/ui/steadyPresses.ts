@@ -3,7 +3,7 @@ export const AIM_MS = 500
 /** What moves so soon after a press or a key is its effect, and expected. */
 const EFFECT_MS = 100
 const LOOK_AFTER_MS = 100
-/** A turn of the wheel moves the page for about so long. */
+/** A turn of the wheel, or a pull at the scrollbar, moves the page for about so long. */
 const SCROLL_MS = 300
 /** More than a hand moves in the last step before a press. */
 const JUMP_PX = 30
@@ -25,6 +25,8 @@ export function steadyPresses(): void {
   let changedAt: number | null = null
   let inputAt = -Infinity
   let wheelAt = -Infinity
+  /** What the button went down on: for a scrollbar, the area that it scrolls. */
+  let pressedOn: EventTarget | null = null
   let pointedRow: Element | null = null
   let isJump = false
   let point = { x: 0, y: 0 }
@@ -58,6 +60,7 @@ export function steadyPresses(): void {
   }
 
   function scrolled({ target }: Event): void {
+    if (target === pressedOn) wheelAt = performance.now()
     // Whoever scrolls expects the rows to move. Lists also scroll by themselves, when something arrives.
     if (target instanceof Node && performance.now() - Math.max(inputAt, wheelAt) < SCROLL_MS)
       for (const { seen } of layouts)
@@ -73,12 +76,14 @@ export function steadyPresses(): void {
 
   function moved(event: PointerEvent): void {
     const { clientX: x, clientY: y } = event
+    if (event.buttons === 0) pressedOn = null
     isJump = event.getCoalescedEvents().length < 2 && Math.hypot(x - point.x, y - point.y) > JUMP_PX
     point = { x, y }
   }
 
   function pressed(event: PointerEvent): void {
     const { target, clientX, clientY } = event
+    pressedOn = target
     // A program that presses for somebody, as voice control does, knows where the rows are now.
     const isAimed = event.button === 0 && !isJump
     const since = performance.now() - AIM_MS
