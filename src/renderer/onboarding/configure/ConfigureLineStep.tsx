@@ -3,7 +3,6 @@ import { Button } from 'antd'
 import { useState } from 'react'
 
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import { mergeChange } from '#shared/mergeChange.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { ArrowRightIcon, CheckCircleIcon, ChevronsRightIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -19,6 +18,7 @@ import { infoSummary, practiceInfoFrom, type EditedInfo, type InfoIn } from './p
 import { PracticeInfoCard } from './PracticeInfoCard.tsx'
 import { RingbackMusicCard } from './RingbackMusicCard.tsx'
 import { StoredForm } from './StoredForm.tsx'
+import { useCardForm } from './useCardForm.ts'
 import { useLineRecords } from './useLineRecords.ts'
 import { VoicemailCard } from './VoicemailCard.tsx'
 
@@ -38,6 +38,9 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
   const [edited, setEdited] = useState<EditedInfo>({})
   // As it was at first: saving one feature doesn't set up another.
   const [found, setFound] = useState<readonly FeatureKey[] | null>(null)
+  const { settings, rule, replies, missedCall, assistant } = records
+  const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
+  const { form: info, change: changeInfo, inNewest } = useCardForm(stored, practiceInfoFrom)
   if (Object.values(records).some(({ loading }) => loading))
     return (
       <p className="kivo-configure-line-step__loading" role="status">
@@ -46,11 +49,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
       </p>
     )
 
-  const { settings, rule, replies, missedCall, assistant } = records
-  const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
-  const storedInfo = practiceInfoFrom(stored)
-  const info = { ...storedInfo, ...edited }
-  const infoIn: InfoIn = (newest) => mergeChange(storedInfo, info, practiceInfoFrom({ ...stored, assistant: newest }))
+  const infoIn: InfoIn = (newest) => inNewest({ ...stored, assistant: newest })
   if (!found)
     setFound(
       setUpFeatures({
@@ -80,7 +79,10 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
                 info={info}
                 infoIn={infoIn}
                 business={business}
-                onChange={(fields) => setEdited((before) => ({ ...before, ...fields }))}
+                onChange={(fields) => {
+                  changeInfo(fields)
+                  setEdited((before) => ({ ...before, ...fields }))
+                }}
               />
             )}
           </StoredForm>

@@ -1,0 +1,60 @@
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { ConfigureLineStep } from './ConfigureLineStep.tsx'
+
+afterEach(() => vi.unstubAllGlobals())
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
+
+test('what a card has stored isn’t stored again over what a colleague made of it since', async () => {
+  let stored: AiAssistantConfig = { enabled: true, greeting: 'Hi.', practice_type: 'therapy', system_prompt: 'Rules.' }
+  let losesAnswer = false
+  const saves = vi.fn<() => void>()
+  playKivo({
+    lines: {
+      getSettings: async () => ({}),
+      getForwarding: async () => ({}),
+      getAutoReply: async () => ({}),
+      getMissedCallText: async () => ({}),
+      getBusinessInfo: async () => ({}),
+      getAiAssistant: async () => stored,
+      updateAiAssistant: async (_line: string, config: AiAssistantConfig) => {
+        stored = config
+        saves()
+        if (losesAnswer) throw new Error('UNKNOWN')
+      },
+    } as never,
+  })
+  const saved = (times: number) => waitFor(() => expect(saves).toHaveBeenCalledTimes(times))
+  render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+
+  await press('Set Up: Practice Information')
+  await userEvent.click(screen.getByRole('checkbox', { name: 'Sat' }))
+  await press('Save Practice Info')
+  await saved(1)
+  const known = stored.knowledge_base as { hours: string }
+  const hours = known.hours.replace('Sat', 'Sun')
+  expect(hours).not.toBe(known.hours)
+  stored = { ...stored, knowledge_base: { ...known, hours } }
+
+  await press('Edit: AI Receptionist')
+  const greeting = await screen.findByRole('textbox', { name: 'Greeting message' })
+  await userEvent.type(greeting, ' Willow here.')
+  losesAnswer = true
+  await press('Save AI Settings')
+  await screen.findByText('That may not have been saved. Try again.')
+  stored = { ...stored, greeting: 'Good day.' }
+  losesAnswer = false
+  await userEvent.click(screen.getByRole('switch', { name: 'Enable AI Receptionist' }))
+  await press('Save AI Settings')
+  await saved(3)
+  expect(stored).toMatchObject({ enabled: false, greeting: 'Good day.', knowledge_base: { hours } })
+})
