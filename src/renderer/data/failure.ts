@@ -1,6 +1,6 @@
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import { errText } from '#ui/errText.ts'
+import { errText, UNKNOWN_OUTCOME } from '#ui/errText.ts'
 
 import { sameSession } from './resets.ts'
 
@@ -22,7 +22,7 @@ export interface FailureWords {
 
 export const FAILURE_COPY = {
   notSent: 'Nothing was sent. Check your connection and try again.',
-  unknown: 'Kivo can’t tell whether that went through. Check before you try again.',
+  unknown: UNKNOWN_OUTCOME,
   check: 'Check',
   rateLimited: 'Too many requests at once. Wait a moment and try again.',
   locked: 'Unlock Kivo and try again.',

@@ -35,3 +35,11 @@ export function errText(error: unknown, fallback = 'Something went wrong. Try ag
   const words = thrown.replace(CODE_PREFIX, '').trim()
   return SENTENCE.test(words) ? words : fallback
 }
+
+export const UNKNOWN_OUTCOME = 'Kivo can’t tell whether that went through. Check before you try again.'
+
+/** No answer tells what became of the request: it may have been carried out. */
+export function isUnknownOutcome(error: unknown): boolean {
+  const refusal = parseApiError(error)
+  return refusal ? refusal.code === 'UNKNOWN' || refusal.status >= 500 : /^UNKNOWN\b/.test(thrownText(error))
+}

@@ -109,13 +109,17 @@ test.each(['a lock', 'leaving the page'])('%s answers an open question with no',
   expect(screen.queryByText('Remove it?')).toBeNull()
 })
 
-test('a confirmation whose work fails says why and can be tried again', async () => {
+test.each([
+  { thrown: 'It is in use.', says: /^It is in use\.$/ },
+  { thrown: 'kivo_api_error|remove|0|UNKNOWN|', says: /can’t tell/ },
+  { thrown: 'kivo_api_error|remove|503|DOWN|Down', says: /can’t tell/ },
+])('a confirmation whose work fails with $thrown says $says and can be tried again', async ({ thrown, says }) => {
   const onAnswer = vi.fn<(confirmed: boolean) => void>()
-  const run = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error('It is in use.'))
+  const run = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error(thrown))
   render(shell(<Asker run={run} onAnswer={onAnswer} />))
   await press('Ask')
   await press('Remove')
-  expect((await screen.findByRole('alert')).textContent).toBe('It is in use.')
+  expect((await screen.findByRole('alert')).textContent).toMatch(says)
   expect(onAnswer).not.toHaveBeenCalled()
   await press('Remove')
   await waitFor(() => expect(onAnswer).toHaveBeenCalledExactlyOnceWith(true))

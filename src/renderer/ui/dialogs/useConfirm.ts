@@ -8,7 +8,7 @@ export interface ConfirmOptions {
   danger?: boolean
   /** Runs on confirmation while the dialog stays open. If it throws, the dialog shows why and offers another try. */
   run?: () => Promise<unknown>
-  /** Shown when `run` throws an error that carries no readable message. */
+  /** Shown when `run` was refused without a readable message. */
   failureText?: string
 }
 
