@@ -38,8 +38,9 @@ export function errText(error: unknown, fallback = 'Something went wrong. Try ag
 
 export const UNKNOWN_OUTCOME = 'Kivo can’t tell whether that went through. Check before you try again.'
 
-/** No answer tells what became of the request: it may have been carried out. */
-export function isUnknownOutcome(error: unknown): boolean {
+/** Says why a change failed. Without an answer, it may have been made after all. */
+export function workErrText(error: unknown, fallback?: string): string {
   const refusal = parseApiError(error)
-  return refusal ? refusal.code === 'UNKNOWN' || refusal.status >= 500 : /^UNKNOWN\b/.test(thrownText(error))
+  const isUnknown = refusal ? refusal.code === 'UNKNOWN' || refusal.status >= 500 : /^UNKNOWN\b/.test(thrownText(error))
+  return isUnknown ? UNKNOWN_OUTCOME : errText(error, fallback)
 }

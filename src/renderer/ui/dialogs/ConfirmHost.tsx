@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react'
 
-import { errText, isUnknownOutcome, UNKNOWN_OUTCOME } from '#ui/errText.ts'
+import { workErrText } from '#ui/errText.ts'
 
 import { Dialog } from './Dialog.tsx'
 import { ConfirmContext, type ConfirmOptions, type ShowConfirm } from './useConfirm.ts'
@@ -54,7 +54,7 @@ function ConfirmDialog({ options, answer }: Question) {
       await run?.()
       answer(true)
     } catch (failure) {
-      setError(isUnknownOutcome(failure) ? UNKNOWN_OUTCOME : errText(failure, failureText))
+      setError(workErrText(failure, failureText))
       setBusy(false)
     }
   }

@@ -1,7 +1,7 @@
 import './dangerDialog.css'
 import { useState, type ReactNode } from 'react'
 
-import { errText } from '#ui/errText.ts'
+import { workErrText } from '#ui/errText.ts'
 
 import { Dialog } from './Dialog.tsx'
 
@@ -36,7 +36,7 @@ export function DangerDialog({
   onClose,
   run,
   onDone,
-  errorText = errText,
+  errorText = workErrText,
   extra,
 }: DangerDialogProps) {
   const [busy, setBusy] = useState(false)
