@@ -2,7 +2,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { isPdf, type signedInDownload } from '#main/core/signedInDownload.ts'
-import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
+import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { MovedAwayNumber, MoveDetails, PortOutRequest, PortOutResult, PortOutTarget } from '#shared/portOut.ts'
 import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -58,16 +58,17 @@ export function createPortOut({ request, download, startSaving, helpUrl, warn }:
     call: ServiceCall = {},
   ): Promise<PortOutResult<Value>> {
     const answer = await request(path, call)
-    if (answer.outcome !== 'done') return refusalOf(tag, answer, call.method !== undefined)
+    if (answer.outcome !== 'done') return refusalFrom(tag, answer, call.method !== undefined)
     const value = read(answer.data)
     return value === null ? refused(502, 'BAD_RESPONSE', FAILED) : { ok: true, value }
   }
 
-  function refusalOf(tag: string, { status, outcome, data }: ServiceAnswer, isWrite: boolean): Refused {
-    if (errorIn(data).code === 'NO_SESSION') return SIGNED_OUT
-    if (status === 0) warn('port_out_call_failed', { tag, outcome })
-    if (isWrite && outcome === 'unknown') return refused(status, 'UNKNOWN', UNKNOWN)
-    return status === 0 ? NOT_REACHED : refusalIn(status, data)
+  function refusalFrom(tag: string, answer: ServiceAnswer, isWrite: boolean): Refused {
+    const { code, status } = refusalOf(answer)
+    if (code === 'NO_SESSION') return SIGNED_OUT
+    if (status === 0) warn('port_out_call_failed', { tag, outcome: answer.outcome })
+    if (isWrite && code === 'UNKNOWN') return refused(status, code, UNKNOWN)
+    return status === 0 ? NOT_REACHED : refusalIn(status, answer.data)
   }
 
   const get = (id: string): Promise<PortOutResult<PortOutRequest>> =>
