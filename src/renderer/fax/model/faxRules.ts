@@ -57,6 +57,19 @@ export const neverFaxed = (to: string | null, faxes: readonly FaxRecord[]): bool
   to !== null &&
   !faxes.some(({ direction, number, status }) => direction === 'outbound' && number === to && status !== 'failed')
 
+/** A repeat of a failed fax, perhaps a colleague's, that has reached the same number since, or is on its way there. */
+export const wasRepeated = (
+  failed: Pick<FaxRecord, 'createdAt'> | null | undefined,
+  to: string | null,
+  faxes: readonly FaxRecord[],
+): boolean =>
+  !!failed &&
+  to !== null &&
+  !neverFaxed(
+    to,
+    faxes.filter(({ createdAt }) => createdAt > failed.createdAt),
+  )
+
 export function searchFaxContacts(contacts: readonly FaxContact[], query: string): FaxContact[] {
   const matches = searchFor(query)
   return contacts.filter(({ name, faxNumber }) => matches([name], [faxNumber]))

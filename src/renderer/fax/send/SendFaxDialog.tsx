@@ -4,6 +4,7 @@ import { useId, useState } from 'react'
 
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { useFaxContacts, useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
+import { wasRepeated } from '#renderer/fax/model/faxRules.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { PdfCanvas } from '#renderer/fax/pdf/PdfCanvas.tsx'
 import type { SentFax } from '#shared/fax.ts'
@@ -20,7 +21,7 @@ import { draftOf, faxSendBlocker, resolveDraft, sendInputOf, type FaxDraft, type
 import type { FaxStart } from './openSendFax.ts'
 import { PageStrip, THUMB_WIDTH } from './PageStrip.tsx'
 import { RecipientField } from './RecipientField.tsx'
-import { DiscardQuestion, NewNumberQuestion } from './SendQuestions.tsx'
+import { DiscardQuestion, NewNumberQuestion, RepeatedQuestion } from './SendQuestions.tsx'
 import { useClientForms } from './useClientForms.ts'
 import { useSendFax } from './useSendFax.ts'
 import { useSendPages } from './useSendPages.ts'
@@ -43,7 +44,7 @@ export function SendFaxDialog({ start, practice, onClose, onSent }: SendFaxDialo
   const forms = useClientForms(client?.submissionIds)
   const [draft, setDraft] = useState(() => draftOf(start))
   const [edited, setEdited] = useState(false)
-  const [question, setQuestion] = useState<'discard' | 'new number' | null>(null)
+  const [question, setQuestion] = useState<'discard' | 'new number' | 'repeated' | null>(null)
   const [docError, setDocError] = useState<string | null>(null)
   const { pages, setPages, adding, add, build } = useSendPages(docs, setDocError)
   const send = useSendFax(build, onSent)
@@ -75,6 +76,13 @@ export function SendFaxDialog({ start, practice, onClose, onSent }: SendFaxDialo
     setQuestion(null)
     setDocError(null)
     if (input && !blocker) send.run(input)
+  }
+
+  function askOrSend() {
+    if (send.unsettled) sendNow()
+    else if (firstFax) setQuestion('new number')
+    else if (wasRepeated(start.failed, to, faxes.items)) setQuestion('repeated')
+    else sendNow()
   }
 
   const close = () => (edited && !send.busy && !send.unsettled ? setQuestion('discard') : onClose())
@@ -161,7 +169,7 @@ export function SendFaxDialog({ start, practice, onClose, onSent }: SendFaxDialo
               icon={<SendIcon size={16} />}
               disabled={send.busy || blocker !== null}
               aria-describedby={blocker ? blockerId : undefined}
-              onClick={() => (firstFax && !send.unsettled ? setQuestion('new number') : sendNow())}
+              onClick={askOrSend}
             >
               {send.busy ? 'Sending…' : send.unsettled ? 'Check, and send if it didn’t' : 'Send fax'}
             </Button>
@@ -191,6 +199,9 @@ export function SendFaxDialog({ start, practice, onClose, onSent }: SendFaxDialo
       {question === 'discard' && <DiscardQuestion onKeep={() => setQuestion(null)} onConfirm={onClose} />}
       {question === 'new number' && (
         <NewNumberQuestion to={to} toName={toName} pages={total} onKeep={() => setQuestion(null)} onConfirm={sendNow} />
+      )}
+      {question === 'repeated' && (
+        <RepeatedQuestion to={toName ?? formatPhone(to)} onKeep={() => setQuestion(null)} onConfirm={sendNow} />
       )}
     </Dialog>
   )

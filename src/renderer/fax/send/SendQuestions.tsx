@@ -64,3 +64,19 @@ export function NewNumberQuestion({
     </Question>
   )
 }
+
+export function RepeatedQuestion({ to, onKeep, onConfirm }: Answers & { to: string }) {
+  const confirm = (
+    <Button type="primary" icon={<SendIcon size={16} />} onClick={onConfirm}>
+      Send anyway
+    </Button>
+  )
+  return (
+    <Question title="Has it been sent again already?" keep="Don’t send yet" onKeep={onKeep} confirm={confirm}>
+      <p className="kivo-dialog__text">
+        Your practice has sent {to} a fax since this one failed. If it was the same one, they’d get it twice. Faxes ›
+        Sent shows it.
+      </p>
+    </Question>
+  )
+}

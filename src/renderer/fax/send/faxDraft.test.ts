@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 
+import { wasRepeated } from '#renderer/fax/model/faxRules.ts'
 import type { FaxNumber, FaxRecord } from '#shared/fax.ts'
 
 import { draftOf, faxSendBlocker, resolveDraft, typedRecipient } from './faxDraft.ts'
@@ -39,6 +40,14 @@ test('the cover page is decided when the number is chosen, whatever goes there w
       { ...context, faxes: [...faxes, { ...faxes[0], number: '+15125550143' } as FaxRecord] },
     ).cover
   expect([TO, '+15125550143', '+15125550144'].map(cover)).toEqual([true, false, true])
+})
+
+test('sending a failed fax again warns once a repeat is on its way, and not of earlier or failed ones', () => {
+  const warns = (fax: Partial<FaxRecord>) =>
+    wasRepeated({ createdAt: 5 }, TO, [{ direction: 'outbound', number: TO, ...fax } as FaxRecord])
+  expect(warns({ status: 'sending', createdAt: 6 })).toBe(true)
+  expect(warns({ status: 'failed', createdAt: 6 })).toBe(false)
+  expect(warns({ status: 'delivered', createdAt: 4 })).toBe(false)
 })
 
 test('50 pages may go with a cover page, 51 may not', () => {

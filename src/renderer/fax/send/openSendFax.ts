@@ -38,7 +38,7 @@ export interface FaxStart {
   client?: FaxClient | undefined
   mode?: 'resend' | 'change'
   /** The failed fax that is sent again. */
-  failed?: Pick<FaxRecord, 'id' | 'number'> | null
+  failed?: Pick<FaxRecord, 'id' | 'number' | 'createdAt'> | null
   label?: FaxLabel | null
   labelText?: string | null
 }
