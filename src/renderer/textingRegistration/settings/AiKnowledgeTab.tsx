@@ -127,7 +127,7 @@ function KnowledgeEditor({ stored, admin, onSaved }: KnowledgeEditorProps) {
                 {admin && (
                   <small>
                     Each line has its own hours, in <LinkButton onClick={() => navigateTo('/lines')}>Lines</LinkButton>{' '}
-                    › AI Receptionist › Knowledge
+                    › AI Assistant › Knowledge
                   </small>
                 )}
               </div>
