@@ -87,6 +87,24 @@ test('reconnect attempts back off to once a minute, and the lines are polled mea
   expect([sockets.length, synced()]).toEqual([at.length + 2, before])
 })
 
+test('once the service answers again, the reconnect doesn’t wait out its pause', async () => {
+  const { start, reconnectNow, sockets, seconds } = client()
+  start()
+  for (let second = 0; second < 65; second += 1) {
+    await seconds(1)
+    sockets.at(-1)?.emit('close', 1006, '')
+  }
+  const before = sockets.length
+  reconnectNow()
+  await seconds(0)
+  expect(sockets).toHaveLength(before + 1)
+
+  sockets.at(-1)?.emit('open')
+  reconnectNow()
+  await seconds(65)
+  expect(sockets).toHaveLength(before + 1)
+})
+
 test('a server that never finishes the handshake, or falls silent, only causes a reconnect', async () => {
   const { start, sockets, seconds, isConnected, heard } = client()
   start()

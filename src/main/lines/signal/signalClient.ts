@@ -1,5 +1,6 @@
 import WebSocket from 'ws'
 
+import { answersAgain } from '#main/core/api/apiClient.ts'
 import { legalHold } from '#main/core/api/legalHold.ts'
 import { SecureAgent } from '#main/core/api/secureAgent.ts'
 import { createListeners } from '#main/core/async/listeners.ts'
@@ -73,3 +74,4 @@ signalOpened.add(catchUpOnSignals)
 startSignal.bind(signalClient.start)
 stopSignal.bind(signalClient.stop)
 onQuit(signalClient.stop)
+answersAgain.add(signalClient.reconnectNow)

@@ -201,6 +201,12 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       discard()?.close(1000, 'Client stopped')
       info('signal_stopped')
     },
+    /** The service can be reached again, so the next attempt doesn't wait out its pause. */
+    reconnectNow: (): void => {
+      if (!reconnectTimer) return
+      cancelReconnect()
+      void connect()
+    },
     isConnected: (): boolean => socket?.isOpen() ?? false,
   }
 }
