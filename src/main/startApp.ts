@@ -26,6 +26,7 @@ import { createIpcRegistry } from './ipc/ipcRegistry.ts'
 import { registerIpcHandlers } from './ipc/registerIpcHandlers.ts'
 import { guardIpcHandle } from './ipc/senderGuard.ts'
 import { linkRequestWatcher } from './keys/links/linkRequestWatcherService.ts'
+import { signalClient } from './lines/signal/signalClient.ts'
 import { authService } from './signIn/authService.ts'
 import { idleLockService } from './signIn/lockService.ts'
 import { wipeService } from './signIn/wipeService.ts'
@@ -79,6 +80,7 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
     if (link) openDeepLink(link)
   })
   shell.on('activate', () => showMainWindow())
+  shell.on('resume', signalClient.reconnectNow)
   shell.on('before-quit', (waitFor) => {
     quitting = true
     waitFor(runQuitSteps(logger.warn))

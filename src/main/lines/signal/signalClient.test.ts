@@ -87,7 +87,7 @@ test('reconnect attempts back off to once a minute, and the lines are polled mea
   expect([sockets.length, synced()]).toEqual([at.length + 2, before])
 })
 
-test('once the service answers again, the reconnect doesn’t wait out its pause', async () => {
+test('once the service answers again or the computer wakes, the reconnect doesn’t wait out its pause', async () => {
   const { start, reconnectNow, sockets, seconds } = client()
   start()
   for (let second = 0; second < 65; second += 1) {
@@ -103,6 +103,12 @@ test('once the service answers again, the reconnect doesn’t wait out its pause
   reconnectNow()
   await seconds(65)
   expect(sockets).toHaveLength(before + 1)
+
+  // No timer runs while the computer sleeps.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  reconnectNow()
+  await seconds(0)
+  expect(sockets).toHaveLength(before + 2)
 })
 
 test('a server that never finishes the handshake, or falls silent, only causes a reconnect', async () => {

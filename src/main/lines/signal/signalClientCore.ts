@@ -201,8 +201,9 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       discard()?.close(1000, 'Client stopped')
       info('signal_stopped')
     },
-    /** The service can be reached again, so the next attempt doesn't wait out its pause. */
+    /** The service can be reached again, or the computer has woken: a dead socket is replaced without a pause. */
     reconnectNow: (): void => {
+      beat()
       if (!reconnectTimer) return
       cancelReconnect()
       void connect()
