@@ -1,5 +1,6 @@
 import { sameValue } from '#renderer/formspec/edit/elements.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
+import { mergeChange } from '#shared/mergeChange.ts'
 
 import type { AutomationDraft } from './useStoredFlow.ts'
 
@@ -16,8 +17,9 @@ export function mergeDrafts(base: AutomationDraft, edited: AutomationDraft, newe
 function mergeSteps(base: readonly FlowNode[], edited: readonly FlowNode[], newest: readonly FlowNode[]): FlowNode[] {
   const [before, theirs] = [base, newest].map((steps) => new Map(steps.map((step) => [step.id, step])))
   const kept = edited.flatMap((step) => {
-    const old = before?.get(step.id)
-    return old && sameValue(old.data, step.data) ? (theirs?.get(step.id) ?? []) : step
+    const [old, newer] = [before?.get(step.id), theirs?.get(step.id)]
+    if (old && newer) return mergeChange(old, step, newer)
+    return old && sameValue(old.data, step.data) ? [] : step
   })
   const known = new Set([...base, ...edited].map(({ id }) => id))
   return [...kept, ...newest.filter(({ id }) => !known.has(id))]
