@@ -90,7 +90,8 @@ export function lineMemberRoutes(world: World): Routes {
       const withoutHandover = recordOf(body).complete_without_handover === true
       const refusal = handOverAddresses(world, practiceId, membership.sub, withoutHandover)
       if (refusal) return refusal
-      records.memberships = records.memberships.filter((one) => one !== membership)
+      // Others hold the same list.
+      records.memberships.splice(records.memberships.indexOf(membership), 1)
       for (const line of lineRecords(world).filter((one) => one.practiceId === practiceId))
         endMembership(world, membership.sub, { scope_type: 'line', scope_id: line.id })
       endMembership(world, membership.sub, { scope_type: 'practice', scope_id: practiceId })
