@@ -23,6 +23,8 @@ test('a colleague who holds one of everything leaves, then a line with visits go
   const flow = flows(world).find(({ trigger_form_id }) => trigger_form_id === form.form_id)
   const notify = flow?.graph.nodes.find(({ type }) => type === 'action.email_notify')
   if (notify) notify.data.to = [SAM.email]
+  const reply = flow?.graph.nodes.find(({ type }) => type === 'action.email_autoreply')
+  if (reply) reply.data.reply_to = SAM.email
   const line = lineById(world, DEMO.frontDesk)
   const others = { name: 'Dr. Ines Moreau', number: '+15035550188' }
   const crisis = { mode: 'oncall_then_988', ring_secs: 25 }
@@ -38,7 +40,7 @@ test('a colleague who holds one of everything leaves, then a line with visits go
     '“Contact us” goes only to Sam.',
     /^Only Sam can open what clients have sent with “Contact us”/,
     'Sam gets the new client inquiries that need a person.',
-    `The automation “${flow?.name}” emails Sam about new submissions.`,
+    `The automation “${flow?.name}” emails Sam about new submissions and asks clients to reply to Sam.`,
     'Callers in crisis on Front desk are put through to Sam first.',
     'Sam is the clinician of 2 clients.',
     /^Sam has \d+ upcoming visit/,
@@ -49,6 +51,7 @@ test('a colleague who holds one of everything leaves, then a line with visits go
 
   expect(recipientsOf(world, form).map(({ recipient_key_id }) => recipient_key_id)).toEqual([DEMO.owner])
   expect(journeySettings(world, DEMO.practiceId).assignee_sub).toBe(DEMO.owner)
+  expect(JSON.stringify(flows(world))).not.toContain(SAM.email)
   expect(line?.fields?.crisis_config).toMatchObject({ oncall: [{ user_id: DEMO.owner }, others] })
   const { name, email } = CLIENTS.theo
   playSubmission(world, form.form_id, { name, email, message: 'Hello' }, { contact: CLIENTS.theo })

@@ -5,7 +5,7 @@ import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { textOf, textsIn } from '#shared/read.ts'
-import { firstName } from '#shared/words.ts'
+import { andList, firstName } from '#shared/words.ts'
 
 import { inFlow } from './flowRequests.ts'
 
@@ -19,8 +19,12 @@ const sameAddress = (one: string, other: string) => one.trim().toLowerCase() ===
 const emails = ({ type, data }: FlowNode, email: string) =>
   type === NOTIFY && textsIn(data.to).some((address) => sameAddress(address, email))
 
+const answersTo = ({ type, data }: FlowNode, email: string) =>
+  type === REPLY && sameAddress(textOf(data.reply_to), email)
+
 /** The step with one address in place of another. A list that would be empty stays as it is, since it couldn't be saved. */
 function withAddress(step: FlowNode, from: string, to: string | null): FlowNode {
+  if (answersTo(step, from)) return { ...step, data: { ...step.data, reply_to: to ?? undefined } }
   if (!emails(step, from)) return step
   const others = textsIn(step.data.to).filter((address) => !sameAddress(address, from))
   if (to && !others.some((address) => sameAddress(address, to))) others.push(to)
@@ -38,15 +42,22 @@ async function handOverFlow(flowId: string, from: string, { email }: Successor):
   })
 }
 
-/** Automations that tell the team by e-mail, and that person among them. */
-async function notifying(flows: readonly AutomationSummary[], { name, email }: Leaver): Promise<Need[]> {
+/** Automations that tell that person of new submissions, or ask clients to reply to them. */
+async function writingTo(flows: readonly AutomationSummary[], { name, email }: Leaver): Promise<Need[]> {
   if (!email) return []
-  const telling = flows.filter(({ step_types }) => step_types.includes(NOTIFY))
-  return needsOfEach(telling, async ({ flow_id }) => {
+  const first = firstName(name) ?? name
+  const writing = flows.filter(({ step_types }) => step_types.includes(NOTIFY) || step_types.includes(REPLY))
+  return needsOfEach(writing, async ({ flow_id }) => {
     const flow = await window.kivo.formsAutomations.get(flow_id)
-    if (!flow?.spec.nodes.some((step) => emails(step, email))) return null
+    if (!flow) return null
+    const { nodes } = flow.spec
+    const uses = [
+      ...(nodes.some((step) => emails(step, email)) ? [`emails ${first} about new submissions`] : []),
+      ...(nodes.some((step) => answersTo(step, email)) ? [`asks clients to reply to ${first}`] : []),
+    ]
+    if (uses.length === 0) return null
     return {
-      text: `The automation “${flow.name}” emails ${firstName(name)} about new submissions.`,
+      text: `The automation “${flow.name}” ${andList(uses)}.`,
       path: pathOf(flow_id),
       // Saved as a list, its branches would be lost.
       ...(!flow.branched && { handOver: (successor: Successor) => handOverFlow(flow_id, email, successor) }),
@@ -59,7 +70,7 @@ async function answering(address: string): Promise<Need[]> {
   const flows = (await window.kivo.formsAutomations.list()).filter(({ step_types }) => step_types.includes(REPLY))
   return needsOfEach(flows, async ({ flow_id, name }) => {
     const steps = (await window.kivo.formsAutomations.get(flow_id))?.spec.nodes ?? []
-    const isUsed = steps.some(({ type, data }) => type === REPLY && sameAddress(textOf(data.reply_to), address))
+    const isUsed = steps.some((step) => answersTo(step, address))
     return isUsed && { text: `Replies to the automation “${name}” go there.`, path: pathOf(flow_id) }
   })
 }
@@ -99,7 +110,7 @@ export const automationNeeds: NeedSource = async (thing) => {
       path: JOURNEY_PATH,
       handOver: (successor) => handOverJourney(thing, successor),
     }
-    return [...(journey?.assignee_sub === thing.id ? [takesInquiries] : []), ...(await notifying(flows, thing))]
+    return [...(journey?.assignee_sub === thing.id ? [takesInquiries] : []), ...(await writingTo(flows, thing))]
   }
   return [
     ...(journey?.booking_form_id === thing.id
