@@ -61,11 +61,18 @@ test('a colleague who holds one of everything leaves, then a line with visits go
       .map(({ to }) => to),
   ).toEqual(['dana@example.com', email])
 
+  const other = lineById(world, DEMO.ownersLine)
+  if (other)
+    other.fields = {
+      ...other.fields,
+      forwarding_rule: { closed_mode: 'forward', hours: 'practice', closed_forward_to: line?.number },
+    }
   await go(page, `/lines/${DEMO.frontDesk}`)
   await page.getByRole('main').getByRole('button', { name: /^More/ }).first().click()
   await page.getByRole('menuitem', { name: /^Remove line/ }).click()
   await dialog.getByText(/^Its calendar has \d+ upcoming visit/).waitFor()
   await dialog.getByText('Clients book on its calendar with the form “Request a visit”.').waitFor()
+  await dialog.getByText('Dana forwards calls to it.').waitFor()
   await page.getByLabel('Type Front desk to confirm').fill('Front desk')
   await button(page, 'Remove Front desk').click()
   await dialog.waitFor({ state: 'hidden' })

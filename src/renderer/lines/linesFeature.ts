@@ -6,6 +6,10 @@ export const linesFeature: Feature = {
     LinePage: () => import('./line/LinePage.tsx'),
     PortOutRoute: () => import('./moves/PortOutRoute.tsx'),
   },
-  needs: async (thing) => (await import('#renderer/porting/portingNeeds.ts')).portingNeeds(thing),
+  needs: async (thing) => {
+    const { lineNeeds } = await import('./lineNeeds.ts')
+    const { portingNeeds } = await import('#renderer/porting/portingNeeds.ts')
+    return (await Promise.all([lineNeeds(thing), portingNeeds(thing)])).flat()
+  },
   parts: { ClosedLineReminder: () => import('./closed/ClosedLineReminder.tsx') },
 }
