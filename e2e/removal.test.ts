@@ -62,11 +62,23 @@ test('a colleague who holds one of everything leaves, then a line with visits go
   ).toEqual(['dana@example.com', email])
 
   const other = lineById(world, DEMO.ownersLine)
+  const url = `${service.origin}/f/willow/contact-us`
   if (other)
     other.fields = {
       ...other.fields,
       forwarding_rule: { closed_mode: 'forward', hours: 'practice', closed_forward_to: line?.number },
+      ai_assistant_config: { actions: [{ id: 'contact', type: 'link', name: 'Contact', url, enabled: true }] },
     }
+  await go(page, '/forms/my-forms')
+  await page
+    .getByRole('row', { name: /Contact us/ })
+    .getByRole('button')
+    .last()
+    .click()
+  await page.getByRole('menuitem', { name: 'Unpublish' }).click()
+  await dialog.getByText('The AI on Dana texts callers its link.').waitFor()
+  await button(page, 'Cancel').click()
+
   await go(page, `/lines/${DEMO.frontDesk}`)
   await page.getByRole('main').getByRole('button', { name: /^More/ }).first().click()
   await page.getByRole('menuitem', { name: /^Remove line/ }).click()
