@@ -1,7 +1,7 @@
 import { use, useId } from 'react'
 
 import { NeedSourcesContext, type Need, type Removable } from './neededBy.ts'
-import { useLoad } from './useLoad.ts'
+import { useLoad, type Load } from './useLoad.ts'
 
 export interface Needs {
   needs: Need[]
@@ -9,8 +9,11 @@ export interface Needs {
   isComplete: boolean
 }
 
-/** Asks every feature what still needs the thing. Undefined until all have answered. */
-export function useNeeds(thing: Removable): Needs | undefined {
+/** Undefined until every feature has answered. */
+export const useNeeds = (thing: Removable): Needs | undefined => useNeedsLoad(thing).data
+
+/** Asks every feature what still needs the thing. */
+export function useNeedsLoad(thing: Removable): Load<Needs> {
   const sources = use(NeedSourcesContext)
   return useLoad({
     // Each question is asked anew: an earlier answer may name what has been changed since.
@@ -24,5 +27,5 @@ export function useNeeds(thing: Removable): Needs | undefined {
     },
     // The answers hold functions.
     compare: false,
-  }).data
+  })
 }

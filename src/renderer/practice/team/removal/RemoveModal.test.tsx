@@ -103,14 +103,17 @@ test('nobody is removed before somebody else has taken over what only they did',
   const handOver = vi
     .fn<(successor: Successor) => Promise<void>>()
     .mockRejectedValueOnce(new Error('Dana can’t get forms yet. Choose someone else.'))
+  // A colleague deletes it while the dialog is open.
+  const deleted = [{ text: '“Old” goes only to Sam.', handOver: () => Promise.reject(new Error('It was deleted.')) }]
   const { removed, onDone } = open(
     () => ({ ok: true }),
-    async () => [{ text: '“Contact us” goes only to Sam.', handOver }],
+    async () => [{ text: '“Contact us” goes only to Sam.', handOver }, ...deleted.splice(0)],
   )
   await screen.findByText('“Contact us” goes only to Sam.')
   await press('Remove Sam')
   await screen.findByText('Dana can’t get forms yet. Choose someone else.')
   expect(removed).toEqual([])
+  await expect.poll(() => screen.queryByText('“Old” goes only to Sam.')).toBeNull()
   await press('Remove Sam')
   await expect.poll(() => onDone).toHaveBeenCalledOnce()
   expect(handOver).toHaveBeenLastCalledWith({ user_id: DANA.user_id, name: 'Dana Reyes', email: null })

@@ -2,7 +2,7 @@ import { Select } from 'antd'
 import { useState } from 'react'
 
 import { NeedList } from '#renderer/data/NeededBy.tsx'
-import { useNeeds } from '#renderer/data/useNeeds.ts'
+import { useNeedsLoad } from '#renderer/data/useNeeds.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { Field } from '#ui/Field.tsx'
@@ -14,7 +14,7 @@ const NOBODY = ''
 export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], onLeave: () => void) {
   const { user_id, email } = leaver
   const first = firstNameOf(leaver)
-  const found = useNeeds({ kind: 'colleague', id: user_id, name: memberName(leaver), email })
+  const { data: found, reload } = useNeedsLoad({ kind: 'colleague', id: user_id, name: memberName(leaver), email })
   const team = members.filter((one) => one.user_id !== user_id)
   const [choice, setChoice] = useState(team.find(({ me }) => me)?.user_id ?? NOBODY)
   const tasks = found?.needs.filter(({ handOver }) => handOver) ?? []
@@ -25,8 +25,14 @@ export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], 
     const heir = team.find((one) => one.user_id === choice)
     if (!heir) return
     const successor = { user_id: heir.user_id, name: memberName(heir), email: heir.email }
-    // One at a time: two may change the same form.
-    for (const { handOver: run } of tasks) await run?.(successor)
+    try {
+      // One at a time: two may change the same form.
+      for (const { handOver: run } of tasks) await run?.(successor)
+    } catch (error) {
+      // Some are handed over by now, and what a colleague has deleted meanwhile must not keep the leaver here.
+      void reload()
+      throw error
+    }
   }
 
   const part = (
