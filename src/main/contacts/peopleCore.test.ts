@@ -108,8 +108,14 @@ test('a client’s YES and a new caller are noted once the service answers again
   expect(await one.applyEvent({ phone: BEN }, called)).toBe('queued')
 
   Object.assign(one.state, { current: false, ready: false })
+  // Her stored contact is damaged, and can't be read anew at first.
+  one.database.getDb().exec(`UPDATE people SET payload_enc = 'x'`)
   const again = computer({ database: one.database })
+  practice.fail.push({ method: 'GET', outcome: 'notSent' })
   await again.sync()
+  expect(await again.applyEvent({ phone: ANA }, called)).toBe('queued')
+  await again.sync()
+  expect(practice.people()).toHaveLength(1)
   expect(await again.findByPhone(ANA)).toMatchObject({ texting_consent: { [ANA]: { source_ref: 'e1' } } })
   practice.fail.push({ method: 'POST', outcome: 'notSent' })
   expect(await again.applyEvent({ phone: BEN }, called)).toBe('queued')

@@ -182,6 +182,8 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     failedWrites: () => failedWrites,
     /** Whether every contact has been read once by this version, so that edits may start from the copy here. */
     async isComplete(): Promise<boolean> {
+      // Only opening the contacts here shows whether one is damaged.
+      if (!(await attempt(load, warnOf(info, 'contacts_not_opened')))) return false
       complete ||= ((await storage.getParserVersion()) ?? 0) >= 2
       return complete
     },
@@ -191,6 +193,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     clear(): void {
       cache = createPeopleCache()
       loading = null
+      complete = false
       gone = new Set()
     },
   }

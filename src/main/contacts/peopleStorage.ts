@@ -86,8 +86,9 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
     return people
   }
 
+  /** Until then a number that isn't found may still be a contact's. */
   async function forget(personIds: string[]): Promise<void> {
-    await write(PEOPLE_META_KEYS.cursor, null)
+    await write(PEOPLE_META_KEYS.parser, null)
     for (const personId of personIds) rows.remove(personId)
   }
 
