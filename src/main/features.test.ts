@@ -23,6 +23,7 @@ line sync before: line_key_updates_check_failed
 line sync beside: address_keys_sync_failed
 line sync beside: practice_key_sync_failed
 line sync last: forms_inbox_sync_all_failed
+line sync last: team_chat_sync_failed
 session leaving: client journeys
 session leaving: emergency reports
 session leaving: queued texts

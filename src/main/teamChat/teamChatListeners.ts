@@ -30,6 +30,8 @@ if (kivoConfig.practiceScope) {
   })
   // Messages that waited for a key can be read now.
   practiceKeys.onChange(() => quietly(sync()))
+  // A computer that starts afresh has its keys before it knows its lines, whose messages would stay away.
+  onLineSync('last', 'team_chat_sync_failed', sync)
 } else {
   const event = eventOfLine('team-messages')
   onSignal('team_message', { ofLine: true, event })
