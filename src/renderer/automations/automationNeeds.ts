@@ -4,30 +4,30 @@ import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } 
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
+import type { StepType } from '#shared/automations/stepTypes.ts'
 import { textOf, textsIn } from '#shared/read.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, firstName } from '#shared/words.ts'
 
 import { inFlow } from './flowRequests.ts'
 
-const NOTIFY = 'action.email_notify'
-const REPLY = 'action.email_autoreply'
+const NOTIFY: StepType = 'action.email_notify'
+const REPLY: StepType = 'action.email_autoreply'
 const JOURNEY_PATH = '/forms/automations/journey'
 
 const pathOf = (flowId: string) => `/forms/automations/${encodeURIComponent(flowId)}`
-const sameAddress = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 const emails = ({ type, data }: FlowNode, email: string) =>
-  type === NOTIFY && textsIn(data.to).some((address) => sameAddress(address, email))
+  type === NOTIFY && textsIn(data.to).some((address) => sameEmail(address, email))
 
-const answersTo = ({ type, data }: FlowNode, email: string) =>
-  type === REPLY && sameAddress(textOf(data.reply_to), email)
+const answersTo = ({ type, data }: FlowNode, email: string) => type === REPLY && sameEmail(textOf(data.reply_to), email)
 
 /** The step with one address in place of another. A list that would be empty stays as it is, since it couldn't be saved. */
 function withAddress(step: FlowNode, from: string, to: string | null): FlowNode {
   if (answersTo(step, from)) return { ...step, data: { ...step.data, reply_to: to ?? undefined } }
   if (!emails(step, from)) return step
-  const others = textsIn(step.data.to).filter((address) => !sameAddress(address, from))
-  if (to && !others.some((address) => sameAddress(address, to))) others.push(to)
+  const others = textsIn(step.data.to).filter((address) => !sameEmail(address, from))
+  if (to && !others.some((address) => sameEmail(address, to))) others.push(to)
   return others.length > 0 ? { ...step, data: { ...step.data, to: others } } : step
 }
 

@@ -4,16 +4,14 @@ import { timezoneName } from '#shared/booking.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, firstName } from '#shared/words.ts'
 
 import { newestForm } from './newestForm.ts'
 
-const sameAddress = (one: string | null, other: string | null) =>
-  !!one && !!other && one.trim().toLowerCase() === other.trim().toLowerCase()
-
 /** Recipients are known by the key of their inbox, which isn't always the person's id. */
 const isLeaver = (leaver: Leaver, { id, email }: { id: string; email: string | null }) =>
-  id === leaver.id || sameAddress(email, leaver.email)
+  id === leaver.id || sameEmail(email, leaver.email)
 
 const goesOnlyTo = (leaver: Leaver, { recipient_mode, recipients }: FormRow) =>
   recipient_mode === 'selected' &&
@@ -21,14 +19,14 @@ const goesOnlyTo = (leaver: Leaver, { recipient_mode, recipients }: FormRow) =>
   recipients.every((one) => isLeaver(leaver, one) || !one.active)
 
 const isAlerted = (leaver: Leaver, { notify_emails }: FormRow) =>
-  notify_emails.some((address) => sameAddress(address, leaver.email))
+  notify_emails.some((address) => sameEmail(address, leaver.email))
 
 async function handOver(formId: string, leaver: Leaver, successor: Successor): Promise<void> {
   const { forms } = window.kivo
   const newest = await newestForm(formId)
   const theirs = successor.email
   if (goesOnlyTo(leaver, newest)) {
-    const heir = (await forms.people()).find(({ id, email }) => id === successor.user_id || sameAddress(email, theirs))
+    const heir = (await forms.people()).find(({ id, email }) => id === successor.user_id || sameEmail(email, theirs))
     if (!heir) throw new Error(`${successor.name} can’t get forms yet. Choose someone else.`)
     const chosen = mapNewest(newest, ({ recipients }) => [
       ...recipients.filter((one) => !isLeaver(leaver, one) && one.id !== heir.id).map(({ id }) => id),
@@ -38,15 +36,15 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
   }
   if (!isAlerted(leaver, newest)) return
   const emails = mapNewest(newest, ({ notify_emails }) => {
-    const others = notify_emails.filter((address) => !sameAddress(address, leaver.email))
-    return theirs && !others.some((address) => sameAddress(address, theirs)) ? [...others, theirs] : others
+    const others = notify_emails.filter((address) => !sameEmail(address, leaver.email))
+    return theirs && !others.some((address) => sameEmail(address, theirs)) ? [...others, theirs] : others
   })
   await forms.setNotifyEmails(formId, emails)
 }
 
 const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
 
-/** Of the published forms with a booking step, those whose settings `textOf` has something to say about. */
+/** Of the published forms with a booking step, those about whose settings there is something to say. */
 async function bookingForms(
   sentence: (settings: Record<string, unknown>, name: string) => string | null,
 ): Promise<Need[]> {

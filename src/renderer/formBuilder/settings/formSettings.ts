@@ -5,15 +5,13 @@ import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import type { FormSpec, FormStates, SuccessAction } from '#shared/formspec/formSpec.ts'
 import { webLink } from '#shared/links.ts'
 import { mergeList } from '#shared/mergeList.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 
 const MAX_ALERTS = 50
 const SAMPLE_ADDRESS = 'frontdesk@example.com'
 /** The rule by which the main process checks them too. */
 const emailAddress = z.email()
 const isEmail = (text: string) => emailAddress.safeParse(text.trim()).success
-
-const sameAddress = (one: string | null, other: string | null) =>
-  one !== null && other !== null && one.trim().toLowerCase() === other.trim().toLowerCase()
 
 type Person = Pick<InboxPerson, 'id' | 'name' | 'email'>
 
@@ -35,7 +33,7 @@ const poolOf = ({ mode, chosen }: Pick<Recipients, 'mode' | 'chosen'>, people: r
 
 export function recipientsOf(form: FormRow, people: readonly Person[]): Recipients {
   const emails = [...people, ...form.recipients].map(({ email }) => email)
-  const extras = form.notify_emails.filter((address) => !emails.some((email) => sameAddress(email, address)))
+  const extras = form.notify_emails.filter((address) => !emails.some((email) => sameEmail(email, address)))
   return {
     mode: form.recipient_mode,
     chosen: form.recipient_mode === 'selected' ? form.recipients.map(({ id }) => id) : [],
@@ -57,7 +55,7 @@ export function alertList(recipients: Recipients, people: readonly Person[], for
   const own = recipients.alerts ? poolOf(recipients, people, form).map((person) => person?.email ?? '') : []
   const found: string[] = []
   for (const address of [...own, ...recipients.extras].map((one) => one.trim())) {
-    if (isEmail(address) && !found.some((one) => sameAddress(one, address))) found.push(address)
+    if (isEmail(address) && !found.some((one) => sameEmail(one, address))) found.push(address)
   }
   return found.slice(0, MAX_ALERTS)
 }
@@ -70,7 +68,7 @@ export function recipientsSummary(recipients: Recipients, people: readonly Perso
 
 export function emailProblem(address: string, extras: readonly string[]): string | null {
   if (!isEmail(address)) return `Enter an email address, like ${SAMPLE_ADDRESS}.`
-  return extras.some((one) => sameAddress(one, address)) ? 'That address is already on the list.' : null
+  return extras.some((one) => sameEmail(one, address)) ? 'That address is already on the list.' : null
 }
 
 export const normalizeSlug = (text: string): string =>

@@ -1,5 +1,6 @@
 import type { PracticeUser, ServerLine } from '#shared/lines.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 
 export interface LinePerson {
   /** All entries of the person on the line's list, which may name them by id and again by email. */
@@ -18,8 +19,6 @@ export interface LinePeople {
   others: PracticeUser[]
 }
 
-const sameEmail = (one: string | null | undefined, other: string) => one?.toLowerCase() === other.toLowerCase()
-
 /** Who is on a line, each person once. */
 export function linePeople(members: ServerLine['members'], users: readonly PracticeUser[], myEmail = ''): LinePeople {
   const found = new Map<string, LinePerson>()
@@ -35,7 +34,7 @@ export function linePeople(members: ServerLine['members'], users: readonly Pract
       name: user?.name || email?.split('@')[0] || id,
       email,
       role: known && role !== 'owner' ? known.role : role,
-      isMe: myEmail !== '' && sameEmail(email, myEmail),
+      isMe: sameEmail(email, myEmail),
     })
   }
   const people = [...found.values()]
