@@ -4,7 +4,7 @@ import type { ServerLine } from '#shared/lines.ts'
 
 import { EMPTY_FORM, isComplete, normalCase } from './addressForm.ts'
 import { e911AddressWords, e911Rows, e911State } from './e911State.ts'
-import { retryE911 } from './retryE911.ts'
+import { saveE911Address } from './saveE911Address.ts'
 
 const NOW = Date.parse('2026-03-04T18:00:00Z')
 const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString()
@@ -45,7 +45,7 @@ test('a retry keeps the line’s own address and succeeds although the read afte
     setLineEmergency: async (_line: string, id: string | null) => ({ emergency_status: id && 'pending' }),
     all: () => Promise.reject(new Error('offline')),
   }
-  const retried = await retryE911(line({ emergency_address_id: 'a', emergency_status: 'disabled' }), operations)
+  const retried = await saveE911Address(line({ emergency_address_id: 'a', emergency_status: 'disabled' }), operations)
   expect(retried).toMatchObject({ emergency_address_id: 'a', emergency_status: 'pending' })
 })
 

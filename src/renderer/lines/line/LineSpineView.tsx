@@ -12,6 +12,7 @@ import { E911Banner } from '#renderer/lines/emergency/E911Banner.tsx'
 import { E911DetailRows } from '#renderer/lines/emergency/E911DetailRows.tsx'
 import { e911State } from '#renderer/lines/emergency/e911State.ts'
 import { LineE911Modal } from '#renderer/lines/emergency/LineE911Modal.tsx'
+import { useSaveE911Address } from '#renderer/lines/emergency/useSaveE911Address.ts'
 import type { FlowSheet } from '#renderer/lines/routing/flowRows.ts'
 import { CloseLineSheet } from '#renderer/lines/sheets/CloseLineSheet.tsx'
 import { HoursSheet } from '#renderer/lines/sheets/HoursSheet.tsx'
@@ -33,7 +34,6 @@ import { CallFlow } from './CallFlow.tsx'
 import { LineBanners } from './LineBanners.tsx'
 import { LineHeader } from './LineHeader.tsx'
 import { MyDevices } from './MyDevices.tsx'
-import { useE911Fix } from './useE911Fix.ts'
 import { useLineFacts } from './useLineFacts.ts'
 
 const TABS = [
@@ -106,13 +106,13 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
   })
   const error = (line.closure && reopen.error) || remove.error
 
-  const fix = useE911Fix(line, onChanged)
+  const e911Address = useSaveE911Address(line, onChanged)
   const state = e911State(line, facts.now)
   const e911 = state && {
     state,
     admin,
-    busy: fix.busy,
-    onRetry: fix.retry,
+    busy: e911Address.busy,
+    onRetry: e911Address.retry,
     onChoose: () => {
       onTab('details')
       setSheet('e911')
@@ -130,7 +130,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
         onMove={() => onTab('move')}
       />
       {error && <Banner tone="urgent">{error}</Banner>}
-      {e911 && <E911Banner {...e911} error={fix.error} />}
+      {e911 && <E911Banner {...e911} error={e911Address.error} />}
       <LineBanners line={line} facts={facts} admin={admin} onResume={resume.run} onSetHours={() => setSheet('hours')} />
       <PortOutNotice
         number={line.telnyx_number}
@@ -208,7 +208,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       {sheet === 'close' && <CloseLineSheet line={line} aiOff={facts.aiOff} onClose={onClose} />}
       {sheet === 'name' && <NameModal line={line} onSaved={onChanged} onClose={onClose} />}
       {sheet === 'e911' && (
-        <LineE911Modal line={line} onCancel={onClose} onSave={(id) => fix.fixE911(id).then(onClose)} />
+        <LineE911Modal line={line} onCancel={onClose} onSave={(id) => e911Address.save(id).then(onClose)} />
       )}
       {sheet === 'remove' && (
         <RemoveLineDialog

@@ -2,8 +2,8 @@ import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
-/** Runs a line's 911 setup again, with an address or (null) the practice default, and returns the line afterwards. */
-export async function retryE911(
+/** Saves a line's 911 address (null for the practice default) and so runs its setup again. Returns the line afterwards. */
+export async function saveE911Address(
   line: ServerLine,
   operations: Pick<KivoBridge['lineControls'], 'setLineEmergency' | 'all'>,
   addressId = line.emergency_address_id ?? null,

@@ -1,23 +1,24 @@
 import { useState } from 'react'
 
 import { failureOf } from '#renderer/data/failure.ts'
-import { e911State } from '#renderer/lines/emergency/e911State.ts'
-import { retryE911 } from '#renderer/lines/emergency/retryE911.ts'
 import type { ServerLine } from '#shared/lines.ts'
 
-/** Runs the line's 911 setup again, and says when that didn't help. */
-export function useE911Fix(line: ServerLine, onChanged: (line: ServerLine) => void) {
+import { e911State } from './e911State.ts'
+import { saveE911Address } from './saveE911Address.ts'
+
+/** Saves a line's 911 address, changed or not, which runs its 911 setup again, and says when that didn't help. */
+export function useSaveE911Address(line: ServerLine, onChanged: (line: ServerLine) => void) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
   /** Null chooses the practice default; without an argument the line keeps its address. Rejects on a failure. */
-  async function fixE911(addressId?: string | null) {
+  async function save(addressId?: string | null) {
     setBusy(true)
     setError(null)
     try {
-      const fixed = await retryE911(line, window.kivo.lineControls, addressId)
-      onChanged(fixed)
-      const state = e911State(fixed)
+      const saved = await saveE911Address(line, window.kivo.lineControls, addressId)
+      onChanged(saved)
+      const state = e911State(saved)
       if (state && state.tone !== 'tint' && state.kind !== 'turning_on')
         setError('Tried again just now. It still isn’t working.')
     } catch (failure) {
@@ -30,5 +31,5 @@ export function useE911Fix(line: ServerLine, onChanged: (line: ServerLine) => vo
   }
 
   // The banner shows a retry's failure through `error`.
-  return { busy, error, fixE911, retry: () => void fixE911().catch(() => {}) }
+  return { busy, error, save, retry: () => void save().catch(() => {}) }
 }
