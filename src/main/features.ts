@@ -72,6 +72,7 @@ import { signInHandlers } from './signIn/signInIpc.ts'
 import { systemHandlers } from './system/systemIpc.ts'
 import { teamMessageHandlers } from './teamChat/lineOnly/teamMessagesIpc.ts'
 import { teamChatHandlers } from './teamChat/teamChatIpc.ts'
+import { textingRegistrationHandlers } from './textingRegistration/textingRegistrationIpc.ts'
 import { todayHandlers } from './today/todayIpc.ts'
 import { updateHandlers } from './updates/updatesIpc.ts'
 
@@ -92,6 +93,7 @@ export const handlerTables: HandlerTable[] = [
   lineControlHandlers,
   userHandlers,
   feedHandlers,
+  textingRegistrationHandlers,
   callManagerHandlers,
   callHistoryHandlers,
   messageHandlers,

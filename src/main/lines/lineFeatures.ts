@@ -15,7 +15,7 @@ export interface LineFeaturesDeps extends AskDeps {
   sentCopies: SentCopies
 }
 
-/** One-off actions on a line: send a reminder or a fax, add a knowledge answer, connect a calendar. */
+/** One-off actions on a line: send a reminder or a fax, add a knowledge answer, connect a calendar, repair the number. */
 export function createLineFeatures({ request, requireSession, unsettled, sentCopies }: LineFeaturesDeps) {
   const ask = createAsk({ request, requireSession })
   const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
@@ -105,6 +105,13 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
     await ask(learning(lineId, `/faq/${idInPath(faqId)}`), 'ai_faq_remove_failed', byStatus, { method: 'DELETE' })
   }
 
+  /** Has the service set up the number’s voice, texts and caller ID again. */
+  async function repairNumber(lineId: string): Promise<{ ok: boolean; message: string }> {
+    const call = { method: 'POST' }
+    const answer = recordOf(await ask(linePath(lineId, '/repair'), 'line_repair_failed', byStatus, call))
+    return { ok: answer.ok !== false, message: textOrNull(answer.message) ?? 'Repair complete' }
+  }
+
   /** The service ties the page to this person and line, so the browser never gets a link that carries a sign-in. */
   async function calendarConnectUrl(lineId: string, provider: string): Promise<string> {
     const path = calendarStartUrlPath(provider)
@@ -122,6 +129,7 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
     addAiFaq,
     removeAiFaq,
     calendarConnectUrl,
+    repairNumber,
     /** Forms and packets that can be sent to a caller. */
     listSendableLinks: async () =>
       listOf(recordIn(await ask('/forms/sendable-links', 'sendable_links_failed', byStatus))),

@@ -7,7 +7,6 @@ import { createUnsettled } from '#main/core/unsettledCore.ts'
 import { createLineFeatures } from './lineFeatures.ts'
 import { createLineSettings } from './lineSettings.ts'
 import type { SentCopy } from './sentCopies.ts'
-import { createTextingRegistration } from './textingRegistration.ts'
 
 function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
   const { request, seen } = createTestRequest(routes)
@@ -26,7 +25,6 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
       store: { mirror: (_id, changes) => void mirrored.push(changes) },
       place: { setName: (name) => void names.push(name), refresh: async () => {} },
     }),
-    ...createTextingRegistration(deps),
     ...createLineFeatures({
       ...deps,
       sentCopies: async () => copies,
@@ -98,28 +96,6 @@ test('an unknown calendar is asked for nowhere', async () => {
   const line = newSettings({})
   await expect(line.calendarConnectUrl('a', 'apple')).rejects.toThrow('Unknown calendar provider')
   expect(line.seen).toEqual([])
-})
-
-test('texting registration accepts only valid responses', async () => {
-  const preview = 'GET /lines/a/texting/10dlc-optin-preview'
-  const routes = {
-    'GET /lines/a/texting-fee': gives({ fee_cents: 400, texting_available: 'yes' }),
-    'POST /lines/a/refresh-10dlc': gives({ campaign_status: 'VERIFIED' }),
-    'POST /lines/a/submit-10dlc': gives({ already_submitted: true }),
-    [preview]: refuses(404),
-  }
-  const line = newSettings(routes)
-  expect(await line.getTextingFee('a')).toEqual({ fee_cents: 400 })
-  expect(await line.get10dlcOptInPreview('a')).toEqual({ kind: 'unsupported' })
-  routes[preview] = gives({ messageFlow: 'x' })
-  await expect(line.get10dlcOptInPreview('a')).rejects.toThrow('10dlc_optin_preview_failed|502')
-  routes[preview] = gives({ messageFlow: 'x', optinMessage: 'y' })
-  expect(await line.get10dlcOptInPreview('a')).toMatchObject({ kind: 'server', method: '', pageUrl: '' })
-  expect(await line.refresh10dlc('a')).toMatchObject({ ok: true, campaign_status: 'VERIFIED', sms_enabled: false })
-  expect(line.seen.at(-1)).toEqual({ path: 'POST /lines/a/refresh-10dlc' })
-  const submitted = await line.submit10dlc('a', { x: 1 }, 0)
-  expect(submitted).toEqual({ ok: true, message: 'Submitted', already_submitted: true })
-  expect(line.seen.at(-1)?.body).toEqual({ campaignContent: { x: 1 }, accept_fee_cents: 0 })
 })
 
 test('business details name the practice at once; a refused read is handed on', async () => {

@@ -129,20 +129,6 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_SEND_FAX: ({ lineId, to, mediaUrl, quality }) => linesService.sendFax(lineId, to, mediaUrl, quality),
 
   LINES_REPAIR: ({ lineId }) => linesService.repairNumber(lineId),
-  LINES_TEXTING_FEE: ({ lineId }) => linesService.getTextingFee(lineId),
-  LINES_10DLC_OPTIN_PREVIEW: ({ lineId }) => linesService.get10dlcOptInPreview(lineId),
-  LINES_SUBMIT_10DLC: ({ lineId, campaignContent, acceptFeeCents }) =>
-    linesService.submit10dlc(lineId, campaignContent, acceptFeeCents),
-  LINES_REFRESH_10DLC: ({ lineId, force }) => linesService.refresh10dlc(lineId, force),
-  LINES_GET_TOLL_FREE_VERIFICATION: ({ lineId, refresh }) =>
-    linesService.getTollFreeVerification(lineId, refresh === true),
-  LINES_SUBMIT_TOLL_FREE_VERIFICATION: ({ lineId, content, acceptFeeCents }) =>
-    linesService.submitTollFreeVerification(lineId, content, acceptFeeCents),
-  LINES_CHECK_TOLL_FREE_VERIFICATION: ({ lineId, content }) => linesService.checkTollFreeVerification(lineId, content),
-  LINES_PUBLISH_OPT_IN_PAGE: ({ lineId, optInMethods, privacyPolicyUrl }) =>
-    linesService.publishOptInPage(lineId, optInMethods, privacyPolicyUrl),
-  LINES_UPLOAD_CONSENT_FORM: ({ lineId, file }) => linesService.uploadConsentForm(lineId, file),
-  LINES_DELETE_CONSENT_FORM: ({ lineId }) => linesService.deleteConsentForm(lineId),
   LINES_GET_BUSINESS_INFO: () => linesService.getBusinessInfo(),
   LINES_SAVE_BUSINESS_INFO: (info) => linesService.saveBusinessInfo(info),
 

@@ -27,7 +27,6 @@ import { createLineSettings } from './lineSettings.ts'
 import { createPracticeInvites } from './practiceInvites.ts'
 import { createSentCopies } from './sentCopies.ts'
 import { createShutLines } from './shutLines.ts'
-import { createTextingRegistration } from './textingRegistration.ts'
 
 const deps = {
   request: signedInRequest,
@@ -70,7 +69,6 @@ export const linesService = {
   ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom }),
   ...createBroadcasts(deps),
   ...createLineSettings(deps),
-  ...createTextingRegistration(deps),
   ...createLineFeatures(deps),
   ...createShutLines({
     list: lines.list,

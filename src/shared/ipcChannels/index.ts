@@ -23,6 +23,7 @@ import * as receptionist from './receptionist.ts'
 import * as schedule from './schedule.ts'
 import * as signIn from './signIn.ts'
 import * as teamChat from './teamChat.ts'
+import * as textingRegistration from './textingRegistration.ts'
 import * as today from './today.ts'
 
 export const areas = {
@@ -49,6 +50,8 @@ export const areas = {
   ...signIn,
   ...teamChat,
   ...today,
+  /** One area for the screens. Each feature declares the methods that it answers. */
+  lines: { ...lines.lines, ...textingRegistration.lines },
 }
 
 export type Areas = typeof areas

@@ -5,7 +5,6 @@ import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
 import type {
   BroadcastResult,
   CallFromLine,
-  CampaignState,
   CloseLine,
   EmergencyAddress,
   EmergencyAddressInput,
@@ -19,26 +18,17 @@ import type {
   MyCalls,
   NewLine,
   NewLineOptions,
-  OptInPreview,
   PracticeInvite,
   PracticeUser,
   RecipientCheck,
   RingingPeople,
   ServerLine,
   ShutLine,
-  TextingFee,
 } from '#shared/lines.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { Newest } from '#shared/newest.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
-import type {
-  ConsentFormFile,
-  OptInMethod,
-  TollFreeCheck,
-  TollFreeContent,
-  TollFreeVerificationRecord,
-} from '#shared/textingRegistration.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
@@ -185,42 +175,6 @@ export const lines = {
 
   setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })).gives<void>(),
   repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })).gives<{ ok: boolean; message: string }>(),
-  submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: unknown, acceptFeeCents?: number) => ({
-    lineId,
-    campaignContent,
-    acceptFeeCents,
-  })).gives<{ ok: boolean; message: string; already_submitted?: true }>(),
-  getTextingFee: call('LINES_TEXTING_FEE', (lineId: string) => ({ lineId })).gives<TextingFee>(),
-  get10dlcOptInPreview: call('LINES_10DLC_OPTIN_PREVIEW', (lineId: string) => ({ lineId })).gives<OptInPreview>(),
-  getTollFreeVerification: call('LINES_GET_TOLL_FREE_VERIFICATION', (lineId: string, refresh?: boolean) => ({
-    lineId,
-    refresh,
-  })).gives<TollFreeVerificationRecord>(),
-  submitTollFreeVerification: call(
-    'LINES_SUBMIT_TOLL_FREE_VERIFICATION',
-    (lineId: string, content: TollFreeContent, acceptFeeCents?: number) => ({ lineId, content, acceptFeeCents }),
-  ).gives<{ already_submitted: boolean; message: string }>(),
-  checkTollFreeVerification: call('LINES_CHECK_TOLL_FREE_VERIFICATION', (lineId: string, content: TollFreeContent) => ({
-    lineId,
-    content,
-  })).gives<{ checks: TollFreeCheck[] }>(),
-  publishOptInPage: call(
-    'LINES_PUBLISH_OPT_IN_PAGE',
-    (lineId: string, optInMethods: OptInMethod[], privacyPolicyUrl?: string | null) => ({
-      lineId,
-      optInMethods,
-      privacyPolicyUrl,
-    }),
-  ).gives<{ url: string }>(),
-  uploadConsentForm: call('LINES_UPLOAD_CONSENT_FORM', (lineId: string, file: ConsentFormFile) => ({
-    lineId,
-    file,
-  })).gives<void>(),
-  deleteConsentForm: call('LINES_DELETE_CONSENT_FORM', (lineId: string) => ({ lineId })).gives<void>(),
-  refresh10dlc: call('LINES_REFRESH_10DLC', (lineId: string, force?: boolean) => ({
-    lineId,
-    force,
-  })).gives<CampaignState>(),
   /** A refused read is handed back as it came; `readBusinessDetails` tells the two apart. */
   getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
   saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<Partial<BusinessDetails>>).gives<void>(),

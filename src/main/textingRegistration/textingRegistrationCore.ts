@@ -1,4 +1,4 @@
-import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
+import { asApiError, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
@@ -72,12 +72,6 @@ export function createTextingRegistration({ request, requireSession }: AskDeps) 
     }
   }
 
-  async function repairNumber(lineId: string): Promise<{ ok: boolean; message: string }> {
-    const call = { method: 'POST' }
-    const answer = recordOf(await ask(linePath(lineId, '/repair'), 'line_repair_failed', byStatus, call))
-    return { ok: answer.ok !== false, message: textOrNull(answer.message) ?? 'Repair complete' }
-  }
-
   async function getTollFreeVerification(lineId: string, refresh = false): Promise<TollFreeVerificationRecord> {
     const path = tollFree(lineId, refresh ? '?refresh=1' : '')
     return tollFreeVerificationOf(await bodyOf(path, 'toll_free_verification_failed'))
@@ -115,7 +109,6 @@ export function createTextingRegistration({ request, requireSession }: AskDeps) 
     get10dlcOptInPreview,
     refresh10dlc,
     submit10dlc,
-    repairNumber,
     getTollFreeVerification,
     submitTollFreeVerification,
     checkTollFreeVerification,
