@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { CallFromLine, LineMemberRecord, LineRecord, PracticeInvite, ServerLine } from '#shared/lines.ts'
+import type { CallFromLine, LineMemberRecord, LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
@@ -123,17 +123,4 @@ export function callFromLine(line: ListedLine): CallFromLine {
   const number = lineNumber(line)
   const name = (textOrNull(line.display_name) ?? textOf(line.label)).trim()
   return { id: lineId(line), name: name || formatLineNumber(number), number }
-}
-
-export function inviteFromApi(value: unknown): PracticeInvite {
-  const invite = recordOf(value)
-  const email = textOrNull(invite.intended_email) ?? textOrNull(invite.email)
-  return {
-    invite_id: idOf(invite.invite_id) ?? idOf(invite.id) ?? '',
-    ...(email ? { email } : {}),
-    role: textOrNull(invite.role) ?? 'CLINICIAN',
-    status: textOrNull(invite.status) ?? 'OPEN',
-    created_at: textOf(invite.created_at),
-    expires_at: textOf(invite.expires_at),
-  }
 }

@@ -11,19 +11,16 @@ import type { SentCopy } from './sentCopies.ts'
 function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
   const { request, seen } = createTestRequest(routes)
   const mirrored: unknown[] = []
-  const names: string[] = []
   const copies: SentCopy[] = []
   const deps = { request, requireSession: async () => ({}) }
   return {
     seen,
     mirrored,
-    names,
     copies,
     ...createLineSettings({
       ...deps,
       epochGuard: () => () => true,
       store: { mirror: (_id, changes) => void mirrored.push(changes) },
-      place: { setName: (name) => void names.push(name), refresh: async () => {} },
     }),
     ...createLineFeatures({
       ...deps,
@@ -96,17 +93,6 @@ test('an unknown calendar is asked for nowhere', async () => {
   const line = newSettings({})
   await expect(line.calendarConnectUrl('a', 'apple')).rejects.toThrow('Unknown calendar provider')
   expect(line.seen).toEqual([])
-})
-
-test('business details name the practice at once; a refused read is handed on', async () => {
-  const line = newSettings({
-    'PATCH /practice/business-info': gives({}),
-    'GET /practice/business-info': refuses(403, 'ADMIN_REQUIRED'),
-  })
-  await line.saveBusinessInfo({ display_name: 'Willow' })
-  await line.saveBusinessInfo({ ein: '12' })
-  expect(line.names).toEqual(['Willow'])
-  expect(await line.getBusinessInfo()).toMatchObject({ error: { code: 'ADMIN_REQUIRED' } })
 })
 
 test('a reminder and a knowledge answer that may have arrived aren’t sent again as new', async () => {

@@ -1,9 +1,7 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
-import { holds } from '#main/core/api/holds.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
-import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
 import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
@@ -13,11 +11,10 @@ import { ruleText } from './lineRecords.ts'
 export interface LineSettingsDeps extends AskDeps {
   epochGuard: () => () => boolean
   store: Pick<LinesStore, 'mirror'>
-  place: Pick<typeof practicePlace, 'setName' | 'refresh'>
 }
 
 /** A line's settings, which live at the service. Their fields belong to the screens that edit them. */
-export function createLineSettings({ request, requireSession, epochGuard, store, place }: LineSettingsDeps) {
+export function createLineSettings({ request, requireSession, epochGuard, store }: LineSettingsDeps) {
   const ask = createAsk({ request, requireSession })
 
   /** One setting of a line: its path, its field name and the name of its errors. */
@@ -80,27 +77,6 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     return crisisTestOf(recordIn(await ask(path, 'crisis_test_status_failed', asApiError, { usable })))
   }
 
-  /** A refused read is returned as it is; its callers look for the error in the body. */
-  async function getBusinessInfo(): Promise<unknown> {
-    await requireSession()
-    return (await request('/practice/business-info')).data ?? {}
-  }
-
-  async function saveBusinessInfo(info: unknown): Promise<void> {
-    const path = '/practice/business-info'
-    await requireSession()
-    const answer = await request(path, { method: 'PATCH', body: checkedSettings(info) })
-    const given = recordOf(info)
-    if (answer.outcome !== 'done') {
-      const shown = answer.outcome === 'unknown' ? await request(path) : answer
-      if (shown.outcome !== 'done' || !holds(shown.data, given)) throw asApiError('business_info_save_failed', answer)
-    }
-    if (!('display_name' in given)) return
-    const name = textOrNull(given.display_name)
-    if (name) place.setName(name)
-    void place.refresh()
-  }
-
   return {
     getForwarding: forwarding.read,
     updateForwarding,
@@ -121,7 +97,5 @@ export function createLineSettings({ request, requireSession, epochGuard, store,
     updateCallRecording: callRecording.save,
     getEhrConfig: ehr.read,
     updateEhrConfig: ehr.save,
-    getBusinessInfo,
-    saveBusinessInfo,
   }
 }

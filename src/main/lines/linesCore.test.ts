@@ -12,7 +12,6 @@ import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLines } from './linesCore.ts'
-import { createPracticeInvites } from './practiceInvites.ts'
 
 let time = 5000
 let epoch = 0
@@ -51,7 +50,6 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
     ...deps,
     ...createLines(deps),
     ...createLineMembers(deps),
-    ...createPracticeInvites(deps),
     ...createCallFromLines(deps),
   }
 }
@@ -182,18 +180,6 @@ test('member changes go to the service; keys follow, or their failure is logged'
   await lines.removeMember('a', 'bo')
   expect(lines.keys.rotateLineKeypair).toHaveBeenCalledWith('a')
   expect(lines.listMembers('a')).toEqual([])
-})
-
-test('an invite that went out without an answer counts as sent', async () => {
-  const routes: Parameters<typeof newLines>[0] = {
-    'POST /practice/invites': new AnswerLostError('ECONNRESET'),
-    'GET /invites?status=OPEN': gives({ invites: [{ id: 'i', intended_email: 'bo@example.com' }] }),
-  }
-  const lines = newLines(routes)
-  expect(await lines.inviteToPractice(' Bo@Example.com ', null, ['', 'a'])).toEqual({ ok: true })
-  expect(lines.seen[0]?.body).toEqual({ email: 'bo@example.com', role: 'clinician', line_ids: ['a'] })
-  routes['POST /practice/invites'] = refuses(409, 'TAKEN', 'Already here')
-  await expect(lines.inviteToPractice('bo@example.com')).rejects.toThrow('Already here')
 })
 
 const CALL_LINES = [

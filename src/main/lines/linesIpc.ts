@@ -20,12 +20,7 @@ import { provisionOptionsFrom } from './lineNumbers.ts'
 import { linesService } from './linesService.ts'
 
 /** Practice records that the bridge exposes in the lines area. */
-type OfPractice =
-  | 'getMailingAddress'
-  | 'saveMailingAddress'
-  | 'removeMailingAddress'
-  | 'getChatWidget'
-  | 'updateChatWidget'
+type OfPractice = 'getChatWidget' | 'updateChatWidget'
 
 const crisisFields = z.object({
   mode: z.enum(['988_only', 'oncall_then_988']),
@@ -60,12 +55,6 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_LIST_MEMBERS: ({ lineId }) => linesService.listMembers(lineId),
   LINES_ADD_MEMBER: ({ lineId, userId, role }) => linesService.addMember(lineId, userId, role),
   LINES_REMOVE_MEMBER: ({ lineId, userId }) => linesService.removeMember(lineId, userId),
-  PRACTICE_INVITE_MEMBER: ({ email, role, lineIds }) => {
-    if (typeof email !== 'string' || !email.includes('@')) throw new Error('Valid email required')
-    return linesService.inviteToPractice(email, role, textsIn(lineIds))
-  },
-  USERS_LIST_INVITES: () => linesService.listInvites(),
-  USERS_REVOKE_INVITE: ({ inviteId }) => linesService.revokeInvite(inviteId),
 
   LINES_GET_SETTINGS: async ({ lineId }) => {
     await requireSession()
@@ -129,8 +118,6 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_SEND_FAX: ({ lineId, to, mediaUrl, quality }) => linesService.sendFax(lineId, to, mediaUrl, quality),
 
   LINES_REPAIR: ({ lineId }) => linesService.repairNumber(lineId),
-  LINES_GET_BUSINESS_INFO: () => linesService.getBusinessInfo(),
-  LINES_SAVE_BUSINESS_INFO: (info) => linesService.saveBusinessInfo(info),
 
   LINES_TTS_PREVIEW: async ({ voice, text }) => {
     await requireSession()

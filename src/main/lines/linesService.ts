@@ -24,7 +24,6 @@ import { createLineNumbers } from './lineNumbers.ts'
 import { createLineScheduling } from './lineScheduling.ts'
 import { createLines } from './linesCore.ts'
 import { createLineSettings } from './lineSettings.ts'
-import { createPracticeInvites } from './practiceInvites.ts'
 import { createSentCopies } from './sentCopies.ts'
 import { createShutLines } from './shutLines.ts'
 
@@ -65,7 +64,6 @@ export const linesService = {
   ...members,
   ...callFrom,
   ...scheduling,
-  ...createPracticeInvites(deps),
   ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom }),
   ...createBroadcasts(deps),
   ...createLineSettings(deps),

@@ -1,5 +1,4 @@
 import type { SchedulingConfig } from '#shared/booking.ts'
-import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
 import type {
@@ -18,14 +17,11 @@ import type {
   MyCalls,
   NewLine,
   NewLineOptions,
-  PracticeInvite,
-  PracticeUser,
   RecipientCheck,
   RingingPeople,
   ServerLine,
   ShutLine,
 } from '#shared/lines.ts'
-import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { Newest } from '#shared/newest.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
@@ -101,13 +97,6 @@ export const lines = {
   removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })).gives<{
     keyRotated: boolean
   }>(),
-  inviteToPractice: call('PRACTICE_INVITE_MEMBER', (email: string, role: string, lineIds?: string[]) => ({
-    email,
-    role,
-    lineIds,
-  })).gives<{ ok: true }>(),
-  listInvites: call('USERS_LIST_INVITES').gives<PracticeInvite[]>(),
-  revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })).gives<{ ok: true }>(),
   searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>).gives<unknown[]>(),
   provision: call('LINES_PROVISION', (phoneNumber: string, displayName: string, options?: NewLineOptions) => ({
     phoneNumber,
@@ -175,13 +164,6 @@ export const lines = {
 
   setLineStatus: call('LINES_SET_STATUS', (lineId: string, status: string) => ({ lineId, status })).gives<void>(),
   repairNumber: call('LINES_REPAIR', (lineId: string) => ({ lineId })).gives<{ ok: boolean; message: string }>(),
-  /** A refused read is handed back as it came; `readBusinessDetails` tells the two apart. */
-  getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
-  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<Partial<BusinessDetails>>).gives<void>(),
-  /** Null where the service has no mailing addresses. */
-  getMailingAddress: call('LINES_GET_MAILING_ADDRESS').gives<MailingAddressInfo | null>(),
-  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<Newest<MailingAddress>>).gives<MailingAddressInfo>(),
-  removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS').gives<MailingAddressInfo>(),
 
   getCallRecording: call('LINES_GET_CALL_RECORDING', (lineId: string) => ({ lineId })),
   updateCallRecording: call('LINES_UPDATE_CALL_RECORDING', (lineId: string, config: Newest<object>) => ({
@@ -279,9 +261,4 @@ export const lineSync = {
   sync: call('LINE_SYNC', (lineId: string) => ({ lineId })).gives<{ ok: boolean; count: number }>(),
   /** False when a line's feed couldn't be read. Lines without a key are told by `lines.listShut`. */
   syncAll: call('LINE_SYNC_ALL').gives<boolean>(),
-}
-
-export const users = {
-  list: call('USERS_LIST').gives<PracticeUser[]>(),
-  resetMfa: call('USERS_RESET_MFA', (userId: string) => ({ userId })).gives<{ ok: true; sessions_revoked: number }>(),
 }

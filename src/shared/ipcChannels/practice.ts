@@ -1,3 +1,6 @@
+import type { BusinessDetails } from '#shared/businessDetails.ts'
+import type { PracticeInvite, PracticeUser } from '#shared/lines.ts'
+import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { Newest } from '#shared/newest.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
@@ -64,4 +67,27 @@ export const quickReplies = {
   remove: call('QUICK_REPLIES_REMOVE', (id: string) => ({ id })).gives<void>(),
   reorder: call('QUICK_REPLIES_REORDER', (ids: Newest<string[]>) => ({ ids })).gives<void>(),
   state: call('QUICK_REPLIES_STATE').gives<QuickRepliesState>(),
+}
+
+export const users = {
+  list: call('USERS_LIST').gives<PracticeUser[]>(),
+  resetMfa: call('USERS_RESET_MFA', (userId: string) => ({ userId })).gives<{ ok: true; sessions_revoked: number }>(),
+}
+
+/** Methods of the area `lines`. */
+export const lines = {
+  inviteToPractice: call('PRACTICE_INVITE_MEMBER', (email: string, role: string, lineIds?: string[]) => ({
+    email,
+    role,
+    lineIds,
+  })).gives<{ ok: true }>(),
+  listInvites: call('USERS_LIST_INVITES').gives<PracticeInvite[]>(),
+  revokeInvite: call('USERS_REVOKE_INVITE', (inviteId: string) => ({ inviteId })).gives<{ ok: true }>(),
+  /** A refused read is handed back as it came. */
+  getBusinessInfo: call('LINES_GET_BUSINESS_INFO'),
+  saveBusinessInfo: call('LINES_SAVE_BUSINESS_INFO', asGiven<Partial<BusinessDetails>>).gives<void>(),
+  /** Null where the service has no mailing addresses. */
+  getMailingAddress: call('LINES_GET_MAILING_ADDRESS').gives<MailingAddressInfo | null>(),
+  saveMailingAddress: call('LINES_SAVE_MAILING_ADDRESS', asGiven<Newest<MailingAddress>>).gives<MailingAddressInfo>(),
+  removeMailingAddress: call('LINES_REMOVE_MAILING_ADDRESS').gives<MailingAddressInfo>(),
 }

@@ -1,7 +1,7 @@
 import { linesService } from '#main/lines/linesService.ts'
-import { memberName } from '#main/lines/memberName.ts'
 import { eventOfLine, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { memberName } from '#main/practice/users/memberName.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { myLines } from '#shared/lines.ts'
 import { textOrNull } from '#shared/read.ts'

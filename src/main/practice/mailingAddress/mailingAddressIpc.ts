@@ -1,5 +1,5 @@
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { lines } from '#shared/ipcChannels/lines.ts'
+import type { lines } from '#shared/ipcChannels/practice.ts'
 
 import { mailingAddressInputSchema } from './mailingAddressRecords.ts'
 

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 
 import { checkedByFirstIssue, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { team } from '#shared/ipcChannels/practice.ts'
+import type { lines, team } from '#shared/ipcChannels/practice.ts'
 import { RECORD_ID, textsIn } from '#shared/read.ts'
 import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
 
 const service = async () => (await import('./teamService.ts')).teamService
+const invites = async () => (await import('./teamService.ts')).practiceInvites
 
 const role = z.enum(TEAM_ROLES, 'Choose Admin, Provider or Front desk')
 const email = z.string('Enter a valid email').trim().refine(isEmailAddress, 'Enter a valid email')
@@ -20,7 +21,9 @@ const successors = z
 const member = z.object({ userId: memberId })
 const invite = z.object({ inviteId: memberId })
 
-export const teamHandlers: HandlersOf<typeof team> = {
+type Invites = Pick<typeof lines, 'inviteToPractice' | 'listInvites' | 'revokeInvite'>
+
+export const teamHandlers: HandlersOf<{ team: typeof team; lines: Invites }> = {
   TEAM_MEMBERS: async () => (await service()).members(),
   TEAM_INVITES: async () => (await service()).invites(),
   TEAM_INVITE: checkedByFirstIssue(
@@ -54,4 +57,11 @@ export const teamHandlers: HandlersOf<typeof team> = {
     member.extend({ deviceId: z.string() }),
     async ({ userId, deviceId }) => (await service()).removeMemberDevice(userId, deviceId),
   ),
+
+  PRACTICE_INVITE_MEMBER: async ({ email, role, lineIds }) => {
+    if (typeof email !== 'string' || !email.includes('@')) throw new Error('Valid email required')
+    return (await invites()).inviteToPractice(email, role, textsIn(lineIds))
+  },
+  USERS_LIST_INVITES: async () => (await invites()).listInvites(),
+  USERS_REVOKE_INVITE: async ({ inviteId }) => (await invites()).revokeInvite(inviteId),
 }

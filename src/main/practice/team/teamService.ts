@@ -1,9 +1,10 @@
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
-import { currentSub } from '#main/core/session/currentSession.ts'
+import { currentSub, requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { practiceKeys, updateLineKeys } from '#main/keys/keysService.ts'
 
+import { createPracticeInvites } from './practiceInvitesCore.ts'
 import { createTeam } from './teamCore.ts'
 
 /** The regular checks would do it too, but the practice key's come only every few minutes. */
@@ -20,3 +21,6 @@ export const teamService = createTeam({
   replaceKeys: replaceFlaggedKeys,
   warn: logger.warn,
 })
+
+/** The invites as the line-only build sends them. */
+export const practiceInvites = createPracticeInvites({ request: signedInRequest, requireSession, info: logger.info })

@@ -3,9 +3,7 @@ import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { PracticeInvite } from '#shared/lines.ts'
-import { listOf, recordOf } from '#shared/read.ts'
-
-import { inviteFromApi } from './lineRecords.ts'
+import { idOf, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface PracticeInvitesDeps extends AskDeps {
   info: LogEvent
@@ -48,10 +46,18 @@ export function createPracticeInvites({ request, requireSession, info }: Practic
     return { ok: true }
   }
 
-  async function removePracticeMember(userId: string): Promise<{ ok: true }> {
-    await ask(`/practice/members/${idInPath(userId)}`, 'remove_failed', byStatus, { method: 'DELETE' })
-    return { ok: true }
-  }
+  return { inviteToPractice, listInvites, revokeInvite }
+}
 
-  return { inviteToPractice, listInvites, revokeInvite, removePracticeMember }
+function inviteFromApi(value: unknown): PracticeInvite {
+  const invite = recordOf(value)
+  const email = textOrNull(invite.intended_email) ?? textOrNull(invite.email)
+  return {
+    invite_id: idOf(invite.invite_id) ?? idOf(invite.id) ?? '',
+    ...(email ? { email } : {}),
+    role: textOrNull(invite.role) ?? 'CLINICIAN',
+    status: textOrNull(invite.status) ?? 'OPEN',
+    created_at: textOf(invite.created_at),
+    expires_at: textOf(invite.expires_at),
+  }
 }

@@ -1,5 +1,5 @@
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { users } from '#shared/ipcChannels/lines.ts'
+import type { users } from '#shared/ipcChannels/practice.ts'
 
 import { usersService } from './usersService.ts'
 
