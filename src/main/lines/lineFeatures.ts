@@ -1,6 +1,6 @@
 import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
-import { idInPath, linePath } from '#main/core/api/paths.ts'
+import { linePath } from '#main/core/api/paths.ts'
 import { saysWhetherOk, UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { ReadBack } from '#main/core/unsettledCore.ts'
@@ -15,10 +15,9 @@ export interface LineFeaturesDeps extends AskDeps {
   sentCopies: SentCopies
 }
 
-/** One-off actions on a line: send a reminder or a fax, add a knowledge answer, connect a calendar, repair the number. */
+/** One-off actions on a line: send a reminder or a fax, connect a calendar, repair the number. */
 export function createLineFeatures({ request, requireSession, unsettled, sentCopies }: LineFeaturesDeps) {
   const ask = createAsk({ request, requireSession })
-  const learning = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
 
   async function sendOnce(
     lineId: string,
@@ -78,33 +77,6 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
     return { ok: sent.ok === true, fax_id: textOrNull(sent.fax_id) }
   }
 
-  const getAiLearning = async (lineId: string) =>
-    recordIn(await ask(learning(lineId), 'ai_learning_get_failed', byStatus))
-
-  async function submitAiFeedback(lineId: string, feedback: unknown): Promise<void> {
-    const call = { method: 'POST', body: feedback }
-    await ask(learning(lineId, '/feedback'), 'ai_feedback_failed', byStatus, call)
-  }
-
-  async function addAiFaq(lineId: string, question: string, answer: string, category?: string): Promise<void> {
-    await requireSession()
-    const call = { method: 'POST', body: { question, answer, category } }
-    const added = await request(learning(lineId, '/faq'), call)
-    const isThere = added.outcome === 'unknown' && (await knows(lineId, question, answer))
-    if (added.outcome !== 'done' && !isThere) throw byStatus('ai_faq_add_failed', added)
-  }
-
-  async function knows(lineId: string, question: string, answer: string): Promise<boolean> {
-    const learned = await getAiLearning(lineId).catch(() => null)
-    return listOf(recordOf(learned).faqs)
-      .map(recordOf)
-      .some((faq) => faq.question === question && faq.answer === answer)
-  }
-
-  async function removeAiFaq(lineId: string, faqId: string): Promise<void> {
-    await ask(learning(lineId, `/faq/${idInPath(faqId)}`), 'ai_faq_remove_failed', byStatus, { method: 'DELETE' })
-  }
-
   /** Has the service set up the number’s voice, texts and caller ID again. */
   async function repairNumber(lineId: string): Promise<{ ok: boolean; message: string }> {
     const call = { method: 'POST' }
@@ -124,10 +96,6 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
   return {
     sendReminder,
     sendFax,
-    getAiLearning,
-    submitAiFeedback,
-    addAiFaq,
-    removeAiFaq,
     calendarConnectUrl,
     repairNumber,
     /** Forms and packets that can be sent to a caller. */

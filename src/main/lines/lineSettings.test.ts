@@ -36,19 +36,19 @@ test('a setting is sent under its name; the response’s record wins over what w
     'PATCH /lines/a/forwarding': gives({}),
     'PATCH /lines/a/call-recording': gives({ data: { on: true } }),
     'PATCH /lines/a/auto-reply': refuses(403, 'X', 'Only owners'),
-    'PATCH /lines/a/crisis': gives({ data: true }),
+    'PATCH /lines/a/calendar': gives({ data: true }),
   })
   expect(await line.updateForwarding('a', rule)).toBe(rule)
   await line.updateForwarding('a', null)
   expect(line.mirrored).toEqual([{ forwarding_rule: '{"default_mode":"ring"}' }, { forwarding_rule: null }])
   expect(await line.updateCallRecording('a', {})).toEqual({ on: true })
-  const crisis = { mode: 'oncall_then_988' as const, oncall: [{ name: 'Ana', number: '+15125550143' }], ring_secs: 20 }
-  expect(await line.updateCrisis('a', crisis)).toEqual(crisis)
+  const calendar = { provider: 'google' }
+  expect(await line.updateCalendarConfig('a', calendar)).toEqual(calendar)
   expect(line.seen.map(({ body }) => body)).toEqual([
     { forwarding_rule: rule },
     { forwarding_rule: null },
     { call_recording: {} },
-    { crisis_config: crisis },
+    { calendar_config: calendar },
   ])
   await expect(line.updateAutoReply('a', {})).rejects.toThrow('Only owners')
   await expect(line.updateMissedCallText('a', {})).rejects.toThrow('missed_call_text_update_failed:404')
@@ -56,24 +56,13 @@ test('a setting is sent under its name; the response’s record wins over what w
 })
 
 test('a setting is null only when the service has no record', async () => {
-  const routes: Parameters<typeof newSettings>[0] = { 'GET /lines/a/ai-assistant': refuses(403) }
+  const routes: Parameters<typeof newSettings>[0] = {}
   const line = newSettings(routes)
-  expect([await line.getAiAssistant('a'), await line.getCalendarConfig('a')]).toEqual([null, null])
-  routes['GET /lines/a/ai-assistant'] = refuses(503)
+  expect(await line.getCalendarConfig('a')).toBeNull()
+  routes['GET /lines/a/calendar'] = refuses(503)
+  await expect(line.getCalendarConfig('a')).rejects.toThrow('kivo_api_error|calendar_get_failed|503|')
   routes['GET /lines/a/calendar'] = new NotSentError('ENOTFOUND')
-  await expect(line.getAiAssistant('a')).rejects.toThrow('kivo_api_error|ai_assistant_get_failed|503|')
   await expect(line.getCalendarConfig('a')).rejects.toThrow('calendar_get_failed|0|NOT_SENT')
-})
-
-test('crisis settings say whether 988 is a test number', async () => {
-  const routes = { 'GET /lines/a/crisis': gives({ data: { newer: 1 }, lifeline: '988' }) }
-  const line = newSettings(routes)
-  const config = { newer: 1, mode: '988_only', oncall: [], ring_secs: 25 }
-  expect(await line.getCrisis('a')).toEqual({ config, lifeline_stand_in: false })
-  routes['GET /lines/a/crisis'] = gives({ data: {} })
-  expect((await line.getCrisis('a')).lifeline_stand_in).toBe(true)
-  routes['GET /lines/a/crisis'] = gives({ lifeline: '988' })
-  await expect(line.getCrisis('a')).rejects.toThrow('crisis_get_failed')
 })
 
 test.each([
@@ -95,11 +84,9 @@ test('an unknown calendar is asked for nowhere', async () => {
   expect(line.seen).toEqual([])
 })
 
-test('a reminder and a knowledge answer that may have arrived aren’t sent again as new', async () => {
+test('a reminder that may have arrived isn’t sent again as new', async () => {
   const routes: Parameters<typeof newSettings>[0] = {
     'POST /lines/a/sms/reminder': new AnswerLostError('ECONNRESET'),
-    'POST /lines/a/ai-learning/faq': new AnswerLostError('ECONNRESET'),
-    'GET /lines/a/ai-learning': gives({ data: { faqs: [{ question: 'Open?', answer: 'Yes' }] } }),
   }
   const line = newSettings(routes)
   const to = '+15035550101'
@@ -115,7 +102,4 @@ test('a reminder and a knowledge answer that may have arrived aren’t sent agai
   await expect(remindInOwnWords()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
   line.copies.push({ to, body: 'Bring your card.', telnyx_message_id: null })
   expect(await remindInOwnWords()).toEqual({ ok: true, body: 'Bring your card.' })
-
-  await line.addAiFaq('a', 'Open?', 'Yes')
-  await expect(line.addAiFaq('a', 'Open?', 'No')).rejects.toThrow('ai_faq_add_failed')
 })

@@ -12,23 +12,11 @@ import { dataOf, signedInRequest } from '#main/core/signedInRequest.ts'
 import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { parseCancelWho } from '#shared/cancelWho.ts'
-import type { CrisisConfig } from '#shared/crisis.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { provisionOptionsFrom } from './lineNumbers.ts'
 import { linesService } from './linesService.ts'
-
-/** Practice records that the bridge exposes in the lines area. */
-type OfPractice = 'getChatWidget' | 'updateChatWidget'
-
-const crisisFields = z.object({
-  mode: z.enum(['988_only', 'oncall_then_988']),
-  oncall: z.array(z.object({ name: z.string(), number: z.string(), user_id: z.string().optional() })),
-  ring_secs: z.number(),
-})
-/** Half a record would decide whom a caller in crisis reaches. */
-const crisisConfig = z.custom<CrisisConfig>((value) => crisisFields.safeParse(value).success, 'Invalid settings')
 
 /** A computer whose sign-in has ended may still ring for its lines, and shows them. */
 async function practiceOfLines(): Promise<string | undefined> {
@@ -37,7 +25,7 @@ async function practiceOfLines(): Promise<string | undefined> {
   return session?.practiceId
 }
 
-export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
+export const lineHandlers: HandlersOf<typeof lines> = {
   LINES_LIST: async () => linesService.list(await practiceOfLines()),
   LINES_LIST_KNOWN: async () => linesService.listKnown(await practiceOfLines()),
   LINES_LIST_SHUT: async () => linesService.listShut(await practiceOfLines()),
@@ -91,28 +79,12 @@ export const lineHandlers: HandlersOf<Omit<typeof lines, OfPractice>> = {
   LINES_UPDATE_MISSED_CALL_TEXT: ({ lineId, config }) => linesService.updateMissedCallText(lineId, config),
   LINES_GET_CALL_RECORDING: ({ lineId }) => linesService.getCallRecording(lineId),
   LINES_UPDATE_CALL_RECORDING: ({ lineId, config }) => linesService.updateCallRecording(lineId, config),
-  LINES_GET_AI_ASSISTANT: ({ lineId }) => linesService.getAiAssistant(lineId),
-  LINES_UPDATE_AI_ASSISTANT: checked(
-    z.object({ lineId: recordId, config: filledRecord<unknown>() }),
-    ({ lineId, config }) => linesService.updateAiAssistant(lineId, config),
-  ),
-  LINES_GET_CRISIS: ({ lineId }) => linesService.getCrisis(lineId),
-  LINES_UPDATE_CRISIS: checked(z.object({ lineId: recordId, config: crisisConfig }), ({ lineId, config }) =>
-    linesService.updateCrisis(lineId, config),
-  ),
-  LINES_START_CRISIS_TEST: ({ lineId }) => linesService.startCrisisTest(lineId),
-  LINES_GET_CRISIS_TEST: ({ lineId, testId }) => linesService.getCrisisTest(lineId, testId),
   LINES_GET_CALENDAR: ({ lineId }) => linesService.getCalendarConfig(lineId),
   LINES_UPDATE_CALENDAR: ({ lineId, config }) => linesService.updateCalendarConfig(lineId, config),
   LINES_CALENDAR_CONNECT_URL: ({ lineId, provider }) => linesService.calendarConnectUrl(lineId, provider),
   LINES_GET_EHR_CONFIG: ({ lineId }) => linesService.getEhrConfig(lineId),
   LINES_UPDATE_EHR_CONFIG: ({ lineId, config }) => linesService.updateEhrConfig(lineId, config),
 
-  LINES_GET_AI_LEARNING: ({ lineId }) => linesService.getAiLearning(lineId),
-  LINES_SUBMIT_AI_FEEDBACK: ({ lineId, feedback }) => linesService.submitAiFeedback(lineId, feedback),
-  LINES_ADD_AI_FAQ: ({ lineId, question, answer, category }) =>
-    linesService.addAiFaq(lineId, question, answer, category),
-  LINES_REMOVE_AI_FAQ: ({ lineId, faqId }) => linesService.removeAiFaq(lineId, faqId),
   LINES_SEND_REMINDER: ({ lineId, to, template, variables }) =>
     linesService.sendReminder(lineId, to, template, variables),
   LINES_SEND_FAX: ({ lineId, to, mediaUrl, quality }) => linesService.sendFax(lineId, to, mediaUrl, quality),

@@ -2,12 +2,15 @@ import { z } from 'zod'
 
 import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { aiKnowledge, aiPanel, callScreening } from '#shared/ipcChannels/receptionist.ts'
+import type { CrisisConfig } from '#shared/crisis.ts'
+import type { aiKnowledge, aiPanel, callScreening, lines } from '#shared/ipcChannels/receptionist.ts'
 import type { AiAssistantConfig, PracticeKnowledge } from '#shared/receptionist.ts'
 
 const panel = async () => (await import('./aiPanelService.ts')).aiPanel
 const knowledge = async () => (await import('./aiPanelService.ts')).aiKnowledgeService
 const screening = async () => (await import('./callScreeningService.ts')).callScreening
+const assistant = async () => (await import('./lineAssistantService.ts')).lineAssistant
+const crisis = async () => (await import('./lineAssistantService.ts')).crisis
 
 const ofLine = z.strictObject({ lineId: recordId })
 const words = z.string().trim().min(1)
@@ -28,7 +31,21 @@ const screeningConfig = z.object({
   ),
 })
 
-type Areas = { aiPanel: typeof aiPanel; aiKnowledge: typeof aiKnowledge; callScreening: typeof callScreening }
+const crisisFields = z.object({
+  mode: z.enum(['988_only', 'oncall_then_988']),
+  oncall: z.array(z.object({ name: z.string(), number: z.string(), user_id: z.string().optional() })),
+  ring_secs: z.number(),
+})
+/** Half a record would decide whom a caller in crisis reaches. */
+const crisisConfig = z.custom<CrisisConfig>((value) => crisisFields.safeParse(value).success, 'Invalid settings')
+
+interface Areas {
+  aiPanel: typeof aiPanel
+  aiKnowledge: typeof aiKnowledge
+  callScreening: typeof callScreening
+  /** The website chat answers its two methods itself. */
+  lines: Omit<typeof lines, 'getChatWidget' | 'updateChatWidget'>
+}
 
 export const receptionistHandlers: HandlersOf<Areas> = {
   AIPANEL_CONFIG: checked(ofLine, async ({ lineId }) => (await panel()).config(lineId)),
@@ -61,4 +78,21 @@ export const receptionistHandlers: HandlersOf<Areas> = {
   CALL_SCREENING_SAVE: checked(ofLine.extend({ config: screeningConfig }), async ({ lineId, config }) =>
     (await screening()).save(lineId, config),
   ),
+
+  LINES_GET_AI_ASSISTANT: async ({ lineId }) => (await assistant()).getAiAssistant(lineId),
+  LINES_UPDATE_AI_ASSISTANT: checked(ofLine.extend({ config: filledRecord<unknown>() }), async ({ lineId, config }) =>
+    (await assistant()).updateAiAssistant(lineId, config),
+  ),
+  LINES_GET_AI_LEARNING: async ({ lineId }) => (await assistant()).getAiLearning(lineId),
+  LINES_SUBMIT_AI_FEEDBACK: async ({ lineId, feedback }) => (await assistant()).submitAiFeedback(lineId, feedback),
+  LINES_ADD_AI_FAQ: async ({ lineId, question, answer, category }) =>
+    (await assistant()).addAiFaq(lineId, question, answer, category),
+  LINES_REMOVE_AI_FAQ: async ({ lineId, faqId }) => (await assistant()).removeAiFaq(lineId, faqId),
+
+  LINES_GET_CRISIS: async ({ lineId }) => (await crisis()).getCrisis(lineId),
+  LINES_UPDATE_CRISIS: checked(ofLine.extend({ config: crisisConfig }), async ({ lineId, config }) =>
+    (await crisis()).updateCrisis(lineId, config),
+  ),
+  LINES_START_CRISIS_TEST: async ({ lineId }) => (await crisis()).startCrisisTest(lineId),
+  LINES_GET_CRISIS_TEST: async ({ lineId, testId }) => (await crisis()).getCrisisTest(lineId, testId),
 }

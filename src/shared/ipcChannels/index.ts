@@ -51,7 +51,7 @@ export const areas = {
   ...teamChat,
   ...today,
   /** One area for the screens. Each feature declares the methods that it answers. */
-  lines: { ...lines.lines, ...practice.lines, ...textingRegistration.lines },
+  lines: { ...lines.lines, ...practice.lines, ...receptionist.lines, ...textingRegistration.lines },
 }
 
 export type Areas = typeof areas

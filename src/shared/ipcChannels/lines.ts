@@ -1,6 +1,5 @@
 import type { SchedulingConfig } from '#shared/booking.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
-import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
 import type {
   BroadcastResult,
   CallFromLine,
@@ -25,7 +24,6 @@ import type {
 import type { Newest } from '#shared/newest.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 
@@ -109,25 +107,6 @@ export const lines = {
   updateForwarding: call('LINES_UPDATE_FORWARDING', (lineId: string, rule: Newest<object>) => ({ lineId, rule })),
   getAutoReply: call('LINES_GET_AUTO_REPLY', (lineId: string) => ({ lineId })),
   updateAutoReply: call('LINES_UPDATE_AUTO_REPLY', (lineId: string, rules: Newest<object>) => ({ lineId, rules })),
-  getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
-  updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: Newest<object>) => ({
-    lineId,
-    config,
-  })),
-  getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
-    config: CrisisConfig
-    /** A test number is rung in place of 988. */
-    lifeline_stand_in: boolean
-  }>(),
-  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: Newest<CrisisConfig>) => ({
-    lineId,
-    config,
-  })).gives<CrisisConfig>(),
-  startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })).gives<{ test_id: string }>(),
-  getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({
-    lineId,
-    testId,
-  })).gives<CrisisTestStatus>(),
   getCalendarConfig: call('LINES_GET_CALENDAR', (lineId: string) => ({ lineId })),
   updateCalendarConfig: call('LINES_UPDATE_CALENDAR', (lineId: string, config: Newest<object>) => ({ lineId, config })),
   calendarConnectUrl: call('LINES_CALENDAR_CONNECT_URL', (lineId: string, provider: string) => ({
@@ -177,23 +156,6 @@ export const lines = {
     variables,
   })).gives<{ ok: boolean; body: string | null }>(),
   ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
-  getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
-  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({
-    lineId,
-    feedback,
-  })).gives<void>(),
-  addAiFaq: call('LINES_ADD_AI_FAQ', (lineId: string, question: string, answer: string, category?: string) => ({
-    lineId,
-    question,
-    answer,
-    category,
-  })).gives<void>(),
-  removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
-  /** The chat on the website belongs to the practice, whatever the line. */
-  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined).gives<ChatWidgetConfig | null>(),
-  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: ChatWidgetConfig) => ({
-    config,
-  })).gives<ChatWidgetConfig>(),
   sendBroadcast: call(
     'LINES_SEND_BROADCAST',
     (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),

@@ -1,5 +1,6 @@
 import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
 import type { ChatImageRemoval } from '#shared/chatPictures.ts'
+import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
 import type { Newest } from '#shared/newest.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import type {
@@ -67,4 +68,44 @@ export const chatbot = {
 export const aiKnowledge = {
   get: call('AI_KNOWLEDGE_GET').gives<PracticeKnowledge>(),
   update: call('AI_KNOWLEDGE_UPDATE', (data: PracticeKnowledge) => ({ data })).gives<PracticeKnowledge>(),
+}
+
+/** Methods of the area `lines`. */
+export const lines = {
+  getAiAssistant: call('LINES_GET_AI_ASSISTANT', (lineId: string) => ({ lineId })),
+  updateAiAssistant: call('LINES_UPDATE_AI_ASSISTANT', (lineId: string, config: Newest<object>) => ({
+    lineId,
+    config,
+  })),
+  getCrisis: call('LINES_GET_CRISIS', (lineId: string) => ({ lineId })).gives<{
+    config: CrisisConfig
+    /** A test number is rung in place of 988. */
+    lifeline_stand_in: boolean
+  }>(),
+  updateCrisis: call('LINES_UPDATE_CRISIS', (lineId: string, config: Newest<CrisisConfig>) => ({
+    lineId,
+    config,
+  })).gives<CrisisConfig>(),
+  startCrisisTest: call('LINES_START_CRISIS_TEST', (lineId: string) => ({ lineId })).gives<{ test_id: string }>(),
+  getCrisisTest: call('LINES_GET_CRISIS_TEST', (lineId: string, testId: string) => ({
+    lineId,
+    testId,
+  })).gives<CrisisTestStatus>(),
+  getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
+  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({
+    lineId,
+    feedback,
+  })).gives<void>(),
+  addAiFaq: call('LINES_ADD_AI_FAQ', (lineId: string, question: string, answer: string, category?: string) => ({
+    lineId,
+    question,
+    answer,
+    category,
+  })).gives<void>(),
+  removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
+  /** The chat on the website belongs to the practice, whatever the line. */
+  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined).gives<ChatWidgetConfig | null>(),
+  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: ChatWidgetConfig) => ({
+    config,
+  })).gives<ChatWidgetConfig>(),
 }
