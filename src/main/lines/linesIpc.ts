@@ -13,7 +13,7 @@ import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { parseCancelWho } from '#shared/cancelWho.ts'
 import type { lines } from '#shared/ipcChannels/lines.ts'
-import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/read.ts'
 
 import { provisionOptionsFrom } from './lineNumbers.ts'
 import { linesService } from './linesService.ts'
@@ -56,9 +56,6 @@ export const lineHandlers: HandlersOf<typeof lines> = {
   LINES_PROVISION: ({ phoneNumber, displayName, ...options }) =>
     linesService.provision(phoneNumber, displayName, provisionOptionsFrom(options)),
   LINES_DEACTIVATE: ({ lineId }) => linesService.deactivate(lineId),
-  LINES_SEND_BROADCAST: ({ lineId, recipients, body, sendAt }) =>
-    linesService.sendBroadcast(lineId, textsIn(recipients), body, sendAt),
-  LINES_CHECK_RECIPIENTS: ({ lineId, recipients }) => linesService.checkRecipients(lineId, textsIn(recipients)),
 
   LINES_ENABLE_SCHEDULING: ({ lineId }) => linesService.enableScheduling(lineId),
   LINES_GET_SCHEDULING: ({ lineId }) => linesService.getScheduling(lineId),

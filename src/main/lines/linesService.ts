@@ -14,7 +14,6 @@ import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { deviceLinksService, lineKeyManager } from '#main/keys/keysService.ts'
 import { whoIsSignedIn } from '#main/keys/vault/keyVaultService.ts'
 
-import { createBroadcasts } from './broadcasts.ts'
 import { createCallableLines } from './callableLines.ts'
 import { createCallFromLines } from './callFromLines.ts'
 import { lineSyncService, openSealedForLine } from './feed/lineSyncService.ts'
@@ -65,7 +64,6 @@ export const linesService = {
   ...callFrom,
   ...scheduling,
   ...createLineNumbers({ ...deps, ...lines, ...members, ...callFrom }),
-  ...createBroadcasts(deps),
   ...createLineSettings(deps),
   ...createLineFeatures(deps),
   ...createShutLines({

@@ -14,6 +14,7 @@ import * as formTemplates from './formTemplates.ts'
 import * as frame from './frame.ts'
 import * as keys from './keys.ts'
 import * as lines from './lines.ts'
+import { lines as lineMethods } from './lines.ts'
 import * as messages from './messages.ts'
 import * as newsletters from './newsletters.ts'
 import * as payments from './payments.ts'
@@ -51,7 +52,7 @@ export const areas = {
   ...teamChat,
   ...today,
   /** One area for the screens. Each feature declares the methods that it answers. */
-  lines: { ...lines.lines, ...practice.lines, ...receptionist.lines, ...textingRegistration.lines },
+  lines: { ...lineMethods, ...messages.lines, ...practice.lines, ...receptionist.lines, ...textingRegistration.lines },
 }
 
 export type Areas = typeof areas

@@ -1,7 +1,6 @@
 import type { SchedulingConfig } from '#shared/booking.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type {
-  BroadcastResult,
   CallFromLine,
   CloseLine,
   EmergencyAddress,
@@ -16,7 +15,6 @@ import type {
   MyCalls,
   NewLine,
   NewLineOptions,
-  RecipientCheck,
   RingingPeople,
   ServerLine,
   ShutLine,
@@ -156,14 +154,6 @@ export const lines = {
     variables,
   })).gives<{ ok: boolean; body: string | null }>(),
   ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
-  sendBroadcast: call(
-    'LINES_SEND_BROADCAST',
-    (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),
-  ).gives<BroadcastResult>(),
-  checkRecipients: call('LINES_CHECK_RECIPIENTS', (lineId: string, recipients: string[]) => ({
-    lineId,
-    recipients,
-  })).gives<RecipientCheck>(),
   unbridged: {
     getEhrConfig: call('LINES_GET_EHR_CONFIG', (lineId: string) => ({ lineId })),
     updateEhrConfig: call('LINES_UPDATE_EHR_CONFIG', (lineId: string, config: unknown) => ({ lineId, config })),

@@ -6,6 +6,7 @@ import type {
   BulkTextList,
   BulkTextOptions,
 } from '#shared/bulkTexts.ts'
+import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
 import type { LinkPreviewCard } from '#shared/links.ts'
 import type {
   CancelAnswer,
@@ -197,4 +198,16 @@ export const bulkTexts = {
 export const links = {
   preview: call('LINKS_PREVIEW', (url: string) => ({ url })).gives<LinkPreviewCard | null>(),
   open: call('LINKS_OPEN', (url: string) => ({ url })).gives<void>(),
+}
+
+/** Methods of the area `lines`. */
+export const lines = {
+  sendBroadcast: call(
+    'LINES_SEND_BROADCAST',
+    (lineId: string, recipients: string[], body: string, sendAt?: string) => ({ lineId, recipients, body, sendAt }),
+  ).gives<BroadcastResult>(),
+  checkRecipients: call('LINES_CHECK_RECIPIENTS', (lineId: string, recipients: string[]) => ({
+    lineId,
+    recipients,
+  })).gives<RecipientCheck>(),
 }

@@ -2,9 +2,11 @@ import { z } from 'zod'
 
 import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { BULK_MAX_BODY, BULK_MAX_NUMBERS, E164_PATTERN, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
-import type { bulkTexts } from '#shared/ipcChannels/messages.ts'
+import type { bulkTexts, lines } from '#shared/ipcChannels/messages.ts'
+import { textsIn } from '#shared/read.ts'
 
 const service = async () => (await import('./bulkTextsService.ts')).bulkTextsService
+const broadcasts = async () => (await import('./broadcastsService.ts')).broadcasts
 
 const day = z.string().regex(/^\d{4}-\d{2}-\d{2}$/, 'Invalid date')
 const several = <Item extends z.ZodType>(item: Item) => z.array(item).min(1).max(BULK_MAX_NUMBERS)
@@ -45,7 +47,7 @@ const create = preview.extend({
 })
 const byId = z.object({ id: recordId })
 
-export const bulkTextHandlers: HandlersOf<typeof bulkTexts> = {
+export const bulkTextHandlers: HandlersOf<{ bulkTexts: typeof bulkTexts; lines: typeof lines }> = {
   BULK_TEXTS_LIST: async () => (await service()).list(),
   BULK_TEXTS_PREVIEW: checkedByFirstIssue(preview, async ({ lineId, audience, body, opts }) =>
     (await service()).preview(lineId, audience, body, opts),
@@ -56,4 +58,9 @@ export const bulkTextHandlers: HandlersOf<typeof bulkTexts> = {
   BULK_TEXTS_GET: checkedByFirstIssue(byId, async ({ id }) => (await service()).get(id)),
   BULK_TEXTS_CANCEL: checkedByFirstIssue(byId, async ({ id }) => (await service()).cancel(id)),
   BULK_TEXTS_RESUME: checkedByFirstIssue(byId, async ({ id }) => (await service()).resume(id)),
+
+  LINES_SEND_BROADCAST: async ({ lineId, recipients, body, sendAt }) =>
+    (await broadcasts()).sendBroadcast(lineId, textsIn(recipients), body, sendAt),
+  LINES_CHECK_RECIPIENTS: async ({ lineId, recipients }) =>
+    (await broadcasts()).checkRecipients(lineId, textsIn(recipients)),
 }

@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
+import { createSentCopies } from '#main/lines/sentCopies.ts'
 
-import { createBroadcasts } from './broadcasts.ts'
-import { createSentCopies } from './sentCopies.ts'
+import { createBroadcasts } from './broadcastsCore.ts'
 
 const PATH = 'POST /lines/a/sms/broadcast'
 const TO: [string, string, string] = ['+15035550101', '+15035550102', '+15035550103']

@@ -3,12 +3,11 @@ import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import { saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
+import type { SentCopies } from '#main/lines/sentCopies.ts'
 import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
 import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-
-import type { SentCopies } from './sentCopies.ts'
 
 const REFUSALS = ['texting_paused', 'no_sendable_recipients'] as const
 
