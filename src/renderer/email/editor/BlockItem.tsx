@@ -22,8 +22,8 @@ interface BlockItemProps {
   editing: boolean
   /** A new object each time the block is to take the keyboard focus. */
   focus: object | null
-  locked: boolean
-  lockedReason: string | undefined
+  /** Why its words are locked; null if they aren't. */
+  lockedFor: string | null
   /** Whether the e-mail has room for a copy. */
   hasRoom: boolean
   mac: boolean
@@ -32,17 +32,16 @@ interface BlockItemProps {
 }
 
 export const BlockItem = memo(function BlockItem(props: BlockItemProps) {
-  const { block, blockKey, index, total, problem, selected, editing, focus, locked, lockedReason, mac, editor } = props
+  const { block, blockKey, index, total, problem, selected, editing, focus, lockedFor, mac, editor } = props
   const item = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (focus) item.current?.focus()
   }, [focus])
 
-  const lockedWords = lockedReason ? `Locked wording: ${lockedReason}` : 'Locked wording'
   const name = [
     `${BLOCK_NAMES[block.type]}, ${index + 1} of ${total}`,
     problem?.replace(/\.$/, ''),
-    locked ? `${lockedWords}. Press Delete to remove it.` : !editing && 'Press Enter to edit.',
+    lockedFor ? `Locked wording: ${lockedFor}. Press Delete to remove it.` : !editing && 'Press Enter to edit.',
   ]
 
   return (
@@ -54,7 +53,7 @@ export const BlockItem = memo(function BlockItem(props: BlockItemProps) {
         tabIndex={0}
         aria-label={name.filter(Boolean).join('. ')}
         aria-current={selected}
-        data-locked={locked || undefined}
+        data-locked={lockedFor !== null || undefined}
         data-selected={selected}
         data-problem={problem !== null}
         onFocus={({ target, currentTarget }) => target === currentTarget && editor.noteSelected(blockKey)}
@@ -82,10 +81,10 @@ export const BlockItem = memo(function BlockItem(props: BlockItemProps) {
             {problem}
           </p>
         )}
-        {locked && (
+        {lockedFor && (
           <p className="kivo-block-item__locked">
             <LockIcon size={14} />
-            {lockedReason ?? 'Locked wording'}
+            {lockedFor}
           </p>
         )}
       </div>
@@ -108,7 +107,8 @@ function run(action: EditorAction, key: string, editor: BlockEditor) {
   actions[action]()
 }
 
-function Toolbar({ blockKey, index, total, locked, hasRoom, mac, editor }: BlockItemProps) {
+function Toolbar({ blockKey, index, total, lockedFor, hasRoom, mac, editor }: BlockItemProps) {
+  const locked = lockedFor !== null
   const buttons = [
     { label: 'Move up', action: 'moveUp', Icon: ArrowUpIcon, enabled: !locked && index > 0 },
     { label: 'Move down', action: 'moveDown', Icon: ArrowDownIcon, enabled: !locked && index < total - 1 },

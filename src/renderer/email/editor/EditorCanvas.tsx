@@ -3,7 +3,7 @@ import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import type { PracticeLook } from '#renderer/practice/usePracticeLook.ts'
-import type { BlockContext, BlockType, EmailBlock } from '#shared/email.ts'
+import type { BlockContext, BlockType } from '#shared/email.ts'
 import { shortcutText } from '#shared/emailEditorKeys.ts'
 import {
   AlertTriangleIcon,
@@ -41,25 +41,17 @@ export interface EditorCanvasProps {
   context: BlockContext
   mac: boolean
   look: Pick<PracticeLook, 'name' | 'logo' | 'color'>
-  /** Whether this person may upload and remove pictures. */
-  canManageImages?: boolean
-  lockedReason?: string | undefined
   /** In place of the note about the footer that the service adds. */
   footer?: ReactNode
-  onSelect?: ((block: EmailBlock | null) => void) | undefined
 }
 
 /** The e-mail on paper: its blocks, and what adds, moves and undoes them. */
-export function EditorCanvas(props: EditorCanvasProps) {
-  const { editor, context, mac, look, canManageImages = false, lockedReason, footer, onSelect } = props
+export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanvasProps) {
   const state = useStore(editor)
   const { past, present, future } = state.history
   const { spec, keys } = present
   const { blocks, style } = spec
   const { library, load, question, answer } = useImageLibrary(blocks.some(({ type }) => type === 'image'))
-
-  const selected = blocks[keys.indexOf(state.selected ?? '')] ?? null
-  useEffect(() => onSelect?.(selected), [onSelect, selected])
 
   return (
     <div className="kivo-editor-canvas" data-context={context}>
@@ -120,8 +112,7 @@ export function EditorCanvas(props: EditorCanvasProps) {
                 selected={key === state.selected}
                 editing={key === state.editing}
                 focus={state.focus?.key === key ? state.focus : null}
-                locked={editor.isLocked(block)}
-                lockedReason={lockedReason}
+                lockedFor={editor.lockedFor(block)}
                 hasRoom={canDuplicate(present)}
                 mac={mac}
                 editor={editor}
@@ -161,9 +152,7 @@ export function EditorCanvas(props: EditorCanvasProps) {
 
       {state.toast && <DeletedToast toast={state.toast} editor={editor} />}
       <Announcement of={state.announcement} />
-      {question && (
-        <ImagePicker current={question.current} library={load} canManage={canManageImages} onClose={answer} />
-      )}
+      {question && <ImagePicker current={question.current} library={load} canManage onClose={answer} />}
     </div>
   )
 }

@@ -7,7 +7,7 @@ import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import type { BlockContext, EmailBlock, EmailBlockSpec } from '#shared/email.ts'
 import type { EmailPreview, EmailPreviewRequest } from '#shared/emailTemplates.ts'
 
-import { createBlockEditor } from './createBlockEditor.ts'
+import { createBlockEditor, type LockedBlocks } from './createBlockEditor.ts'
 import { DraftOffer } from './DraftOffer.tsx'
 import { EditorCanvas } from './EditorCanvas.tsx'
 import type { EditorController } from './editorController.ts'
@@ -16,74 +16,69 @@ import { LivePreview } from './LivePreview.tsx'
 import { useLocalDraft } from './useLocalDraft.ts'
 import { editableSpec, validateEmailBlockSpec, type EmailBlockIssue } from './validateSpec.ts'
 
+/** The unsaved words, which this computer keeps and offers when the e-mail is next opened. */
+export interface KeptDraft {
+  /** Under which they are kept. It may change once the e-mail has an id. */
+  key: string
+  /** What the service has. */
+  saved: EmailBlockSpec
+  /** Whether this computer can keep them. */
+  onKept?: (kept: boolean) => void
+  /** More words that the page keeps with the e-mail, such as its subject, are offered with it. */
+  moreOffered?: boolean
+  /** The person has said already that they go on with their draft. */
+  isTaken?: boolean
+  /** The person goes on with the draft; `savedAt` is null when only the page's own words were offered. */
+  onTake?: (savedAt: string | null) => void
+  onDiscard?: () => void
+}
+
 export interface EmailEditorProps {
   /** The e-mail to open. Read once: give the editor another `key` to open another one. */
   initialSpec: EmailBlockSpec
-  /** What the service has, when the editor opens on words that aren't saved yet. */
-  savedSpec?: EmailBlockSpec
-  /** Under which unsaved words are kept on this computer. It may change once the e-mail has an id. */
-  draftKey: string
+  draft: KeptDraft
   context: BlockContext
   subject: string | null
   /** After every change, with what the service would refuse. */
   onChange: (spec: EmailBlockSpec, issues: EmailBlockIssue[]) => void
   /** Whether an open panel holds words that `onChange` hasn't told of. */
   onTyped?: (typed: boolean) => void
-  /** Whether this computer can keep the unsaved words. */
-  onKept?: (kept: boolean) => void
   controllerRef?: Ref<EditorController>
-  canManageImages?: boolean
   /** The names of the fields that the e-mail may hold; without them the service is asked. */
   fields?: readonly string[] | undefined
   /** In place of the templates' own preview. Must keep its identity. */
   preview?: (request: EmailPreviewRequest) => Promise<EmailPreview>
-
-  /** More words that the page keeps with the e-mail, such as its subject, are offered with it. */
-  moreOffered?: boolean
-  /** The person has said already that they go on with their draft. */
-  takeDraft?: boolean
-  /** The person goes on with the draft; `savedAt` is null when only the page's own words were offered. */
-  onDraftKept?: (savedAt: string | null) => void
-  onDraftDiscarded?: () => void
-
-  isLocked?: (block: EmailBlock) => boolean
-  confirmRemoveLocked?: () => Promise<boolean>
-  lockedReason?: string
+  locked?: LockedBlocks
+  /** In place of the note about the footer that the service adds. */
   footer?: ReactNode
-  /** Must keep its identity. */
-  onSelect?: (block: EmailBlock | null) => void
+  /** In place of the privacy note below the tools. */
   railNote?: ReactNode
-  railExtra?: ReactNode
+  /** Further tools, which may depend on the selected block. */
+  railExtra?: (selected: EmailBlock | null) => ReactNode
 }
 
 const mac = onMac()
 
 /** The editor of every e-mail that is made of blocks. Saving is the page's work; until then it keeps a draft. */
 export function EmailEditor(props: EmailEditorProps) {
-  const { initialSpec, context, subject, controllerRef, onChange, onTyped, onKept } = props
+  const { initialSpec, draft, context, subject, locked, controllerRef, onChange, onTyped } = props
+  const { onKept } = draft
   const look = usePracticeLook()
-  const options = {
-    context,
-    mac,
-    isLocked: props.isLocked,
-    confirmRemoveLocked: props.confirmRemoveLocked,
-    onChange,
-  }
+  const options = { context, mac, locked, onChange }
   const [editor, setEditor] = useState(() => createBlockEditor(initialSpec, options))
   useLayoutEffect(() => editor.configure(options))
 
-  const { history, issues, typed } = useStore(editor)
-  const { spec } = history.present
+  const { history, issues, typed, selected } = useStore(editor)
+  const { spec, keys } = history.present
   useLayoutEffect(() => onTyped?.(typed), [onTyped, typed])
 
-  const draft = useLocalDraft({
-    draftKey: props.draftKey,
-    saved: props.savedSpec ?? initialSpec,
+  const { offer, decide, markSaved, drop, isKept } = useLocalDraft({
+    draftKey: draft.key,
+    saved: draft.saved,
     read: editor.unfinished,
     accept: editableSpec,
-    onOffer: () => props.takeDraft && keepDraft(),
+    onOffer: () => draft.isTaken && takeDraft(),
   })
-  const { markSaved, drop, isKept } = draft
   useLayoutEffect(() => onKept?.(isKept), [onKept, isKept])
   useImperativeHandle(controllerRef, () => ({ ...editor.controller, markSaved, dropDraft: drop }), [
     editor,
@@ -91,23 +86,23 @@ export function EmailEditor(props: EmailEditorProps) {
     drop,
   ])
 
-  function keepDraft() {
-    const offer = draft.decide(true)
-    props.onDraftKept?.(offer?.savedAt ?? null)
-    if (!offer) return
+  function takeDraft() {
+    const taken = decide(true)
+    draft.onTake?.(taken?.savedAt ?? null)
+    if (!taken) return
     // What was written while the offer stood can then be brought back.
-    if (spec !== initialSpec || typed) return editor.controller.replaceSpec(offer.content)
-    setEditor(createBlockEditor(offer.content, options))
-    onChange(offer.content, validateEmailBlockSpec(offer.content, context))
+    if (spec !== initialSpec || typed) return editor.controller.replaceSpec(taken.content)
+    setEditor(createBlockEditor(taken.content, options))
+    onChange(taken.content, validateEmailBlockSpec(taken.content, context))
   }
   function discardDraft() {
-    draft.decide(false)
-    props.onDraftDiscarded?.()
+    decide(false)
+    draft.onDiscard?.()
   }
 
   return (
     <div className="kivo-email-editor">
-      {(draft.offer || props.moreOffered) && <DraftOffer onKeep={keepDraft} onDiscard={discardDraft} />}
+      {(offer || draft.moreOffered) && <DraftOffer onKeep={takeDraft} onDiscard={discardDraft} />}
       <div className="kivo-email-editor__columns">
         <EditorRail
           style={spec.style}
@@ -116,18 +111,9 @@ export function EmailEditor(props: EmailEditorProps) {
           practiceColor={look.color}
           fields={props.fields}
           note={props.railNote}
-          extra={props.railExtra}
+          extra={props.railExtra?.(spec.blocks[keys.indexOf(selected ?? '')] ?? null)}
         />
-        <EditorCanvas
-          editor={editor}
-          context={context}
-          mac={mac}
-          look={look}
-          canManageImages={props.canManageImages ?? false}
-          lockedReason={props.lockedReason}
-          footer={props.footer}
-          onSelect={props.onSelect}
-        />
+        <EditorCanvas editor={editor} context={context} mac={mac} look={look} footer={props.footer} />
         <LastValidPreview
           spec={spec}
           valid={issues.length === 0}

@@ -57,9 +57,9 @@ test('a deletion moves the selection on, says how to undo it, and never takes th
 })
 
 test('locked wording is neither changed nor moved, and goes only when the person agrees', async () => {
-  const confirmRemoveLocked = vi.fn<() => Promise<boolean>>().mockRejectedValueOnce(new Error()).mockResolvedValue(true)
-  const isLocked = (block: EmailBlock) => block.type === 'text' && block.text[0]?.t === 'text'
-  const { editor, key, shown } = open({ isLocked, confirmRemoveLocked })
+  const confirmRemove = vi.fn<() => Promise<boolean>>().mockRejectedValueOnce(new Error()).mockResolvedValue(true)
+  const includes = (block: EmailBlock) => block.type === 'text' && block.text[0]?.t === 'text'
+  const { editor, key, shown } = open({ locked: { includes, reason: 'By law', confirmRemove } })
   const before = editor.get().history
   editor.open(key(0))
   editor.move(key(0), 1)

@@ -37,13 +37,18 @@ export interface OpenPanel {
   unfinished: () => EmailBlock
 }
 
+/** Blocks whose words can't be changed. */
+export interface LockedBlocks {
+  includes: (block: EmailBlock) => boolean
+  reason: string
+  /** Asks before one is deleted. */
+  confirmRemove: () => Promise<boolean>
+}
+
 export interface BlockEditorOptions {
   context: BlockContext
   mac: boolean
-  /** Of these, the words can't be changed. */
-  isLocked?: ((block: EmailBlock) => boolean) | undefined
-  /** Asks before a locked block is deleted. */
-  confirmRemoveLocked?: (() => Promise<boolean>) | undefined
+  locked?: LockedBlocks | undefined
   onChange?: ((spec: EmailBlockSpec, issues: EmailBlockIssue[]) => void) | undefined
 }
 
@@ -85,7 +90,7 @@ export function createBlockEditor(initialSpec: EmailBlockSpec, initialOptions: B
 
   const doc = () => store.get().history.present
   const blockOf = (key: string | null) => doc().spec.blocks[doc().keys.indexOf(key ?? '')]
-  const isLocked = (block: EmailBlock | undefined) => !!block && (options.isLocked?.(block) ?? false)
+  const isLocked = (block: EmailBlock | undefined) => !!block && (options.locked?.includes(block) ?? false)
   const undoKeys = () => shortcutText('undo', options.mac)
   const patch = (more: Partial<BlockEditorState>) => store.set((state) => ({ ...state, ...more }))
   const say = (text: string) => patch({ announcement: { text } })
@@ -177,7 +182,7 @@ export function createBlockEditor(initialSpec: EmailBlockSpec, initialOptions: B
 
   /** While the question is open, the block may move or go, so it is looked up again. */
   async function remove(key: string): Promise<void> {
-    if (isLocked(blockOf(key)) && !(await options.confirmRemoveLocked?.().catch(() => false))) return
+    if (isLocked(blockOf(key)) && !(await options.locked?.confirmRemove().catch(() => false))) return
     removeNow(key)
   }
 
@@ -240,7 +245,7 @@ export function createBlockEditor(initialSpec: EmailBlockSpec, initialOptions: B
     get: store.get,
     subscribe: store.subscribe,
     configure: (next: BlockEditorOptions) => void (options = next),
-    isLocked,
+    lockedFor: (block: EmailBlock) => (isLocked(block) && options.locked?.reason) || null,
     controller,
     unfinished,
     /** Moves on to a neighbour, if there is one. */

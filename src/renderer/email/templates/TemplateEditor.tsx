@@ -213,7 +213,7 @@ function OpenTemplate({
   }
 
   /** `bodySavedAt` is when the e-mail's own draft was stored, if there is one. */
-  function keepDraft(bodySavedAt: string | null = null) {
+  function takeDraft(bodySavedAt: string | null = null) {
     const offer = words.decide(true)
     if (offer) {
       const { kind: _kind, ...own } = offer.content
@@ -303,22 +303,23 @@ function OpenTemplate({
         <EmailEditor
           controllerRef={controller}
           initialSpec={draft.spec}
-          savedSpec={saved.spec}
-          draftKey={draftKey}
+          draft={{
+            key: draftKey,
+            saved: saved.spec,
+            moreOffered: !!words.offer,
+            isTaken: tookWords,
+            onTake: takeDraft,
+            onDiscard: () => words.decide(false),
+          }}
           context="template"
           subject={draft.subject.trim() || null}
-          canManageImages
           fields={fields?.regular}
           onChange={(spec) => change({ spec })}
           onTyped={setTyped}
-          moreOffered={!!words.offer}
-          takeDraft={tookWords}
-          onDraftKept={keepDraft}
-          onDraftDiscarded={() => words.decide(false)}
         />
       ) : (
         <>
-          {words.offer && <DraftOffer onKeep={() => keepDraft()} onDiscard={() => words.decide(false)} />}
+          {words.offer && <DraftOffer onKeep={() => takeDraft()} onDiscard={() => words.decide(false)} />}
           <SecureEditor
             text={draft.secureText}
             parsed={parsed}

@@ -7,7 +7,7 @@ import { validateEmailBlockSpec } from '#renderer/email/editor/validateSpec.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { reviewPath } from '#renderer/newsletters/addresses.ts'
 import { SaveTemplateDialog } from '#renderer/newsletters/start/SaveTemplateDialog.tsx'
-import type { EmailBlock, EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlockSpec } from '#shared/email.ts'
 import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
 import { isExclusionLine } from '#shared/newsletters/exclusionLine.ts'
 import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletters.ts'
@@ -51,7 +51,6 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
   const { ask, dialog } = useSafeConfirm()
   const controller = useRef<EditorController>(null)
   const [isKept, setIsKept] = useState(true)
-  const [selected, setSelected] = useState<EmailBlock | null>(null)
   const [typed, setTyped] = useState(false)
   const [template, setTemplate] = useState<EmailBlockSpec | null>(null)
   const draftKey = newsletterDraftKey(id)
@@ -163,25 +162,23 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
       )}
       <EmailEditor
         controllerRef={controller}
-        onKept={setIsKept}
         initialSpec={initialSpec}
-        savedSpec={draft.spec ?? initialSpec}
-        draftKey={draftKey}
+        draft={{ key: draftKey, saved: draft.spec ?? initialSpec, onKept: setIsKept }}
         context="newsletter"
         subject={draft.subject || null}
-        canManageImages
         fields={NEWSLETTER_FIELDS}
         preview={preview}
-        isLocked={isExclusionLine}
-        lockedReason={EXCLUSION_REASON}
-        confirmRemoveLocked={() =>
-          ask({
-            title: EXCLUSION_CONFIRM_TITLE,
-            text: MEDICARE_MEDICAID_NOTE,
-            safe: EXCLUSION_KEEP,
-            risky: EXCLUSION_REMOVE,
-          })
-        }
+        locked={{
+          includes: isExclusionLine,
+          reason: EXCLUSION_REASON,
+          confirmRemove: () =>
+            ask({
+              title: EXCLUSION_CONFIRM_TITLE,
+              text: MEDICARE_MEDICAID_NOTE,
+              safe: EXCLUSION_KEEP,
+              risky: EXCLUSION_REMOVE,
+            }),
+        }}
         footer={
           <LockedFooter
             footer={footer.view}
@@ -189,20 +186,19 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
             onAddAddress={() => onNavigate('/settings?tab=practice-details&focus=mailing_address')}
           />
         }
-        onSelect={setSelected}
         onTyped={setTyped}
         onChange={(spec) => {
           if (state !== 'conflict') saver.change(spec)
         }}
         railNote={NEWSLETTER_RAIL_NOTE}
-        railExtra={
+        railExtra={(selected) => (
           <RuleNotes>
             {draft.designId && (
               <WordsSwitch designId={draft.designId} words={words} controller={controller} ask={ask} />
             )}
             {selected && isExclusionLine(selected) && <p role="note">{EXCLUSION_RAIL_NOTE}</p>}
           </RuleNotes>
-        }
+        )}
       />
       {dialog}
       {template && (
