@@ -10,8 +10,8 @@ import { processFeedItems, processFeedRuns } from '#main/lines/feed/feedProcesso
 import { createFeedStore } from '#main/lines/feed/feedStore.ts'
 import { createLineSync } from '#main/lines/feed/lineSyncCore.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
-import { createSmsStore } from '#main/messages/smsStore.ts'
 import { createTextFeed } from '#main/messages/textFeedCore.ts'
+import { createTextFeedStore } from '#main/messages/textFeedStore.ts'
 
 import { type Ratio, sideBySide } from './measure.ts'
 import { withFolder } from './withFolder.ts'
@@ -57,7 +57,7 @@ async function computer(folder: string, feed: Item[]) {
   const { openSealedForLine } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
   const { processSmsMessages } = createTextFeed({
     fetchAgain: silent,
-    store: createSmsStore(getDb),
+    store: createTextFeedStore(getDb),
     openSealedForLine,
     fields: createFieldEncryption({
       keychain: { getSecret: async () => Buffer.from(key), setSecret: async () => {} },

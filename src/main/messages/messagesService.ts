@@ -27,24 +27,24 @@ import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
-import { createMessagesStore } from './messagesStore.ts'
 import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
-import { createSmsStore } from './smsStore.ts'
 import { createTextDelivery } from './textDelivery.ts'
 import { createTextFeed } from './textFeedCore.ts'
+import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
 import { createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
+import { createThreadsStore } from './threadsStore.ts'
 
 const { info, warn, error } = logger
 // Own texts sort among the service's rows, so they carry its time.
 const { now } = serviceClock
-const smsStore = createSmsStore(getDb)
+const feedStore = createTextFeedStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
-const store = createMessagesStore(getDb)
+const threadsStore = createThreadsStore(getDb)
 const changes = createConversationChanges(getDb)
 const filesStore = createTextFilesStore(getDb)
 const textFiles = createTextFiles({
@@ -57,11 +57,11 @@ const textFiles = createTextFiles({
 })
 const textSent = (to: string, at: number) => contactEvents.run()?.textSent(to, at)
 const deps = {
-  store,
+  store: threadsStore,
   files: filesStore,
   fields,
   request: signedInRequest,
-  delivery: createTextDelivery({ store, fields, files: textFiles, request: signedInRequest }),
+  delivery: createTextDelivery({ store: threadsStore, fields, files: textFiles, request: signedInRequest }),
   requireSession,
   activeSession: getActiveSession.run,
   epochGuard: sessionEpoch.guard,
@@ -74,7 +74,7 @@ const deps = {
 const textFeed = createTextFeed({
   fetchAgain: lineSyncService.fetchAgain,
   now,
-  store: smsStore,
+  store: feedStore,
   openSealedForLine,
   fields,
   events: contactEvents.run,
@@ -84,7 +84,7 @@ const textFeed = createTextFeed({
     nameOf: getContactName,
     lineLabel: getLineLabel,
     ...createAnsweredStore(getDb),
-    isUnread: (id) => smsStore.storedTexts([id]).get(id)?.status === 'new',
+    isUnread: (id) => feedStore.storedTexts([id]).get(id)?.status === 'new',
     warn,
   }),
   warn,
@@ -102,7 +102,7 @@ async function uploadMedia(lineId: string, data_b64: string, mime: string, filen
 }
 
 function markOptOutHandled(conversationId: string, handled: boolean): number {
-  const rows = conversationId ? smsStore.setOptOutHandled(conversationId, handled, now()) : 0
+  const rows = conversationId ? feedStore.setOptOutHandled(conversationId, handled, now()) : 0
   if (rows > 0) info('opt_out_hint_handled', { conversation_rows: rows, handled })
   return rows
 }
@@ -128,9 +128,9 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   uploadMedia,
   keepFile: textFiles.keepFile,
-  countUnsent: () => store.pending().length + store.failed(now() - DAY_MS, -1).length,
-  countScheduled: store.countScheduled,
-  optOutHints: smsStore.listOpenOptOuts,
+  countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
+  countScheduled: threadsStore.countScheduled,
+  optOutHints: feedStore.listOpenOptOuts,
   markOptOutHandled,
 }
 

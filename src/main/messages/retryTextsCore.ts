@@ -5,8 +5,8 @@ import { createRetries } from '#main/core/async/retries.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { DAY_MS } from '#shared/day.ts'
 
-import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 import { messageIdOf, type TextDelivery } from './textDelivery.ts'
+import type { OutgoingRow, ThreadsStore } from './threadsStore.ts'
 
 const RETRY_BATCH = 5
 const RETRY_PAUSE_MS = 500
@@ -14,7 +14,7 @@ const NO_LIMIT = -1
 const OUTAGE_MS = 5000
 
 export interface RetryTextsDeps {
-  store: Pick<MessagesStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
+  store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
   delivery: TextDelivery
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>

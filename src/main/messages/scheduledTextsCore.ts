@@ -3,7 +3,7 @@ import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signe
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
 import { errorIn } from '#shared/read.ts'
 
-import type { MessagesStore } from './messagesStore.ts'
+import type { ThreadsStore } from './threadsStore.ts'
 
 const TEXT = {
   notScheduled: 'This text isn’t scheduled anymore.',
@@ -15,7 +15,7 @@ const TEXT = {
 }
 
 export interface ScheduledTextsDeps {
-  store: Pick<MessagesStore, 'scheduled' | 'cancel' | 'leave'>
+  store: Pick<ThreadsStore, 'scheduled' | 'cancel' | 'leave'>
   request: ApiRequest
   requireSession: () => Promise<unknown>
   textSent: (to: string, at: number) => void

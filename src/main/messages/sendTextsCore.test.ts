@@ -6,13 +6,13 @@ import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { recordOf } from '#shared/read.ts'
 
-import { createMessagesStore } from './messagesStore.ts'
 import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'
 import { createSendTexts } from './sendTextsCore.ts'
 import { createTextDelivery } from './textDelivery.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
+import { createThreadsStore } from './threadsStore.ts'
 
 const MAYA = '+15035550142'
 const TOMORROW = '2026-12-02T09:00:00.000Z'
@@ -26,7 +26,7 @@ type Played = ApiResponse | Error | Promise<ApiResponse>
 /** A computer whose next texts get these answers; after them, every text is accepted. */
 function computer(...answers: Played[]) {
   const { getDb } = createTestDatabase()
-  const store = createMessagesStore(getDb)
+  const store = createThreadsStore(getDb)
   const cancelled: (ApiResponse | Error)[] = []
   const accept = gives({ telnyx_message_id: 't1' })
   const uploads: Played[] = []

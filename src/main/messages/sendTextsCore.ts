@@ -7,9 +7,9 @@ import { conversationId, type SentMessage } from '#shared/messages.ts'
 import { senderKey } from '#shared/phone.ts'
 import { errorIn, textOrNull } from '#shared/read.ts'
 
-import type { MessagesStore } from './messagesStore.ts'
 import { messageIdOf, textId, type Outgoing, type TextDelivery } from './textDelivery.ts'
 import type { TextFilesStore } from './textFilesStore.ts'
+import type { ThreadsStore } from './threadsStore.ts'
 
 const TEXT = {
   tooMany: 'SMS rate limit reached. Please wait a moment and try again.',
@@ -21,7 +21,7 @@ const TEXT = {
 }
 
 export interface SendTextsDeps {
-  store: Pick<MessagesStore, 'addPending' | 'renew' | 'unsettledTo'>
+  store: Pick<ThreadsStore, 'addPending' | 'renew' | 'unsettledTo'>
   files: Pick<TextFilesStore, 'claim' | 'of'>
   delivery: TextDelivery
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>

@@ -4,8 +4,8 @@ import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { MessageStatus } from '#shared/messages.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
-import type { MessagesStore, OutgoingRow } from './messagesStore.ts'
 import type { TextFiles } from './textFilesCore.ts'
+import type { OutgoingRow, ThreadsStore } from './threadsStore.ts'
 
 /** The service's id for a text is what follows this prefix. */
 const ID_PREFIX = 'sms_out_'
@@ -13,7 +13,7 @@ export const textId = (messageId: string) => ID_PREFIX + messageId
 export const messageIdOf = (textId: string) => textId.replace(ID_PREFIX, '')
 
 export interface TextDeliveryDeps {
-  store: Pick<MessagesStore, 'settle'>
+  store: Pick<ThreadsStore, 'settle'>
   fields: Pick<FieldEncryption, 'decryptField' | 'decryptFieldFor'>
   files: Pick<TextFiles, 'upload'>
   request: ApiRequest

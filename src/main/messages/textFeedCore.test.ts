@@ -6,10 +6,10 @@ import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 
-import { createMessagesStore } from './messagesStore.ts'
-import { createSmsStore } from './smsStore.ts'
 import { createTextFeed } from './textFeedCore.ts'
+import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextNotices } from './textNotices.ts'
+import { createThreadsStore } from './threadsStore.ts'
 
 const NOON = Date.parse('2026-12-01T12:00:00Z')
 const LATER = NOON + 3_600_000
@@ -26,7 +26,7 @@ function computer() {
   })
   const told: unknown[] = []
   const notices: { title: string; body: string }[] = []
-  const store = createSmsStore(getDb)
+  const store = createTextFeedStore(getDb)
   const { processSmsMessages } = createTextFeed({
     store,
     ...createOpenSealed({ getKeypair: () => null, getAllKeypairs: () => pairs }),
@@ -79,7 +79,7 @@ function computer() {
       }),
       { practiceId: 'willow', announce, isCurrent: () => isCurrent },
     )
-  const rows = createMessagesStore(getDb)
+  const rows = createThreadsStore(getDb)
   return { read, store, rows, told, notices, getDb, fields, leave: () => (isCurrent = false) }
 }
 

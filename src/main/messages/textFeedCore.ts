@@ -10,12 +10,12 @@ import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
-import type { SmsStore, SmsStoreInput, StoredText } from './smsStore.ts'
+import type { FeedText, StoredText, TextFeedStore } from './textFeedStore.ts'
 import type { TextNotice } from './textNotices.ts'
 import { automaticKind, initialStatus, nextStatus, untilLook } from './textRules.ts'
 
 export interface TextFeedDeps {
-  store: SmsStore
+  store: TextFeedStore
   openSealedForLine: OpenSealed['openSealedForLine']
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
   events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
@@ -35,7 +35,7 @@ const NEVER_LEFT: unknown[] = ['scheduled', 'cancelled', 'failed']
 interface OpenedText {
   item: LineEnvelope
   body: string
-  input: SmsStoreInput
+  input: FeedText
 }
 
 /** Takes the texts of a line's feed: what clients wrote, and the copies of what the practice sent from anywhere. */
@@ -141,7 +141,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const bodyEnc = await fields.encryptField(practiceId, body)
     const attachmentsEnc =
       media.length > 0 ? await fields.encryptFieldFor(practiceId, 'attachments', JSON.stringify(media)) : null
-    const input: SmsStoreInput = {
+    const input: FeedText = {
       id: envelope_id,
       conversationId: conversationId(line_id, contactPhone),
       lineId: line_id,

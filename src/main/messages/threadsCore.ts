@@ -20,8 +20,8 @@ import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read
 import { receivedFileName } from '#shared/receivedFileName.ts'
 
 import type { ConversationChangesStore } from './conversationChangesStore.ts'
-import type { MessagesStore, ThreadRow } from './messagesStore.ts'
 import { readOptOut } from './optOutHints.ts'
+import type { ThreadRow, ThreadsStore } from './threadsStore.ts'
 
 const PAGE_SIZE = 100
 const CHANGES_AT_ONCE = 400
@@ -30,7 +30,7 @@ const PREVIEWS_PER_STEP = 100
 const LARGEST_MEDIA = 25 * 1024 * 1024
 
 export interface ThreadsDeps {
-  store: MessagesStore
+  store: ThreadsStore
   changes: Pick<ConversationChangesStore, 'changedSince'>
   fields: Pick<FieldEncryption, 'decryptField' | 'decryptFieldFor'>
   request: ApiRequest

@@ -65,8 +65,8 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_pending ON messages (created_at) WHERE status = 'pending';
   CREATE INDEX IF NOT EXISTS idx_messages_scheduled ON messages (telnyx_message_id) WHERE telnyx_message_id IS NOT NULL`
 
-/** Queries for the screens, and status changes of texts sent from here. */
-export function createMessagesStore(getDb: () => Database) {
+/** The same texts for the screens: queries, and status changes of those sent from here. */
+export function createThreadsStore(getDb: () => Database) {
   const indexed = perConnection(getDb, (db) => db.exec(INDEXES))
 
   const conversationsWhere = (condition: string, value: string): ConversationRecord[] =>
@@ -285,4 +285,4 @@ export function createMessagesStore(getDb: () => Database) {
   }
 }
 
-export type MessagesStore = ReturnType<typeof createMessagesStore>
+export type ThreadsStore = ReturnType<typeof createThreadsStore>

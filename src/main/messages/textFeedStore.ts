@@ -8,7 +8,7 @@ import { needsLook, readOptOut } from './optOutHints.ts'
 import type { Standing, StoredStatus } from './textRules.ts'
 
 /** A text as its copy on the feed gives it, sealed again for this computer. */
-export interface SmsStoreInput extends StoredStatus {
+export interface FeedText extends StoredStatus {
   id: string
   conversationId: string
   lineId: string
@@ -43,7 +43,7 @@ const prepareStatements = (db: Database) => ({
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
   saveConversation: db
-    .prepare<[SmsStoreInput], string>(
+    .prepare<[FeedText], string>(
       `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, last_message_at, unread_count, contact_hash)
        VALUES (@conversationId, @lineId, @contactPhone, @contactPhoneNorm, @arrivedAt, @direction = 'inbound', @contactHash)
        ON CONFLICT (line_id, contact_phone_norm) DO UPDATE SET
@@ -54,7 +54,7 @@ const prepareStatements = (db: Database) => ({
     )
     .pluck(),
   // Threads sort by time and then by rowid, so a text from an older page takes a rowid below all others.
-  saveMessage: db.prepare<[number, string, SmsStoreInput]>(
+  saveMessage: db.prepare<[number, string, FeedText]>(
     `INSERT INTO messages (rowid, id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
        attachments_count, send_at, telnyx_message_id, automatic, opt_out)
      VALUES (IIF(?, (SELECT MIN(rowid) - 1 FROM messages), NULL), @id, ?, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
@@ -66,8 +66,8 @@ const prepareStatements = (db: Database) => ({
 const OPT_OUT_INDEX = `CREATE INDEX IF NOT EXISTS idx_messages_opt_out ON messages (created_at)
   WHERE opt_out IS NOT NULL AND opt_out_handled_at IS NULL`
 
-/** Where clients' texts are kept: one conversation for each line and number. */
-export function createSmsStore(getDb: () => Database) {
+/** Clients’ texts as the feed brings them, one conversation for each line and number, and the opt-outs among them. */
+export function createTextFeedStore(getDb: () => Database) {
   const statements = perConnection(getDb, prepareStatements)
   const indexed = perConnection(getDb, (db) => db.exec(OPT_OUT_INDEX))
 
@@ -77,14 +77,14 @@ export function createSmsStore(getDb: () => Database) {
     return new Map(found.map((text) => [text.id, text]))
   }
 
-  function store(text: SmsStoreInput): boolean {
+  function store(text: FeedText): boolean {
     const { saveConversation, saveMessage } = statements()
     // Returns nothing while a wipe has closed the practice's tables.
     const conversation = saveConversation.get(text)
     return conversation !== undefined && saveMessage.run(Number(text.older), conversation, text).changes > 0
   }
 
-  function storeTogether(texts: SmsStoreInput[]): SmsStoreInput[] {
+  function storeTogether(texts: FeedText[]): FeedText[] {
     const db = getDb()
     return writeFromFeed(
       db,
@@ -97,10 +97,7 @@ export function createSmsStore(getDb: () => Database) {
   }
 
   /** Returns the texts that were new. One that can't be stored doesn't stop the others. */
-  function storeSmsMessages(
-    texts: SmsStoreInput[],
-    failed: (text: SmsStoreInput, error: unknown) => void,
-  ): SmsStoreInput[] {
+  function storeSmsMessages(texts: FeedText[], failed: (text: FeedText, error: unknown) => void): FeedText[] {
     if (texts.length === 0) return []
     try {
       return storeTogether(texts)
@@ -124,9 +121,9 @@ export function createSmsStore(getDb: () => Database) {
       .run(status, created_at, telnyxMessageId, id)
   }
 
-  function replaceSealedFields(text: SmsStoreInput): void {
+  function replaceSealedFields(text: FeedText): void {
     getDb()
-      .prepare<[SmsStoreInput]>(
+      .prepare<[FeedText]>(
         `UPDATE messages SET body_enc = @bodyEnc, attachments_enc = @attachmentsEnc, attachments_count = @attachmentsCount
          WHERE id = @id`,
       )
@@ -172,4 +169,4 @@ export function createSmsStore(getDb: () => Database) {
   }
 }
 
-export type SmsStore = ReturnType<typeof createSmsStore>
+export type TextFeedStore = ReturnType<typeof createTextFeedStore>
