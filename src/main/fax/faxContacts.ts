@@ -22,7 +22,7 @@ import {
 import { faxContactFromApi, faxContactRecord } from './faxRecords.ts'
 
 const PATH = '/fax/contacts'
-const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
+const pathOf = (officeId: string) => `${PATH}/${encodeURIComponent(officeId)}`
 
 /** The offices that the practice faxes with. */
 export function createFaxContacts({ request, open, seal, log }: FaxCoreDeps, features: FaxFeatures) {
@@ -60,10 +60,10 @@ export function createFaxContacts({ request, open, seal, log }: FaxCoreDeps, fea
     return { ok: true, contact, created: !existing && !wasKnown }
   }
 
-  async function removeContact(id: string): Promise<FaxAnswer> {
-    const answer = await request(pathOf(id), { method: 'DELETE' })
+  async function removeContact(officeId: string): Promise<FaxAnswer> {
+    const answer = await request(pathOf(officeId), { method: 'DELETE' })
     if (answer.outcome !== 'done') return writeRefusal(answer)
-    log('fax_contact_deleted', { id })
+    log('fax_contact_deleted', { id: officeId })
     return { ok: true }
   }
 

@@ -84,7 +84,9 @@ export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
     z.object({ input: faxContactInputSchema, existing: z.object({ id: recordId, rev: z.int().min(0) }).nullish() }),
     async ({ input, existing }) => (await service()).saveContact(input, existing ?? null),
   ),
-  FAX_REMOVE_CONTACT: checked(oneFax, async ({ faxId: id }) => (await service()).removeContact(id)),
+  FAX_REMOVE_CONTACT: checked(z.object({ officeId: recordId }), async ({ officeId }) =>
+    (await service()).removeContact(officeId),
+  ),
   FAX_LABELS: async () => (await service()).labels(),
 
   FAX_USAGE: async () => (await service()).usage(),

@@ -23,7 +23,7 @@ test.each([
   },
   { why: 'only true is yes', sent: areas.deviceLinks.recover.argumentOf('c'), is: { removeOtherDevices: false } },
   { why: 'null for none', sent: areas.callManager.startOutbound.argumentOf('a', '911'), is: { e911Address: null } },
-  { why: 'the fax contact travels as a fax', sent: areas.fax.removeContact.argumentOf('c1'), is: { faxId: 'c1' } },
+  { why: 'an office isn’t taken for a fax', sent: areas.fax.removeContact.argumentOf('c1'), is: { officeId: 'c1' } },
   {
     why: 'the target lies beside the PIN',
     sent: areas.portOut.setPin.argumentOf({ lineId: 'a' }, '1'),

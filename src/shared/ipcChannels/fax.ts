@@ -54,7 +54,7 @@ export const fax = {
     input,
     existing: existing ?? null,
   })).gives<FaxAnswer<{ contact: FaxContact; created: boolean }>>(),
-  removeContact: call('FAX_REMOVE_CONTACT', (id: string) => ({ faxId: id })).gives<FaxAnswer>(),
+  removeContact: call('FAX_REMOVE_CONTACT', (officeId: string) => ({ officeId })).gives<FaxAnswer>(),
   labels: call('FAX_LABELS').gives<SavedFaxLabel[]>(),
   submissionPdf: call('FAX_SUBMISSION_PDF', (submissionIds: string[]) => ({ submissionIds })).gives<
     FaxAnswer<{ pdfB64: string; name: string }>

@@ -69,10 +69,10 @@ export function FaxContactModal({
       },
     },
   )
-  const remove = useFaxAction((id: string) => window.kivo.fax.removeContact(id), {
+  const remove = useFaxAction((officeId: string) => window.kivo.fax.removeContact(officeId), {
     failure: 'Couldn’t delete it. Try again.',
-    onDone(_answer, id) {
-      dropFaxContact(id)
+    onDone(_answer, officeId) {
+      dropFaxContact(officeId)
       onDeleted()
     },
   })
