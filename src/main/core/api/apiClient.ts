@@ -1,7 +1,9 @@
 import { createListeners } from '#main/core/async/listeners.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 
+import { httpRequest } from './httpRequest.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
+import { createReachability } from './reachability.ts'
 
 /** For callers that fetch something other than JSON from the API. */
 export const apiBaseUrl = process.env.KIVO_API_URL ?? kivoConfig.apiUrl
@@ -16,16 +18,11 @@ const client = makeClient(apiBaseUrl, 'api', {
 
 /** Fires when the service answers again after a request without an answer. */
 export const answersAgain = createListeners()
-let isAway = false
 
-export const apiClient: ApiClient = async (path, options) => {
-  const answer = await client(path, options).catch((error: unknown) => {
-    isAway = true
-    throw error
-  })
-  if (isAway) {
-    isAway = false
-    answersAgain.tell()
-  }
-  return answer
-}
+const reachability = createReachability({
+  // Any response will do, also a refusal.
+  ask: () => httpRequest(`${apiBaseUrl}/status/notice`, { silenceMs: 5000 }),
+  isBack: answersAgain.tell,
+})
+
+export const apiClient: ApiClient = (path, options) => reachability.watch(client(path, options))

@@ -19,6 +19,9 @@ import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
 import { handleMessage } from './signalMessages.ts'
 import { catchUpOnSignals } from './signalRegistry.ts'
 
+/** A request that began during an outage would hold up the reconnect for longer than a new one takes. */
+const TOKEN_SILENCE_MS = 10_000
+
 /** Fires whenever the socket opens: chats catch up, and queued texts are sent. */
 export const signalOpened = createListeners()
 
@@ -32,7 +35,11 @@ async function fetchRealtimeToken(): Promise<string | null> {
       logger.warn('realtime_token_no_device_id')
       return null
     }
-    const { status, data } = await signedInRequest('/realtime/token', { method: 'POST', body: { device_id: deviceId } })
+    const { status, data } = await signedInRequest('/realtime/token', {
+      method: 'POST',
+      body: { device_id: deviceId },
+      silenceMs: TOKEN_SILENCE_MS,
+    })
     const { realtime_token, token } = recordOf(data)
     const given = status > 0 && status < 400 ? (textOrNull(realtime_token) ?? textOrNull(token)) : null
     if (!given) logger.warn('signal_realtime_token_failed', { status })

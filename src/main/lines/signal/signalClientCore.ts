@@ -206,6 +206,8 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       beat()
       if (!reconnectTimer) return
       cancelReconnect()
+      // Should this attempt fail too, the next one follows soon.
+      attempts = 1
       void connect()
     },
     isConnected: (): boolean => socket?.isOpen() ?? false,
