@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { DAY_MS } from '#shared/day.ts'
-import { groupTexts } from '#standin/chats/groupSending.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
-import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { groupTexts } from '#standin/messages/groupSending.ts'
+import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { refuse, refusing } from '#standin/router.ts'
 import { appointments, book } from '#standin/schedule/records.ts'
 

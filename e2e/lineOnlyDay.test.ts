@@ -7,7 +7,7 @@ import { acceptInvite, invitesOf } from '#standin/lineMembers.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
-import { decide } from '#standin/texting/carriers.ts'
+import { decide } from '#standin/textingRegistration/carriers.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { atARingingDesk, outsidePhones, press, sees } from './support/liveCalls.ts'

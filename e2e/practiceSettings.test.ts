@@ -6,7 +6,7 @@ import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { currentVersion, keyOf, keyRecords } from '#standin/keyRecords.ts'
 import { controlRecords } from '#standin/lineControls.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
-import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { refusing } from '#standin/router.ts'
 

@@ -1,12 +1,12 @@
 import sharp from 'sharp'
 import { describe, expect, test } from 'vitest'
 
-import { playVisitor } from '#standin/chats/webChats.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { chatWidgetOf } from '#standin/receptionist/chatWidget.ts'
 import { knowledgeOf } from '#standin/receptionist/practiceKnowledge.ts'
+import { playVisitor } from '#standin/receptionist/webChats.ts'
 import { refusing } from '#standin/router.ts'
 import { storedBytes } from '#standin/storage.ts'
 

@@ -5,9 +5,9 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 
-import { deliveredInvites, secureChats } from '#standin/chats/secureChats.ts'
-import { playSecureChat } from '#standin/chats/secureClient.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { deliveredInvites, secureChats } from '#standin/messages/secureChats.ts'
+import { playSecureChat } from '#standin/messages/secureClient.ts'
 import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import { profileOf } from '#standin/personal/profile.ts'
+import { profileOf } from '#standin/account/profile.ts'
 import { playPhone } from '#standin/playPhone.ts'
 import { refusing } from '#standin/router.ts'
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
-import { revokeComputer } from '#standin/account.ts'
+import { revokeComputer } from '#standin/account/account.ts'
 import { refuse } from '#standin/router.ts'
 
 import { filesWith } from './support/filesWith.ts'

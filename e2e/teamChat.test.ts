@@ -8,7 +8,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { MAX_FILE_BYTES } from '#shared/teamChat.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
-import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/teamChat.ts'
+import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'

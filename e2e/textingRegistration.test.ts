@@ -6,7 +6,7 @@ import { lineRecords, setFields, type Line } from '#standin/lines.ts'
 import { playPhone } from '#standin/playPhone.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { refusing } from '#standin/router.ts'
-import { decide, textingFees } from '#standin/texting/carriers.ts'
+import { decide, textingFees } from '#standin/textingRegistration/carriers.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { press, sees } from './support/liveCalls.ts'

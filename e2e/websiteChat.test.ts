@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { playVisitor } from '#standin/chats/webChats.ts'
+import { playVisitor } from '#standin/receptionist/webChats.ts'
 import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'

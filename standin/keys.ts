@@ -3,6 +3,7 @@ import { randomInt, randomUUID } from 'node:crypto'
 import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/keyApi.ts'
 
+import { recordLinkAnswer } from './account/activity.ts'
 import { keyBackupRoutes } from './keyBackups.ts'
 import {
   approversOf,
@@ -25,7 +26,6 @@ import {
   type Scope,
 } from './keyRecords.ts'
 import { isAdmin, linesOf, linesWithFeed, lineRecords } from './lines.ts'
-import { recordLinkAnswer } from './personal/activity.ts'
 import { ok, refuse, type Answer, type Handler, type Routes } from './router.ts'
 import { signedIn, timestamp, type Caller, type Device, type World } from './world.ts'
 

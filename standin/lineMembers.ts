@@ -4,10 +4,10 @@ import { DAY_MS } from '#shared/day.ts'
 import { oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 import { TEAM_ROLES } from '#shared/team.ts'
 
+import { recordActivity } from './account/activity.ts'
+import { profileOf } from './account/profile.ts'
 import { endMembership } from './keys.ts'
 import { isAdmin, lineRecords, memberRows, ofLine, ofLineAsAdmin } from './lines.ts'
-import { recordActivity } from './personal/activity.ts'
-import { profileOf } from './personal/profile.ts'
 import { handOverAddresses } from './practice/handover.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'
 import {

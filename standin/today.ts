@@ -3,7 +3,7 @@ import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { deviceKind } from '#shared/devices.ts'
 import { recordOf } from '#shared/read.ts'
 
-import { revokeComputer } from './account.ts'
+import { revokeComputer } from './account/account.ts'
 import { devicesOf, keyRecords } from './keyRecords.ts'
 import { invitesOf } from './lineMembers.ts'
 import { isAdmin, lineAnswer, lineRecords } from './lines.ts'

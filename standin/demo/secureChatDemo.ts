@@ -1,9 +1,9 @@
 import { randomBytes } from 'node:crypto'
 
 import { formatPhone } from '#shared/phone.ts'
-import { closeChat, deliveredInvites, inviteBase, openChat, tellPractice } from '#standin/chats/secureChats.ts'
-import { playSecureChat } from '#standin/chats/secureClient.ts'
 import { sealedTextTo } from '#standin/envelopes.ts'
+import { closeChat, deliveredInvites, inviteBase, openChat, tellPractice } from '#standin/messages/secureChats.ts'
+import { playSecureChat } from '#standin/messages/secureClient.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoAction, DemoService } from './demo.ts'

@@ -1,4 +1,4 @@
-import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/teamChat.ts'
+import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'

@@ -1,6 +1,6 @@
 import { oneOf, textOf } from '#shared/read.ts'
 import { lineRecords } from '#standin/lines.ts'
-import { decide, DECISIONS, textingFees } from '#standin/texting/carriers.ts'
+import { decide, DECISIONS, textingFees } from '#standin/textingRegistration/carriers.ts'
 
 import type { Demo, DemoService } from './demo.ts'
 import { lineField } from './demoPractice.ts'

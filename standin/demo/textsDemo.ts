@@ -5,7 +5,7 @@ import { unreachable } from '#standin/contacts/reach.ts'
 import { addEnvelope, phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'
 import { landlines, limitReached, sendText, textFromClient, type Media } from '#standin/messages.ts'
-import { quickRepliesOf } from '#standin/messagingSettings.ts'
+import { quickRepliesOf } from '#standin/practice/messagingSettings.ts'
 import { appointments } from '#standin/schedule/records.ts'
 import type { World } from '#standin/world.ts'
 

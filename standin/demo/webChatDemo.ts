@@ -1,4 +1,4 @@
-import { playVisitor, webChats } from '#standin/chats/webChats.ts'
+import { playVisitor, webChats } from '#standin/receptionist/webChats.ts'
 import type { World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'

@@ -11,7 +11,7 @@ import { addForm } from '#standin/forms/formRecords.ts'
 import { invitesOf } from '#standin/lineMembers.ts'
 import { lineRecords, setFields } from '#standin/lines.ts'
 import { FIRST_SETTINGS, settingsOf } from '#standin/schedule/records.ts'
-import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/team/teamChat.ts'
+import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
 import type { World } from '#standin/world.ts'
 
 const { practiceId, owner, frontDesk } = DEMO

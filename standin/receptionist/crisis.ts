@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import { crisisConfigOf, type CrisisConfig, type OnCallContact } from '#shared/crisis.ts'
+import { profileOf } from '#standin/account/profile.ts'
 import { ofLine, ofLineAsAdmin, setFields } from '#standin/lines.ts'
-import { profileOf } from '#standin/personal/profile.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 

@@ -3,7 +3,7 @@ import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { lineAnswer, ofLine } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
-import { messagingSettingsOf } from '#standin/messagingSettings.ts'
+import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 

@@ -6,7 +6,7 @@ import Sqlite from 'better-sqlite3'
 
 import { DAY_MS } from '#shared/day.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
-import { createTeamChannel, postTeamMessage } from '#standin/team/teamChat.ts'
+import { createTeamChannel, postTeamMessage } from '#standin/teamChat.ts'
 import type { World } from '#standin/world.ts'
 
 import { figuresOf, FRAME_MS, median, type Ratio } from './measure.ts'

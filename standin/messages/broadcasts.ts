@@ -1,12 +1,11 @@
 import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
-
-import { isBlocked } from './calls/history/blockedCalls.ts'
-import { textsStoppedBy, unreachable } from './contacts/reach.ts'
-import { ofLine } from './lines.ts'
-import { limitReached, sendText, textingPaused } from './messages.ts'
-import { ok, refuse, type Routes } from './router.ts'
-import type { World } from './world.ts'
+import { isBlocked } from '#standin/calls/history/blockedCalls.ts'
+import { textsStoppedBy, unreachable } from '#standin/contacts/reach.ts'
+import { ofLine } from '#standin/lines.ts'
+import { limitReached, sendText, textingPaused } from '#standin/messages.ts'
+import { ok, refuse, type Routes } from '#standin/router.ts'
+import type { World } from '#standin/world.ts'
 
 /** One text to many, and reminders. */
 export function broadcastRoutes(world: World): Routes {

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 
 import { recordOf, textOf } from '#shared/read.ts'
+import { callerIdOf } from '#standin/callerId.ts'
+import { emailOf } from '#standin/email/emailRecords.ts'
+import { holdsLinks } from '#standin/keyRecords.ts'
+import { snapshotOfPractice } from '#standin/practice/practiceDetails.ts'
+import { ok, refuse, type Routes } from '#standin/router.ts'
+import { endSessions, fullName, signedIn, timestamp, withToken, type World } from '#standin/world.ts'
 
-import { callerIdOf } from './callerId.ts'
-import { emailOf } from './email/emailRecords.ts'
-import { holdsLinks } from './keyRecords.ts'
-import { profileOf, signOutDevice } from './personal/profile.ts'
-import { snapshotOfPractice } from './practice/practiceDetails.ts'
-import { ok, refuse, type Routes } from './router.ts'
-import { endSessions, fullName, signedIn, timestamp, withToken, type World } from './world.ts'
+import { profileOf, signOutDevice } from './profile.ts'
 
 /** People, their practices and their computers. */
 export function accountRoutes(world: World): Routes {

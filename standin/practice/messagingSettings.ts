@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
 
 import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { isAdmin } from '#standin/lines.ts'
+import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
+import { signedIn, type Caller, type World } from '#standin/world.ts'
 
-import { isAdmin } from './lines.ts'
-import { practiceDetailsOf } from './practice/practiceDetails.ts'
-import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'
-import { signedIn, type Caller, type World } from './world.ts'
+import { practiceDetailsOf } from './practiceDetails.ts'
 
 const MOST_QUICK_REPLIES = 50
 
