@@ -193,3 +193,24 @@ export type BulkPreviewAnswer = ({ ok: true } & BulkTextPreview) | BulkTextRefus
 export type BulkCreateAnswer =
   | { ok: true; bulk_text: BulkText; queued_for_quiet_hours: boolean; undo_until: string | null }
   | BulkTextRefusal
+
+/** What became of one text to many numbers. */
+export interface BroadcastResult {
+  ok: boolean
+  sent: number
+  failed: number
+  skipped: { to: string; reason: string }[]
+  scheduled: boolean
+  textingPaused: boolean
+  /** "UNKNOWN" when nobody can tell whether the texts went out. */
+  error_code: string | null
+  error_message: string | null
+  not_sent?: string[]
+  scheduled_ids?: string[]
+}
+
+/** Numbers that no text may go to. */
+export interface RecipientCheck {
+  opted_out: string[]
+  blocked: string[]
+}

@@ -1,5 +1,5 @@
-import type { PracticeUser } from './lines.ts'
 import { digitsOf, phoneKey, toE164 } from './phone.ts'
+import type { PracticeUser } from './team.ts'
 
 export const CONTACT_STATUSES = ['new', 'contacted', 'scheduled', 'closed'] as const
 export type ContactStatus = (typeof CONTACT_STATUSES)[number]

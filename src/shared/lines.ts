@@ -73,28 +73,11 @@ export interface LineMemberRecord {
   can_read_messages: 0 | 1
 }
 
-export interface PracticeInvite {
-  invite_id: string
-  email?: string
-  role: string
-  status: string
-  created_at: string
-  expires_at: string
-}
-
 /** A line that the signed-in person may place calls from. */
 export interface CallFromLine {
   id: string
   name: string
   number: string
-}
-
-export interface PracticeUser {
-  user_id: string
-  email: string
-  name?: string | null
-  role: string
-  roles?: string[]
 }
 
 export type LineOwner = { kind: 'person'; person_user_id: string } | { kind: 'shared' }
@@ -223,25 +206,6 @@ export interface NewLine extends LineRecord {
   members_not_added: string[]
 }
 
-export interface BroadcastResult {
-  ok: boolean
-  sent: number
-  failed: number
-  skipped: { to: string; reason: string }[]
-  scheduled: boolean
-  textingPaused: boolean
-  /** "UNKNOWN" when nobody can tell whether the texts went out. */
-  error_code: string | null
-  error_message: string | null
-  not_sent?: string[]
-  scheduled_ids?: string[]
-}
-
-export interface RecipientCheck {
-  opted_out: string[]
-  blocked: string[]
-}
-
 export interface LineScheduling {
   /** The calendar's settings, whose fields belong to the screens that edit them. */
   data: Record<string, unknown> | null
@@ -261,30 +225,4 @@ export interface LineAppointment extends Record<string, unknown> {
   caller_name: string | null
   /** The line to call or text the caller back from. */
   action_line_id: string | null
-}
-
-export interface TextingFee {
-  fee_cents: number
-  texting_available?: boolean
-}
-
-/** The wording under which clients agree to texts, as the service would register it. */
-export type OptInPreview =
-  | { kind: 'unsupported' }
-  | {
-      kind: 'server'
-      messageFlow: string
-      optinMessage: string
-      method: string
-      pageUrl: string
-      sample3?: string
-    }
-
-export interface CampaignState {
-  ok: boolean
-  campaign_status: string | null
-  campaign_status_reason: string | null
-  campaign_status_reason_raw: string | null
-  sms_enabled: boolean
-  message?: string
 }

@@ -68,3 +68,22 @@ export type MemberRemoval = { ok: true } | { ok: false; code: 'offline' | Handov
 
 /** Where invitations can go. */
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+
+/** An open invite, as the line-only build lists it. */
+export interface PracticeInvite {
+  invite_id: string
+  email?: string
+  role: string
+  status: string
+  created_at: string
+  expires_at: string
+}
+
+/** Somebody of the practice, as every colleague may see them. */
+export interface PracticeUser {
+  user_id: string
+  email: string
+  name?: string | null
+  role: string
+  roles?: string[]
+}

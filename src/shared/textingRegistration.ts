@@ -130,3 +130,29 @@ export interface ConsentFormFile {
   content_type: string
   data_b64: string
 }
+
+export interface CampaignState {
+  ok: boolean
+  campaign_status: string | null
+  campaign_status_reason: string | null
+  campaign_status_reason_raw: string | null
+  sms_enabled: boolean
+  message?: string
+}
+
+/** The wording under which clients agree to texts, as the service would register it. */
+export type OptInPreview =
+  | { kind: 'unsupported' }
+  | {
+      kind: 'server'
+      messageFlow: string
+      optinMessage: string
+      method: string
+      pageUrl: string
+      sample3?: string
+    }
+
+export interface TextingFee {
+  fee_cents: number
+  texting_available?: boolean
+}

@@ -1,9 +1,15 @@
 import { asApiError, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
-import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import type { ConsentFormFile, TollFreeCheck, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+import type {
+  CampaignState,
+  ConsentFormFile,
+  OptInPreview,
+  TextingFee,
+  TollFreeCheck,
+  TollFreeVerificationRecord,
+} from '#shared/textingRegistration.ts'
 
 import { tollFreeChecksOf, tollFreeVerificationOf } from './tollFreeRecords.ts'
 

@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
+import type { RecipientCheck } from '#shared/bulkTexts.ts'
 import { normalizePhone } from '#shared/contacts.ts'
-import type { RecipientCheck } from '#shared/lines.ts'
 import { readDialled, samePhone } from '#shared/phone.ts'
 
 const EMERGENCY_REASON = 'That’s an emergency number, so it can’t be called or texted from here.'

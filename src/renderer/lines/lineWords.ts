@@ -1,5 +1,6 @@
-import type { PracticeUser, ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import type { PracticeUser } from '#shared/team.ts'
 import { firstName } from '#shared/words.ts'
 
 export const LINE_NAME_MAX = 60

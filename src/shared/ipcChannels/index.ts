@@ -11,8 +11,8 @@ import * as email from './email.ts'
 import * as fax from './fax.ts'
 import * as forms from './forms.ts'
 import * as formTemplates from './formTemplates.ts'
-import * as frame from './frame.ts'
 import * as keys from './keys.ts'
+import * as legal from './legal.ts'
 import * as lines from './lines.ts'
 import { lines as lineMethods } from './lines.ts'
 import * as messages from './messages.ts'
@@ -38,7 +38,7 @@ export const areas = {
   ...fax,
   ...forms,
   ...formTemplates,
-  ...frame,
+  ...legal,
   ...keys,
   ...lines,
   ...messages,

@@ -1,12 +1,13 @@
 import type {
+  BroadcastResult,
   BulkCreateAnswer,
   BulkPreviewAnswer,
   BulkTextAnswer,
   BulkTextAudience,
   BulkTextList,
   BulkTextOptions,
+  RecipientCheck,
 } from '#shared/bulkTexts.ts'
-import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
 import type { LinkPreviewCard } from '#shared/links.ts'
 import type {
   CancelAnswer,

@@ -1,5 +1,4 @@
 import type { BusinessDetails } from '#shared/businessDetails.ts'
-import type { PracticeInvite, PracticeUser } from '#shared/lines.ts'
 import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
 import type { Newest } from '#shared/newest.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
@@ -10,6 +9,8 @@ import type {
   MemberRemoval,
   PersonalAddress,
   PersonalAddresses,
+  PracticeInvite,
+  PracticeUser,
   Successor,
   TeamInvite,
   TeamMember,

@@ -1,7 +1,9 @@
-import type { CampaignState, OptInPreview, TextingFee } from '#shared/lines.ts'
 import type {
+  CampaignState,
   ConsentFormFile,
   OptInMethod,
+  OptInPreview,
+  TextingFee,
   TollFreeCheck,
   TollFreeContent,
   TollFreeVerificationRecord,

@@ -1,6 +1,7 @@
-import type { PracticeUser, ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
+import type { PracticeUser } from '#shared/team.ts'
 
 export interface LinePerson {
   /** All entries of the person on the line's list, which may name them by id and again by email. */

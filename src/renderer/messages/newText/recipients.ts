@@ -1,6 +1,6 @@
 // The rules for who is on a new text, and who of them won't get it.
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
-import type { BroadcastResult, RecipientCheck } from '#shared/lines.ts'
+import type { BroadcastResult, RecipientCheck } from '#shared/bulkTexts.ts'
 import { emergencyCodeOf, formatPhone, readDialled, samePhone, toE164, toE164Number } from '#shared/phone.ts'
 
 export const MAX_RECIPIENTS = 100

@@ -3,8 +3,8 @@ import { useEffect, useMemo, useState } from 'react'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
+import type { RecipientCheck } from '#shared/bulkTexts.ts'
 import { stopsTexts, type ChannelPref } from '#shared/contactPayments.ts'
-import type { RecipientCheck } from '#shared/lines.ts'
 
 import {
   addRecipients,

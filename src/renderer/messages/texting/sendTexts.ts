@@ -1,5 +1,5 @@
+import type { BroadcastResult } from '#shared/bulkTexts.ts'
 import { isEmergencyTextRefusal, textRefusalFor } from '#shared/emergencyWording.ts'
-import type { BroadcastResult } from '#shared/lines.ts'
 import type { CancelledTexts, SentMessage } from '#shared/messages.ts'
 import { plural } from '#shared/words.ts'
 

@@ -2,8 +2,7 @@ import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
 import type { PracticeSpecialty } from '#shared/businessDetails.ts'
-import type { TextingFee } from '#shared/lines.ts'
-import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
+import { isCampaignRetry, wasCampaignSubmitted, type TextingFee } from '#shared/textingRegistration.ts'
 
 export interface Submission {
   lineId: string
