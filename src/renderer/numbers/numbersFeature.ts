@@ -4,6 +4,6 @@ import type { Feature } from '#renderer/frame/shell/feature.ts'
 export const numbersFeature: Feature = {
   pages: {
     NumbersPage: () => import('./page/NumbersPage.tsx'),
-    SettingsPage: () => import('#renderer/textingRegistration/settings/SettingsPage.tsx'),
+    SettingsPage: () => import('./settings/SettingsPage.tsx'),
   },
 }
