@@ -1,13 +1,16 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 
 import Sqlite from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
 
+import type { PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
+import { PASSWORD } from './support/portal.ts'
 import { type Kivo, signIn, unlock } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 import { expectNothingOfThePractice, MAYA, withClients } from './support/withClients.ts'
@@ -69,6 +72,29 @@ test('a damaged page of texts is repaired without a new sign-in', async () => {
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo’s data on this computer was damaged').waitFor()
   await expectTextsBack(kivo)
+})
+
+test('damaged contacts come back, though their service or that of their key is away at the unlock', async () => {
+  const service = await serve()
+  const kivo = await launchMainProcess({ service })
+  const ids = async () =>
+    (await run<PersonRecord[]>(await kivo.screen(), 'people.list()')).map(({ person_id }) => person_id)
+  await signIn(kivo)
+  await vi.waitUntil(async () => (await ids()).length > 0, soon)
+  for (const away of ['/people', '/practice-key']) {
+    const before = await ids()
+    await kivo.killApplication()
+    const db = new Sqlite(join(kivo.userData(), 'kivo-line.db'))
+    db.exec('UPDATE people SET payload_enc = zeroblob(99)')
+    db.close()
+    service.router.reachOnly((path) => !path.startsWith(away))
+    await kivo.startAgain()
+    await run(await kivo.screen(), `lineKeys.initialize('${PASSWORD}')`)
+    await wait(1000)
+    service.router.reachOnly(() => true)
+    const areBack = async () => expect(await ids()).toEqual(expect.arrayContaining(before))
+    await vi.waitFor(areBack, { timeout: 30_000, interval: 200 })
+  }
 })
 
 test('a sign-out leaves nothing even where a damaged page can’t be deleted', async () => {

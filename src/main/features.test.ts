@@ -24,6 +24,12 @@ line sync beside: address_keys_sync_failed
 line sync beside: practice_key_sync_failed
 line sync last: forms_inbox_sync_all_failed
 line sync last: team_chat_sync_failed
+keys opened, inbox: forms_inbox_retry_failed
+keys opened, practice: contacts_reconcile_failed
+keys opened, practice: fax_contact_event_failed
+keys opened, practice: fax_event_failed
+keys opened, practice: practice_key_sync_failed
+keys opened, practice: team_chat_sync_failed
 session leaving: client journeys
 session leaving: emergency reports
 session leaving: queued texts

@@ -5,7 +5,7 @@ import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { contactEvents, contactNameFor, reconcileContacts, syncTeamChat } from '#main/core/lateBound.ts'
+import { contactEvents, contactNameFor } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -13,12 +13,14 @@ import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.t
 import { currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
+import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
+import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
@@ -70,7 +72,6 @@ async function chatVisitors(): Promise<unknown[]> {
 const reconcile = createReconcileContacts({
   isOpen: () => practiceScope() && practiceKeys.ready(),
   people,
-  syncTeamChat: syncTeamChat.run,
   lineIds: currentLineIds,
   appointments: linesService.getSchedulingAppointments,
   chatVisitors,
@@ -78,7 +79,6 @@ const reconcile = createReconcileContacts({
   warn: logger.warn,
 })
 
-reconcileContacts.bind(reconcile)
 contactNameFor.bind(contactLookups.nameFor)
 const events = createContactEvents({ practiceScope, people, warn: logger.warn })
 contactEvents.bind(() => events)
@@ -91,9 +91,14 @@ let keyChecks: NodeJS.Timeout | undefined
 const checkKey = () => void attempt(practiceKeys.sync, warnOf(logger.warn, 'practice_key_sync_failed'))
 
 onSignal('people', { run: async () => (await people.sync()).isDone, event: () => ({ type: 'people' }) })
+// A new key may open contacts that were skipped, and those that are here can be shown from now on.
+onKeysOpened('practice', 'contacts_reconcile_failed', () => {
+  notifyRenderer({ type: 'people' })
+  return reconcile()
+})
 onLineSync('beside', 'practice_key_sync_failed', async () => {
   keyChecks ??= setInterval(checkKey, KEY_CHECK_MS).unref()
   await practiceKeys.sync()
-  await reconcile()
+  return reconcile()
 })
 processFeedItems(createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn }))

@@ -213,7 +213,6 @@ test('bookings and chats update contacts, and a visit is cancelled only once eve
         return 'unchanged'
       },
     },
-    syncTeamChat: () => Promise.reject(new Error('offline')),
     lineIds: () => ['l1', 'l2'],
     appointments: async (lineId) => {
       if (lineId === 'l2') throw new Error(second)
@@ -234,11 +233,11 @@ test('bookings and chats update contacts, and a visit is cancelled only once eve
     [ANA, 'booked', '2026-06-01'],
     ['cleo@x.org', 'webchat', '2026-05-28'],
   ]
-  await reconcile()
-  expect(told).toEqual(['team_chat_sync_failed', booked, chat])
+  expect(await reconcile(), 'to be repeated').toBe(false)
+  expect(told).toEqual([booked, chat])
   ;[told, second] = [[], 'lines_failed:404']
-  await reconcile()
-  expect(told).toEqual(['team_chat_sync_failed', booked, [BEN, 'booking_cancelled', '2026-06-02'], chat])
+  expect(await reconcile()).toBe(true)
+  expect(told).toEqual([booked, [BEN, 'booking_cancelled', '2026-06-02'], chat])
 })
 
 test('a merge keeps the texting consent of both numbers', async () => {

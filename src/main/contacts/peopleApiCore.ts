@@ -43,6 +43,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   function state(): 'unavailable' | 'ready' | 'locked' | 'waiting' {
     if (!practiceScope()) return 'unavailable'
     const held = keyState()
+    if (held === 'unanswered') throw new Error('CONTACTS_NOT_READ')
     return held === 'ready' || held === 'locked' ? held : 'waiting'
   }
 

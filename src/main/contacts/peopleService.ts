@@ -98,7 +98,3 @@ export const people: PeopleStore = {
 }
 
 onDecryptedViewsReset(() => people.reset())
-// A new key may open contacts that were skipped.
-practiceKeys.onChange(() => {
-  people.sync().catch((error: unknown) => logger.warn('people_sync_failed', { error: String(error) }))
-})

@@ -1,5 +1,5 @@
 import { serviceTime } from '#main/core/api/serviceTime.ts'
-import { attempt } from '#main/core/async/attempt.ts'
+import { oneRun } from '#main/core/async/oneRun.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { matchKey } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
@@ -13,7 +13,6 @@ export interface ReconcileContactsDeps {
   /** False in the line-only build, and until the practice key is open. */
   isOpen: () => boolean
   people: Pick<PeopleStore, 'sync' | 'applyEvent'>
-  syncTeamChat: () => Promise<unknown>
   lineIds: () => string[]
   appointments: (lineId: string, range: { from: string; to: string }) => Promise<LineAppointment[]>
   chatVisitors: () => Promise<unknown[]>
@@ -26,7 +25,7 @@ function toIso(value: unknown): string | null {
   return at === null ? null : new Date(at).toISOString()
 }
 
-/** A line that was given up, or that others use, has no visits to tell of. */
+/** A line that was given up, or that others use, has no visits to tell of; a practice may have no website chat. */
 const isRefused = (error: unknown) => /:(403|404)$/.test(String(error))
 
 const latest = (times: unknown[]): string | undefined =>
@@ -37,10 +36,10 @@ const latest = (times: unknown[]): string | undefined =>
 
 /**
  * Syncs the contacts and applies events from other services. Idempotent: an event that isn't newer than the contact
- * changes nothing.
+ * changes nothing. Resolves with whether every service answered.
  */
 export function createReconcileContacts({ people, warn, ...deps }: ReconcileContactsDeps) {
-  async function bookings(): Promise<void> {
+  async function bookings(): Promise<boolean> {
     const at = (days: number) => new Date(deps.now() + days * DAY_MS).toISOString()
     const range = { from: at(-30), to: at(365) }
     const byCaller = new Map<string, LineAppointment[]>()
@@ -70,22 +69,35 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
       const kind = ahead.length > 0 ? 'booked' : 'booking_cancelled'
       if (when) await people.applyEvent({ phone }, { kind, at: when })
     }
+    return isComplete
   }
 
-  async function webchats(): Promise<void> {
+  async function webchats(): Promise<boolean> {
     for (const visitor of await deps.chatVisitors()) {
       const { phone, email, visitor_name, created_at } = recordOf(visitor)
       const at = toIso(created_at)
       const who = { phone: textOrNull(phone), email: cleanEmail(textOrNull(email)), name: textOrNull(visitor_name) }
       if (at) await people.applyEvent(who, { kind: 'webchat', at }, { kind: 'webchat' })
     }
+    return true
   }
 
-  return async function reconcileContacts(): Promise<void> {
-    if (!deps.isOpen()) return
-    await people.sync()
-    await attempt(deps.syncTeamChat, warnOf(warn, 'team_chat_sync_failed'))
-    await attempt(bookings, warnOf(warn, 'contacts_bookings_reconcile_failed'))
-    await attempt(webchats, warnOf(warn, 'contacts_webchat_reconcile_failed'))
+  async function isDone(step: () => Promise<boolean>, failed: string): Promise<boolean> {
+    try {
+      return await step()
+    } catch (error) {
+      warnOf(warn, failed)(error)
+      return isRefused(error)
+    }
+  }
+
+  const applyEvents = oneRun(async () => {
+    const areBooked = await isDone(bookings, 'contacts_bookings_reconcile_failed')
+    return (await isDone(webchats, 'contacts_webchat_reconcile_failed')) && areBooked
+  })
+
+  return async function reconcileContacts(): Promise<boolean> {
+    if (!deps.isOpen()) return true
+    return (await people.sync()).isDone && applyEvents()
   }
 }

@@ -75,12 +75,8 @@ export const restoreKeyVault = lateBound<() => Promise<void>>('restoreKeyVault')
 export const noteServiceLines = lateBound<(lines: Record<string, unknown>[]) => void>('noteServiceLines')
 /** Reads the feeds of all lines. */
 export const syncLines = lateBound<() => Promise<unknown>>('syncLines')
-/** The practice key is open: what the practice shares can be read into the contacts. */
-export const reconcileContacts = lateBound<() => Promise<unknown>>('reconcileContacts')
-/** Reads the practice's team chat. */
-export const syncTeamChat = lateBound<() => Promise<unknown>>('syncTeamChat')
-/** The inbox key is open: submissions that waited for it, and new ones. */
-export const catchUpFormsInbox = lateBound<() => Promise<unknown>>('catchUpFormsInbox')
+/** Opens the submissions that waited for a key, and reads new ones. Resolves with whether all were read. */
+export const catchUpFormsInbox = lateBound<() => Promise<boolean>>('catchUpFormsInbox')
 /** Who filled in a form, if its submission is stored on this computer. */
 export const localSubmissionContact =
   lateBound<

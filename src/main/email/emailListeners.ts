@@ -4,8 +4,7 @@ import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 if (kivoConfig.practiceScope) {
-  // Both report what failed themselves, and the next sync of the lines repeats it.
-  onSignal('email_address_wrap_pending', { run: () => addressKeys.fulfilPendingWraps().then(() => true) })
-  onSignal('email_address_rotation_required', { run: () => addressKeys.sync().then(() => true) })
+  onSignal('email_address_wrap_pending', { run: addressKeys.fulfilPendingWraps })
+  onSignal('email_address_rotation_required', { run: addressKeys.sync })
   onLineSync('beside', 'address_keys_sync_failed', addressKeys.sync)
 }

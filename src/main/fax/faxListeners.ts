@@ -1,6 +1,7 @@
 import { meta } from '#main/core/database/db.ts'
 import { push } from '#main/core/push.ts'
 import { FAX_RESENDS_META_KEY } from '#main/core/wipeClasses.ts'
+import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { matching, RECORD_ID } from '#shared/read.ts'
@@ -22,3 +23,6 @@ onSignal('fax', {
   notice: async (frame) => (await import('./faxService.ts')).faxService.noticeOf(frame),
 })
 onSignal('fax_contact', { run: pushChange('fax_contact') })
+// A key that arrives opens faxes and offices that the screens show as locked or not at all.
+for (const kind of ['fax', 'fax_contact'] as const)
+  onKeysOpened('practice', `${kind}_event_failed`, () => pushChange(kind)({}))

@@ -82,7 +82,3 @@ export const faxService = {
 }
 
 onDecryptedViewsReset(faxCore.clear)
-// A key that arrives opens faxes and offices that the screens show as locked or not at all.
-practiceKeys.onChange(() => {
-  for (const kind of ['fax', 'fax_contact'] as const) push.toAll('FAX_CHANGED', { kind, faxId: null, status: null })
-})

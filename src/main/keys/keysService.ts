@@ -14,13 +14,11 @@ import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
-  catchUpFormsInbox,
   isLocked,
   keysAreOpen,
   noteServiceLines,
   openKeysFromTransfer,
   openKeysWithPassword,
-  reconcileContacts,
   syncLines,
   rendererMayRead,
   restoreKeyVault as restoreKeyVaultHook,
@@ -33,6 +31,7 @@ import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { untilDone } from '#main/core/session/untilDone.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
 
@@ -44,6 +43,7 @@ import { createResetRecovery } from './backup/resetRecovery.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
 import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
 import type { LineKeyOperations } from './keyOperations.ts'
+import { onKeysOpened, tellKeysOpened } from './keysOpened.ts'
 import { createLineKeyCache } from './lines/lineKeyCache.ts'
 import { createLineKeyManager } from './lines/lineKeyManagerCore.ts'
 import {
@@ -68,6 +68,7 @@ import { keyVault, verifyAccountPassword, whoIsSignedIn } from './vault/keyVault
 const { info, warn } = logger
 const now = () => runtime().now()
 const KEEP_AT_QUIT_MS = 1000
+const BACKUP_AFTER_MS = 2000
 const appId = () => kivoConfig.appId
 const inUserData = (name: string) => () => join(runtime().userData, name)
 
@@ -123,8 +124,28 @@ const { swappedKeys } = deviceSigning
 
 const noteHandOver = seenHandOvers.add
 const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, info }
-export const practiceKeys = createPracticeKeyManager({ ...scopeKeys, swappedKeys, noteHandOver, lookAgain, now })
-export const inboxKeys = createInboxKeyManager(scopeKeys)
+/** Keys often come several at a time. Without its newest one, the backup would bring back less than the person had. */
+const refreshBackup = untilDone('key_backup_refresh_error', async () => {
+  await wait(BACKUP_AFTER_MS, null, { ref: false })
+  const answer = await keyBackup.refresh()
+  return answer.ok || answer.reason !== 'failed'
+})
+
+function changedIn(scope: 'practice' | 'inbox') {
+  refreshBackup()
+  keyVault.changed()
+  tellKeysOpened(scope)
+}
+
+export const practiceKeys = createPracticeKeyManager({
+  ...scopeKeys,
+  changed: () => changedIn('practice'),
+  swappedKeys,
+  noteHandOver,
+  lookAgain,
+  now,
+})
+export const inboxKeys = createInboxKeyManager({ ...scopeKeys, changed: () => changedIn('inbox') })
 
 const deviceLinks = createDeviceLinks({
   whoIsSignedIn,
@@ -239,7 +260,6 @@ export const keyBackup = createKeyBackupService({
   now,
   wait,
   info,
-  warn,
 })
 
 export const keyBackupPrompt = createKeyBackupPrompt({
@@ -248,9 +268,6 @@ export const keyBackupPrompt = createKeyBackupPrompt({
   status: keyBackup.status,
   local: backupLocal,
 })
-
-practiceKeys.onChange(keyBackup.refreshSoon)
-inboxKeys.onChange(keyBackup.refreshSoon)
 
 export const lineKeyManager = createLineKeyManager({
   whoIsSignedIn,
@@ -267,9 +284,9 @@ export const lineKeyManager = createLineKeyManager({
   keyBackup: {
     onKeysUnlocked: async () => {
       await keyBackupPrompt.noteUnlock()
-      await keyBackup.refresh()
+      refreshBackup()
     },
-    refreshKeyBackupSoon: keyBackup.refreshSoon,
+    refreshKeyBackupSoon: refreshBackup,
   },
   passwordProven: idleLockService.passwordProven,
   noteLines: noteServiceLines.run,
@@ -306,21 +323,22 @@ keyVault.register(
   practiceScope(practiceKeys, {
     copies: () => copiesAt('/practice-key'),
     isUnlinked: adminUnlink.has,
-    afterOpen: reconcileContacts.run,
-    warn,
+    afterOpen: () => tellKeysOpened('practice'),
   }),
 )
-practiceKeys.onChange(keyVault.changed)
+const isAnswered = () => practiceKeys.status().state !== 'unanswered'
+onKeysOpened('practice', 'practice_key_sync_failed', async () => {
+  if (!isAnswered()) await practiceKeys.sync()
+  return isAnswered()
+})
 if (kivoConfig.practiceScope) {
   keyVault.register(
     inboxScope(inboxKeys, {
       copies: () => copiesAt('/inbox-keys/me'),
       isUnlinked: adminUnlink.has,
-      afterOpen: catchUpFormsInbox.run,
-      warn,
+      afterOpen: () => tellKeysOpened('inbox'),
     }),
   )
-  inboxKeys.onChange(keyVault.changed)
 }
 
 onQuit(async () => {

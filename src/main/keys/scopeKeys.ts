@@ -1,5 +1,4 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
-import { createListeners } from '#main/core/async/listeners.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
 import { zero, zeroWithin } from '#main/core/crypto/secretBytes.ts'
@@ -30,6 +29,8 @@ export interface ScopeKeysDeps {
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook
+  /** A key has arrived, or can be used from now on. */
+  changed: () => void
   info: LogEvent
 }
 
@@ -59,11 +60,10 @@ const listedKeys = ({ key_version, public_key_b64, copies }: ListedKey): Map<num
  * What the practice key and a person's inbox key have in common: numbered versions, copies under the person's password,
  * hand-overs from other devices and the link that tells the service of this computer.
  */
-export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps) {
+export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps, isReady: () => boolean) {
   const { vault, adminUnlink, info } = deps
   const paths = PATHS[type]
   const ring = createKeyRing()
-  const changed = createListeners()
   let running: Promise<void> | null = null
 
   /** A sync joins the pass in progress; an unlock, which opens more, runs its own pass afterwards. */
@@ -90,11 +90,12 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
   }
 
   async function tellingChanges<T>(work: () => Promise<T>): Promise<T> {
-    const before = ring.size()
+    const [sizeBefore, wasReady] = [ring.size(), isReady()]
     try {
       return await work()
     } finally {
-      if (ring.size() > before) changed.tell()
+      // Keys of the last run are here before the service has said which of them is current.
+      if (ring.size() > sizeBefore || (isReady() && !wasReady)) deps.changed()
     }
   }
 
@@ -300,6 +301,5 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps)
     leavePass: () => {
       running = null
     },
-    onChange: changed.add,
   }
 }

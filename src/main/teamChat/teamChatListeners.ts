@@ -1,8 +1,7 @@
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { syncTeamChat } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
-import { practiceKeys } from '#main/keys/keysService.ts'
+import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
@@ -11,10 +10,12 @@ import { textOrNull } from '#shared/read.ts'
 import { loadTeamMessages } from './lineOnly/teamMessagesIpc.ts'
 import { loadTeamChat } from './teamChatIpc.ts'
 
-const sync = async () => (await loadTeamChat()).sync()
+/** Repeats by itself what it can't finish. */
+async function sync(): Promise<boolean> {
+  await (await loadTeamChat()).sync()
+  return true
+}
 const quietly = (work: Promise<unknown>) => void work.catch(warnOf(logger.warn, 'team_chat_sync_failed'))
-
-syncTeamChat.bind(sync)
 
 if (kivoConfig.practiceScope) {
   onSignal(['team_message', 'team_message_deleted'], {
@@ -29,7 +30,7 @@ if (kivoConfig.practiceScope) {
     event: eventOfLine('team-messages'),
   })
   // Messages that waited for a key can be read now.
-  practiceKeys.onChange(() => quietly(sync()))
+  onKeysOpened('practice', 'team_chat_sync_failed', sync)
   // A computer that starts afresh has its keys before it knows its lines, whose messages would stay away.
   onLineSync('last', 'team_chat_sync_failed', sync)
 } else {

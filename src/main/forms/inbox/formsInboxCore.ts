@@ -63,7 +63,8 @@ export function createFormsInbox(deps: InboxDeps) {
   async function runSync(): Promise<boolean> {
     const run = await startWithKeys()
     if (!run) return true
-    const isDone = !keys.ready() || (await inbox.runSyncPass(run))
+    // "locked": the service didn't say which key is this person's.
+    const isDone = keys.ready() ? await inbox.runSyncPass(run) : keys.status().state !== 'locked'
     await inbox.runStatusSync(run).catch(warnOf(warn, 'forms_submission_status_failed'))
     return isDone
   }
@@ -129,8 +130,10 @@ export function createFormsInbox(deps: InboxDeps) {
     retry: () => queue().retry(),
     /** After new keys: what waited for them, then what is new. */
     catchUp: async () => {
-      await queue().retry()
-      await queue().sync()
+      const current = queue()
+      await current.retry()
+      await current.sync()
+      return current.isDone
     },
     tellJourneysNow: journey.tellNow,
     reset: () => {

@@ -92,6 +92,8 @@ export interface Turn extends Pick<SignedIn, 'request'> {
   sub: string | null
   state: AddressState
   isLive: () => boolean
+  /** False once a request got no answer, so that the work has to be repeated. */
+  isAnswered: () => boolean
   /** The practice's people; null when they couldn't be read. */
   members: () => Promise<{ sub: string; role: string }[] | null>
 }
@@ -128,14 +130,16 @@ export function createAddressContext(deps: AddressKeysDeps) {
     const own = state
     own.sub = me.sub ?? own.sub
     const isLive = () => own === state && !me.ended()
+    let isAnswered = true
     const request: KeyRequest = async (path, call) => {
       const answer = await me.request(path, call)
+      if (answer.status === 0 || answer.status >= 500) isAnswered = false
       if (!isLive()) throw new Error('SESSION_ENDED_MEANWHILE')
       return answer
     }
     const turn = { practiceId: me.practiceId, deviceId: me.deviceId, sub: own.sub, state: own, isLive, request }
     let reading: ReturnType<typeof members> | undefined
-    return { ...turn, members: () => (reading ??= members(request)) }
+    return { ...turn, isAnswered: () => isAnswered, members: () => (reading ??= members(request)) }
   }
 
   async function members(request: KeyRequest): Promise<{ sub: string; role: string }[] | null> {

@@ -41,11 +41,12 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
   const inTurn = createInTurn()
   /** Whatever goes to the network: a hand-over must not cross a rotation or a change of readers. */
   const oneByOne = <T>(work: () => Promise<T>) => inTurn('addresses', work)
-  let syncing: Promise<unknown> | null = null
+  let syncing: Promise<boolean> | null = null
 
-  async function run(unlocking: boolean): Promise<void> {
+  /** False when the service left a request unanswered. */
+  async function run(unlocking: boolean): Promise<boolean> {
     const turn = await context.begin()
-    if (!turn || turn.state.emailOff) return
+    if (!turn || turn.state.emailOff) return true
     const { state } = turn
     const before = heldVersions(state)
     try {
@@ -57,6 +58,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
       info('address_keys_run_failed', { unlocking, error: String(error) })
     }
     if (turn.isLive() && heldVersions(state) !== before) context.tellChange()
+    return turn.isAnswered()
   }
 
   async function steps(turn: Turn, unlocking: boolean): Promise<void> {
@@ -161,29 +163,27 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
 
   const isIdle = () => context.state().practiceId === null || context.state().emailOff
 
-  async function sync() {
-    if (isIdle()) return status()
+  /** Like `unlock` and `fulfilPendingWraps`, resolves with whether the service answered everything. */
+  async function sync(): Promise<boolean> {
+    if (isIdle()) return true
     syncing ??= oneByOne(() => run(false)).finally(() => (syncing = null))
-    await syncing
-    return status()
+    return syncing
   }
 
-  async function unlock() {
-    await oneByOne(() => run(true))
-    return status()
-  }
+  const unlock = () => oneByOne(() => run(true))
 
   /** Someone's device lacks a key that this computer may have. */
   const fulfilPendingWraps = () =>
     oneByOne(async () => {
       const turn = isIdle() ? null : await context.begin()
-      if (!turn) return
+      if (!turn) return true
       const records = (await context.fetchListing(turn)) ?? []
       // The device that was waited for may be this one.
       const lacksKey = records.filter(hasKey).some((record) => !holdsCurrent(turn.state, record))
       if (lacksKey && (await opening.collectHandOvers(turn)) > 0) context.tellChange()
       for (const record of records.filter(hasKey)) await lists.signPracticeList(turn, record)
       await handOver.fulfilAll(turn, records)
+      return turn.isAnswered()
     })
 
   /** Addresses that the screens were just shown. One that is new, also in a practice without e-mail so far, gets its key. */

@@ -5,6 +5,7 @@ import { notify } from '#main/core/desktop/notify.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
+import { untilDone } from '#main/core/session/untilDone.ts'
 import { ADDRESS_KEY_PINS_FILE } from '#main/core/wipeClasses.ts'
 import { adminUnlink, deviceSigning, openBytesForDevice } from '#main/keys/keysService.ts'
 import { createRecordFile } from '#main/keys/recordFile.ts'
@@ -35,6 +36,7 @@ export const addressKeys = createAddressKeyManager({
 })
 
 if (kivoConfig.practiceScope) {
-  keyVault.register(addressScope(addressKeys, { isUnlinked: adminUnlink.has, warn }))
+  const startUnlock = untilDone('address_keys_unlock_failed', addressKeys.unlock)
+  keyVault.register(addressScope(addressKeys, { isUnlinked: adminUnlink.has, startUnlock }))
   addressKeys.onChange(keyVault.changed)
 }

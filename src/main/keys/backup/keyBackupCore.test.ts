@@ -83,7 +83,6 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
     cost: { opslimit: 1, memlimit: 8192 },
     now: () => 0,
     info: () => {},
-    warn: () => {},
   })
   const prompt = createKeyBackupPrompt({
     whoIsSignedIn,

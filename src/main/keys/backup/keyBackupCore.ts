@@ -2,7 +2,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { StretchLimits } from '#main/core/crypto/backupKeypair.ts'
 import { sameKey } from '#main/core/crypto/base64.ts'
-import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -26,7 +26,6 @@ const BACKUP_PATH = '/me/key-backup'
 const CODE_PATH = '/me/recovery-code'
 /** How long the service refuses codes after too many wrong ones. */
 const CODE_TRY_WINDOW_MS = 15 * 60 * 1000
-const REFRESH_AFTER_MS = 2000
 const PLACE_AFTER_MS = [0, 1000, 5000, 15_000]
 
 export interface KeyBackupDeps {
@@ -46,7 +45,6 @@ export interface KeyBackupDeps {
   now: () => number
   wait: (ms: number) => Promise<unknown>
   info: LogEvent
-  warn: LogEvent
 }
 
 export type NewCode = { ok: true; code: string; backed_up: boolean } | { ok: false; reason: string }
@@ -122,7 +120,6 @@ function servedFromApi(data: unknown): ServedKeyBackup | null {
 /** Keeps the person's keys on the service under their recovery code, and brings them back after a forgotten password. */
 export function createKeyBackupService(deps: KeyBackupDeps) {
   const { isUnlocked, pins, info } = deps
-  let refreshTimer: NodeJS.Timeout | undefined
 
   async function person(): Promise<Person | null> {
     const me = await deps.whoIsSignedIn()
@@ -234,7 +231,8 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
   async function refresh(): Promise<KeyBackupAnswer> {
     const me = await person()
     if (!me || !isUnlocked()) return refused('locked')
-    const backup = await currentBackup(me)
+    const backup = await readBackup(me)
+    if (backup === 'unknown') return refused('failed')
     if (!backup) return refused('no_backup')
     if (!(await isPinned(me, backup.publicKeyB64))) {
       info('key_backup_pin_mismatch')
@@ -252,15 +250,6 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       info('key_backup_refreshed', { scopes: scopes.length })
       return { ok: true, versions: versionsIn(scopes) }
     })
-  }
-
-  /** Refreshes the backup once no more keys are being added (debounced). */
-  function refreshSoon(): void {
-    clearTimeout(refreshTimer)
-    refreshTimer = setTimeout(() => {
-      refresh().catch(warnOf(deps.warn, 'key_backup_refresh_error'))
-    }, REFRESH_AFTER_MS)
-    refreshTimer.unref()
   }
 
   /** The backup was renewed on another computer: the code proves that the person did it. */
@@ -364,7 +353,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     return refused('failed')
   }
 
-  return { status, enable, refresh, refreshSoon, confirm, restore, newCode }
+  return { status, enable, refresh, confirm, restore, newCode }
 }
 
 export type KeyBackupService = ReturnType<typeof createKeyBackupService>

@@ -34,6 +34,7 @@ function newManager(
     },
     openForDevice: async () => null,
     adminUnlink: { has: () => false, seen: () => null, note: () => {} },
+    changed: () => {},
     info: () => {},
   })
   return { keys, calls }

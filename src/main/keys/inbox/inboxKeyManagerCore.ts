@@ -26,7 +26,7 @@ export type InboxKeyManager = ReturnType<typeof createInboxKeyManager>
 /** A person's own key, to which clients' forms are sealed. Only the person's devices ever hold it. */
 export function createInboxKeyManager(deps: ScopeKeysDeps) {
   const { vault, info } = deps
-  const keys = createScopeKeys('inbox', deps)
+  const keys = createScopeKeys('inbox', deps, () => holdsCurrent())
   const { ring } = keys
   let sub: string | null = null
   let practiceId: string | null = null
@@ -169,7 +169,6 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       sub = inboxSub
       return keys.restore(entries)
     },
-    onChange: keys.onChange,
     clear: () => {
       keys.leavePass()
       forget()

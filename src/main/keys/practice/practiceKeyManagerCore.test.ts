@@ -110,6 +110,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         seen: () => null,
         note: ({ scope_type, scope_id }) => void unlinked.add(`${scope_type}:${scope_id}`),
       },
+      changed: () => void events.push('changed'),
       swappedKeys: async () => new Set(),
       noteHandOver: () => {},
       lookAgain: async () => {},
@@ -236,9 +237,12 @@ test('without the password a due rotation waits, and what was restored still ope
   await first.keys.unlock()
   const { ciphertext_b64 } = first.keys.seal(1)
   service.state.rotation_required = true
-  const { keys } = newManager({ unlocked: false })
+  const { keys, events } = newManager({ unlocked: false })
   keys.restore('harbor', first.keys.entries())
   expect(keys.status()).toMatchObject({ state: 'no_key' })
   expect(keys.open(ciphertext_b64, 1)).toBe(1)
+  service.losing.add('GET /practice-key')
+  expect(await keys.sync()).toMatchObject({ state: 'unanswered' })
   expect(await keys.sync()).toMatchObject({ state: 'ready', keyVersion: 1, rotationRequired: true })
+  expect(events, 'what the keys open is read from now on').toEqual(['practice_key_fetch_failed', 'changed'])
 })

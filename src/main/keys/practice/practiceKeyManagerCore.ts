@@ -16,6 +16,7 @@ import {
   targetDevicesFromApi,
   type SwappedKeys,
 } from '#main/keys/handOver.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LookAgain } from '#main/keys/lookAgain.ts'
 import {
@@ -38,8 +39,11 @@ export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
 }
 
 export interface PracticeKeyStatus {
-  /** "no_key": the service has named none yet. "waiting": this computer lacks the current version. */
-  state: 'locked' | 'no_key' | 'waiting' | 'ready'
+  /**
+   * "no_key": the service has named none yet. "unanswered": nor has it said that there is none. "waiting": this computer
+   * lacks the current version.
+   */
+  state: 'locked' | 'no_key' | 'unanswered' | 'waiting' | 'ready'
   practiceId: string | null
   keyVersion: number | null
   rotationRequired: boolean
@@ -78,10 +82,11 @@ function recordFromApi(value: unknown): PracticeKeyRecord | null {
  */
 export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   const { vault, adminUnlink, info } = deps
-  const keys = createScopeKeys('practice', deps)
+  const keys = createScopeKeys('practice', deps, () => ready())
   const { ring } = keys
   let practiceId: string | null = null
   let record: PracticeKeyRecord | null = null
+  let isUnanswered = false
   let matchKey: Buffer | null = null
 
   function forget(): void {
@@ -89,6 +94,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     zero(matchKey)
     practiceId = null
     record = null
+    isUnanswered = false
     matchKey = null
   }
 
@@ -101,7 +107,8 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   const holdsEveryVersion = () => ready() && ring.size() >= (record?.key_version ?? 0)
 
   function status(): PracticeKeyStatus {
-    const state = !practiceId ? 'locked' : !record ? 'no_key' : ready() ? 'ready' : 'waiting'
+    const missing = isUnanswered ? 'unanswered' : 'no_key'
+    const state = !practiceId ? 'locked' : !record ? missing : ready() ? 'ready' : 'waiting'
     const { key_version: keyVersion = null, rotation_required: rotationRequired = false } = record ?? {}
     return { state, practiceId, keyVersion, rotationRequired }
   }
@@ -159,6 +166,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   /** "stop": nothing is known, or an administrator took the practice from this computer. */
   async function fetchKey({ request }: Member): Promise<ListedKey | 'none' | 'stop'> {
     const answer = await request('/practice-key')
+    isUnanswered = isInconclusive(answer)
     if (!succeeded(answer) || !answer.data) {
       info('practice_key_fetch_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return 'stop'
@@ -304,7 +312,6 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       return keys.restore(entries)
     },
     rotateNow,
-    onChange: keys.onChange,
     clear: () => {
       keys.leavePass()
       forget()

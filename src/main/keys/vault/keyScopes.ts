@@ -1,6 +1,5 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
@@ -46,15 +45,8 @@ export interface ScopeDeps {
   copies: () => Promise<Copies>
   /** An administrator took this scope from this computer; the name is its type, ":" and its id. */
   isUnlinked: (entry: string) => boolean
-  /** Starts once the keys are open, and isn't waited for. */
-  afterOpen: () => Promise<unknown>
-  warn: LogEvent
-}
-
-function startAfterOpen(type: string, { afterOpen, warn }: Pick<ScopeDeps, 'afterOpen' | 'warn'>): void {
-  afterOpen().catch((error: unknown) => {
-    warn('key_vault_after_open_failed', { scope_type: type, error: String(error) })
-  })
+  /** Starts what the keys open, without waiting for it. */
+  afterOpen: () => void
 }
 
 export interface LineScopeDeps extends Pick<ScopeDeps, 'isUnlinked'> {
@@ -101,7 +93,7 @@ export function practiceScope(manager: PracticeScopeManager, deps: ScopeDeps): K
     prove: async (unwrap) => proveCopies(await deps.copies(), await unwrap),
     open: async () => {
       await manager.unlock()
-      startAfterOpen('practice', deps)
+      deps.afterOpen()
     },
     held: () => heldUnder('practice', manager.status().practiceId, manager.entries),
     restore: (practiceId, keys) => (deps.isUnlinked(`practice:${practiceId}`) ? 0 : manager.restore(practiceId, keys)),
@@ -126,7 +118,7 @@ export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScop
     prove: async (unwrap) => proveCopies(await deps.copies(), await unwrap),
     open: async () => {
       await manager.unlock()
-      startAfterOpen('inbox', deps)
+      deps.afterOpen()
     },
     held: () => heldUnder('inbox', manager.sub(), manager.entries),
     restore: (sub, keys, practiceId) => (deps.isUnlinked(`inbox:${sub}`) ? 0 : manager.restore(practiceId, sub, keys)),
@@ -134,7 +126,7 @@ export function inboxScope(manager: InboxScopeManager, deps: ScopeDeps): KeyScop
   }
 }
 
-export interface AddressScopeManager extends ScopeManager {
+export interface AddressScopeManager extends Pick<ScopeManager, 'clear'> {
   status: () => { addresses: { scope_key_id: string | null; key_version: number | null }[] }
   /** Copies, which the caller zeroes. */
   held: () => { scope_id: string; keys: ScopeKeyEntry[] }[]
@@ -145,11 +137,11 @@ export interface AddressScopeManager extends ScopeManager {
 /** Address keys take no part in proving the password, and the unlock doesn't wait for them: they need many requests. */
 export function addressScope(
   manager: AddressScopeManager,
-  { isUnlinked, warn }: Pick<ScopeDeps, 'isUnlinked' | 'warn'>,
+  { isUnlinked, startUnlock }: Pick<ScopeDeps, 'isUnlinked'> & { startUnlock: () => void },
 ): KeyScope {
   return {
     type: 'address',
-    open: async () => startAfterOpen('address', { afterOpen: manager.unlock, warn }),
+    open: async () => startUnlock(),
     held: () => manager.held().map((entry) => ({ ...entry, scope_type: 'address' })),
     restore: (scopeKeyId, keys, practiceId) =>
       isUnlinked(`email_address:${scopeKeyId}`) ? 0 : manager.restore(practiceId, scopeKeyId, keys),

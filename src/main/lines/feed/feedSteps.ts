@@ -1,4 +1,5 @@
 // Steps that features add to every sync of the line feeds.
+import { untilDone } from '#main/core/session/untilDone.ts'
 import { noteRegistration } from '#main/core/wiring.ts'
 
 /**
@@ -6,6 +7,8 @@ import { noteRegistration } from '#main/core/wiring.ts'
  * "beside": the practice's own stores, at most once in two minutes, not awaited.
  * "after": runs for each line that was read.
  * "last": once all lines have been read, not awaited.
+ *
+ * Work that isn't awaited resolves with whether it is done, and is repeated until it is: the next sync may be hours away.
  */
 type Moment = 'before' | 'beside' | 'after' | 'last'
 
@@ -17,9 +20,12 @@ interface Step {
 
 const steps: Record<Moment, Step[]> = { before: [], beside: [], after: [], last: [] }
 
-export function onLineSync(moment: Moment, failed: string, run: Step['run']): void {
+export function onLineSync(moment: 'before' | 'after', failed: string, run: Step['run']): void
+export function onLineSync(moment: 'beside' | 'last', failed: string, run: () => Promise<boolean>): void
+export function onLineSync(moment: Moment, failed: string, run: (lineId?: string) => unknown): void {
   noteRegistration(`line sync ${moment}: ${failed}`)
-  steps[moment].push({ failed, run })
+  const isAwaited = moment === 'before' || moment === 'after'
+  steps[moment].push({ failed, run: isAwaited ? run : untilDone(failed, async () => (await run()) === true) })
 }
 
 export const stepsAt = (moment: Moment): readonly Step[] => steps[moment]

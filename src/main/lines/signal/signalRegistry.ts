@@ -1,10 +1,10 @@
 // What each feature does about the frames of the realtime socket. A frame says what changed, never its content.
-import { createRetries } from '#main/core/async/retries.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { shortError, warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
+import { untilDone } from '#main/core/session/untilDone.ts'
 import { noteRegistration } from '#main/core/wiring.ts'
 import { textOf } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
@@ -46,12 +46,12 @@ const handlers = new Map<string, Registered>()
 /** A kind is a frame's type, or the content type of an "envelope:new". Each kind belongs to one feature. */
 export function onSignal(kinds: string | string[], handler: SignalHandler): void {
   const { run, event } = handler
-  const catchUp = createRetries(async () => {
+  const catchUp = untilDone('signal_work_failed', async () => {
     if (!run) return true
     const isDone = await run({})
     if (isDone) notifyRenderer(event?.({}) ?? null)
     return isDone
-  }, sessionEpoch.guard)
+  })
   for (const kind of [kinds].flat()) {
     noteRegistration(`signal ${kind}`)
     if (handlers.has(kind)) throw new Error(`Two features handle the signal "${kind}".`)
