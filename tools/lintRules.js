@@ -1,15 +1,22 @@
 // Our own lint rules, loaded by .oxlintrc.json.
 
+import { existsSync } from 'node:fs'
+
 /**
  * Lowest first: a folder imports only itself and the folders before it. `renderer/frame` stands outside the order, since
  * it mounts the features and they use its types; only `ui` and `data` may not know it.
  */
 const FOLDER_ORDER = {
-  main: `core ipc signIn keys lines system updates account legal practice contacts calls messages fax schedule formspec
+  main: `core ipc signIn keys lines system updates account legal practice contacts calls messages fax schedule
     formTemplates forms email automations newsletters porting receptionist payments teamChat textingRegistration today`,
   renderer: `ui data account porting fax lineDialogs calls lines messages contacts practice schedule formspec forms formTemplates
     email automations newsletters formBuilder receptionist payments teamChat textingRegistration onboarding numbers today`,
 }
+
+for (const [tree, order] of Object.entries(FOLDER_ORDER))
+  for (const folder of order.split(/\s+/))
+    if (!existsSync(new URL(`../src/${tree}/${folder}`, import.meta.url)))
+      throw new Error(`FOLDER_ORDER names src/${tree}/${folder}, which isn’t there.`)
 
 const folderOrder = {
   create(context) {
