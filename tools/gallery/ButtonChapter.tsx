@@ -1,6 +1,8 @@
 import { App, Button, Checkbox, DatePicker, Input, Radio, Select, Switch, TimePicker, Tooltip } from 'antd'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -55,27 +57,19 @@ export function ButtonChapter() {
     <>
       <Specimen name="Buttons of the screens">
         <div className="gallery-row">
-          <button type="button" className="kivo-btn-filled">
-            New text
-          </button>
-          <button type="button" className="kivo-btn-tinted">
-            Call back
-          </button>
-          <button type="button" className="kivo-btn-tinted kivo-btn-tinted--icon" aria-label="Add">
+          <ActionButton look="filled">New text</ActionButton>
+          <ActionButton>Call back</ActionButton>
+          <ActionButton look="square" aria-label="Add">
             +
-          </button>
-          <button type="button" className="kivo-btn-filled" disabled>
+          </ActionButton>
+          <ActionButton look="filled" disabled>
             New text
-          </button>
-          <button type="button" className="kivo-btn-tinted" disabled aria-busy>
+          </ActionButton>
+          <ActionButton disabled aria-busy>
             Trying…
-          </button>
-          <button type="button" className="kivo-link">
-            Mark done
-          </button>
-          <button type="button" className="kivo-link kivo-link--urgent">
-            Block this number
-          </button>
+          </ActionButton>
+          <LinkButton>Mark done</LinkButton>
+          <LinkButton tone="urgent">Block this number</LinkButton>
         </div>
       </Specimen>
       <Specimen name="Framework controls">

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
@@ -163,9 +164,7 @@ export function ControlChapter() {
             title="Move your number to Kivo"
             actions={
               <>
-                <button type="button" className="kivo-btn-tinted">
-                  Start
-                </button>
+                <ActionButton>Start</ActionButton>
                 <LinkButton>Later</LinkButton>
               </>
             }

@@ -1,5 +1,6 @@
 import { Fragment, useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import * as icons from '#ui/icons/icons.ts'
 
 import './icons.css'
@@ -29,9 +30,7 @@ function MotionSheet() {
   const [run, setRun] = useState(0)
   return (
     <>
-      <button type="button" className="kivo-btn-tinted" onClick={() => setRun(run + 1)}>
-        Play again
-      </button>
+      <ActionButton onClick={() => setRun(run + 1)}>Play again</ActionButton>
       <Fragment key={run}>
         <div className="gallery-icons">
           {SET.filter((Icon) => Icon.hasAnimation).map((Icon) => (

@@ -1,6 +1,7 @@
 import { Button, Switch } from 'antd'
 import { useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarIcon, MessageIcon, PhoneIcon, PhoneMissedIcon } from '#ui/icons/icons.ts'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
@@ -62,9 +63,7 @@ function DrawerSample() {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <button type="button" className="kivo-btn-tinted" onClick={() => setOpen(true)}>
-        Open the drawer
-      </button>
+      <ActionButton onClick={() => setOpen(true)}>Open the drawer</ActionButton>
       <DrawerPanel
         open={open}
         title="New appointment"
@@ -104,22 +103,14 @@ export function PageChapter() {
               <Toolbar
                 title="Front desk"
                 subtitle="(555) 123-4567"
-                actions={
-                  <button type="button" className="kivo-btn-filled">
-                    Add a line
-                  </button>
-                }
+                actions={<ActionButton look="filled">Add a line</ActionButton>}
               />
             }
           >
             <SettingsSection
               title="Ringing"
               description="Who hears a call, and for how long."
-              action={
-                <button type="button" className="kivo-link">
-                  Test
-                </button>
-              }
+              action={<ActionButton look="quiet">Test</ActionButton>}
             >
               <SettingsRow label="Opening hours" value="Mon to Fri, 9 to 5" onClick={() => {}} />
               <SettingsRow
@@ -143,11 +134,7 @@ export function PageChapter() {
             icon={<CalendarIcon size={22} />}
             title="Nothing booked this week"
             text="Visits booked on your booking page, and the ones you add, show up here."
-            action={
-              <button type="button" className="kivo-btn-tinted">
-                New appointment
-              </button>
-            }
+            action={<ActionButton>New appointment</ActionButton>}
           />
           <SkeletonList rows={4} label="Loading calls" />
         </div>

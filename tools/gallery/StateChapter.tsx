@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
@@ -31,9 +32,7 @@ function Danger() {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <button type="button" className="kivo-btn-tinted" onClick={() => setOpen(true)}>
-        Remove Ana
-      </button>
+      <ActionButton onClick={() => setOpen(true)}>Remove Ana</ActionButton>
       {open && (
         <DangerDialog
           title="Remove Ana Reyes?"

@@ -1,10 +1,10 @@
+import { ActionButton, type ActionButtonProps } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
 import { useToast } from '#ui/useToast.ts'
 
 const COPIED_MS = 2000
-const LOOKS = { link: 'kivo-link', tinted: 'kivo-btn-tinted', filled: 'kivo-btn-filled', icon: 'kivo-btn-icon' }
 
 export interface CopyButtonProps {
   text: string
@@ -15,7 +15,7 @@ export interface CopyButtonProps {
   copiedName?: string
   /** Named for screen readers after the button's word, where several stand on one screen. */
   what?: string
-  look?: keyof typeof LOOKS
+  look?: ActionButtonProps['look']
   /** Shows an icon beside the label too. */
   withIcon?: boolean
   disabled?: boolean
@@ -31,7 +31,7 @@ export function CopyButton({
   copiedLabel = 'Copied',
   copiedName,
   what,
-  look = 'link',
+  look = 'quiet',
   withIcon = look === 'icon',
   disabled = false,
   autoFocus = false,
@@ -48,9 +48,9 @@ export function CopyButton({
   const shown = copied ? copiedLabel : label
   const Icon = copied ? CheckIcon : CopyIcon
   return (
-    <button
-      type="button"
-      className={cx(LOOKS[look], look === 'link' && withIcon && 'kivo-link--with-icon')}
+    <ActionButton
+      look={look}
+      className={cx(look === 'quiet' && withIcon && 'kivo-link--with-icon')}
       aria-live="polite"
       aria-label={what ? `${shown} ${what}` : copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}
@@ -60,6 +60,6 @@ export function CopyButton({
     >
       {withIcon && <Icon size={16} />}
       {look !== 'icon' && shown}
-    </button>
+    </ActionButton>
   )
 }

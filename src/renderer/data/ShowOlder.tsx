@@ -1,3 +1,5 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './showOlder.css'
 import { useAction } from './useAction.ts'
 
@@ -5,8 +7,8 @@ import { useAction } from './useAction.ts'
 export function ShowOlder({ what, load }: { what: string; load: () => Promise<unknown> }) {
   const older = useAction(load, { failure: `Couldn’t load older ${what}. Try again.` })
   return (
-    <button type="button" className="kivo-btn-tinted kivo-show-older" disabled={older.busy} onClick={() => older.run()}>
+    <ActionButton className="kivo-show-older" busy={older.busy} onClick={() => older.run()}>
       {older.busy ? `Loading older ${what}…` : `Show older ${what}`}
-    </button>
+    </ActionButton>
   )
 }

@@ -1,5 +1,7 @@
-import './templateGallery.css'
 import { BLANK_TEMPLATE_ID, TEMPLATE_CATEGORIES, type TemplateSummary } from '#shared/formTemplates.ts'
+
+import './templateGallery.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { EyeIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
@@ -109,15 +111,13 @@ function TemplateCard({ template: { id, name, description }, onPreview, canCreat
       {description && <p className="kivo-template-gallery__text">{description}</p>}
       <div className="kivo-template-gallery__actions">
         {canCreate && (
-          <button
-            type="button"
-            className="kivo-btn-tinted"
+          <ActionButton
             aria-label={busyId === id ? undefined : `${COPY.use} ${name}`}
             disabled={busyId !== null}
             onClick={() => onUse(id)}
           >
             {busyId === id ? COPY.creating : COPY.use}
-          </button>
+          </ActionButton>
         )}
         <LinkButton label={`${COPY.preview} ${name}`} icon={<EyeIcon size={16} />} onClick={onPreview}>
           {COPY.preview}

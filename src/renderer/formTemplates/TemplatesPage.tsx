@@ -4,6 +4,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useCreateForm } from '#renderer/formspec/useCreateForm.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { TemplateSummary } from '#shared/formTemplates.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { TemplateIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -64,11 +65,7 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
           icon={<TemplateIcon size={22} />}
           title={COPY.failed}
           text={COPY.failedText}
-          action={
-            <button type="button" className="kivo-btn-tinted" onClick={() => void templates.reload()}>
-              {COPY.again}
-            </button>
-          }
+          action={<ActionButton onClick={() => void templates.reload()}>{COPY.again}</ActionButton>}
         />
       ) : (
         <SkeletonList rows={6} label={COPY.loading} />

@@ -1,10 +1,12 @@
-import './tracks.css'
 import { Input } from 'antd'
+
+import './tracks.css'
 import { useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { TRACKS, type HoldMusic } from '#shared/lineSettings.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon, LinkIcon, PlayIcon, StopIcon } from '#ui/icons/icons.ts'
@@ -98,14 +100,13 @@ export function Tracks({ music, change }: EditorProps) {
     <ul className="kivo-tracks" aria-label="Tracks">
       {TRACKS.map(({ id, name, description }) => (
         <li key={id} className="kivo-tracks__row" data-chosen={id === music.track_id}>
-          <button
-            type="button"
-            className="kivo-btn-icon"
+          <ActionButton
+            look="icon"
             aria-label={`${playing === id ? 'Stop' : 'Play'} ${name}`}
             onClick={() => (playing === id ? stop() : play(id, async () => PREVIEWS[`./tunes/${id}.mp3`] ?? ''))}
           >
             {playing === id ? <StopIcon size={16} /> : <PlayIcon size={16} />}
-          </button>
+          </ActionButton>
           <button
             type="button"
             className="kivo-tracks__choose"

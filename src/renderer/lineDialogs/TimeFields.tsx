@@ -4,6 +4,7 @@ import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
 import { capitalize } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 // Days, times and spans of time in the line dialogs.
 import { Labelled } from '#ui/Field.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
@@ -96,9 +97,9 @@ export const CooldownRow = ({ label, tip, minutes, onChange }: CooldownRowProps)
       onChange={(chosen: number) => onChange(chosen)}
     />
     <Tooltip title={tip} trigger={['hover', 'focus']}>
-      <button type="button" className="kivo-btn-icon" aria-label={tip}>
+      <ActionButton look="icon" aria-label={tip}>
         <InfoIcon size={16} />
-      </button>
+      </ActionButton>
     </Tooltip>
   </Row>
 )

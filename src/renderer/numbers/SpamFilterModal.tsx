@@ -1,12 +1,13 @@
-import './spamFilter.css'
 import { Button } from 'antd'
 
+import './spamFilter.css'
 import { MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { mapNewest } from '#shared/newest.ts'
 import { formatPhone, readDialled } from '#shared/phone.ts'
 import { recordOf, textsIn } from '#shared/read.ts'
 import { plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
@@ -115,14 +116,13 @@ function Numbers({ filter, change }: NumbersProps) {
             {blocked.map((number) => (
               <li key={number}>
                 {formatPhone(number)}
-                <button
-                  type="button"
-                  className="kivo-btn-icon"
+                <ActionButton
+                  look="icon"
                   aria-label={`Unblock ${formatPhone(number)}`}
                   onClick={() => change({ blocked_numbers: blocked.filter((one) => one !== number) })}
                 >
                   <XIcon size={14} />
-                </button>
+                </ActionButton>
               </li>
             ))}
           </ul>

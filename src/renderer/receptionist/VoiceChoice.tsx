@@ -1,6 +1,7 @@
-import './voiceChoice.css'
 import { useId } from 'react'
 
+import './voiceChoice.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 
 import { AI_VOICES, voiceOf, type AiVoice } from './voices.ts'
@@ -37,15 +38,14 @@ export function VoiceChoice({ value, disabled = false, onChange, playing, onPlay
               <strong>{voice.label}</strong>
               <span>{voice.tone}</span>
             </label>
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            <ActionButton
+              look="icon"
               aria-label={`${stop ? 'Stop' : 'Hear'} ${voice.label}`}
               disabled={playing === voice.id && !stop}
               onClick={() => (stop || onPlay)(voice)}
             >
               {stop ? <StopIcon size={16} /> : <PlayIcon size={16} />}
-            </button>
+            </ActionButton>
           </div>
         )
       })}

@@ -1,6 +1,7 @@
-import './conversationColumn.css'
 import type { ReactNode } from 'react'
 
+import './conversationColumn.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { focusComposer } from '#ui/chat/focusComposer.ts'
 import { cx } from '#ui/cx.ts'
 
@@ -44,15 +45,9 @@ export const ConversationSection = ({ title, action, note, children }: Conversat
     <div className="kivo-conversation-column__section-head">
       <h2>{title}</h2>
       {action && (
-        <button
-          type="button"
-          className="kivo-btn-icon"
-          aria-label={action.label}
-          title={action.label}
-          onClick={action.onClick}
-        >
+        <ActionButton look="icon" aria-label={action.label} title={action.label} onClick={action.onClick}>
           {action.icon}
-        </button>
+        </ActionButton>
       )}
     </div>
     {note && <p className="kivo-conversation-column__note">{note}</p>}

@@ -3,6 +3,7 @@ import { useState, type ReactNode } from 'react'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -47,16 +48,15 @@ export function ConversationList(props: ConversationListProps) {
     <ConversationColumn
       title={TEAM_COPY.title}
       action={
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        <ActionButton
+          look="icon"
           aria-label="Find a conversation"
           title="Find a conversation"
           aria-pressed={filter !== null}
           onClick={() => setFilter(filter === null ? '' : null)}
         >
           <SearchIcon size={17} />
-        </button>
+        </ActionButton>
       }
       search={
         filter !== null && (

@@ -1,9 +1,10 @@
-import './conversationPane.css'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
+import './conversationPane.css'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { TeamIcon, WifiOffIcon } from '#ui/icons/icons.ts'
@@ -12,7 +13,6 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { useSpineDone } from '#ui/spine/spineDone.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { useOnline } from '#ui/states/useOnline.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -209,8 +209,8 @@ function NoMessages({ people, me, admin, onNewChannel }: NoMessagesProps) {
       {...TEAM_COPY.alone}
       action={
         <span className="kivo-conversation-pane__actions">
-          {admin && <Tinted label="Invite your team" onClick={() => navigateTo('/settings?tab=team')} />}
-          <Tinted label="New channel" onClick={onNewChannel} />
+          {admin && <ActionButton onClick={() => navigateTo('/settings?tab=team')}>Invite your team</ActionButton>}
+          <ActionButton onClick={onNewChannel}>New channel</ActionButton>
         </span>
       }
     />

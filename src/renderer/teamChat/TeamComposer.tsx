@@ -1,11 +1,13 @@
-import './teamComposer.css'
 import { Popover } from 'antd'
+
+import './teamComposer.css'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
 import { MAX_CARDS, MAX_FILES, type TeamChatCard, type TeamChatMessage, type TeamChatPerson } from '#shared/teamChat.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
@@ -122,9 +124,9 @@ function Chip({ icon, label, name, onRemove }: { icon: ReactNode; label: string;
     <span className="kivo-team-composer__chip">
       {icon}
       <span className="kivo-team-composer__chip-label">{label}</span>
-      <button type="button" className="kivo-btn-icon" aria-label={`Remove ${name}`} onClick={onRemove}>
+      <ActionButton look="icon" aria-label={`Remove ${name}`} onClick={onRemove}>
         <XIcon size={12} />
-      </button>
+      </ActionButton>
     </span>
   )
 }

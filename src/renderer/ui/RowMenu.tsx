@@ -1,6 +1,7 @@
 import { Dropdown } from 'antd'
 import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
 
+import { ActionButton } from './ActionButton.tsx'
 import { cx } from './cx.ts'
 import { CheckIcon, MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
@@ -58,11 +59,11 @@ interface MenuButtonProps extends Pick<RowMenuProps, 'label' | 'look' | 'icon' |
 /** The framework adds its own handlers to the button of an open menu. */
 function MenuButton({ label, look = 'dots', icon, disabled, open = false, onClick, ref, ...rest }: MenuButtonProps) {
   return (
-    <button
+    <ActionButton
       {...rest}
       ref={ref}
-      type="button"
-      className={look === 'link' ? cx('kivo-link', !!icon && 'kivo-link--with-icon') : 'kivo-btn-icon'}
+      look={look === 'link' ? 'quiet' : 'icon'}
+      className={cx(look === 'link' && !!icon && 'kivo-link--with-icon')}
       disabled={disabled}
       aria-label={label}
       aria-haspopup="menu"
@@ -80,7 +81,7 @@ function MenuButton({ label, look = 'dots', icon, disabled, open = false, onClic
       ) : (
         <MoreHorizontalIcon size={18} />
       )}
-    </button>
+    </ActionButton>
   )
 }
 

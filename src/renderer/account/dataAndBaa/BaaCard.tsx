@@ -2,6 +2,7 @@ import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DocumentIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -46,9 +47,9 @@ export function BaaCard({ currentVersion, onOpenSubprocessors }: BaaCardProps) {
             </>
           }
           control={
-            <button type="button" className="kivo-btn-tinted" disabled={view.busy} onClick={() => view.run()}>
+            <ActionButton busy={view.busy} onClick={() => view.run()}>
               {view.busy ? 'Opening…' : 'View PDF'}
-            </button>
+            </ActionButton>
           }
         />
       ) : (

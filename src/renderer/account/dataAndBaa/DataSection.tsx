@@ -1,6 +1,6 @@
-import './dataSection.css'
 import { useId, useState } from 'react'
 
+import './dataSection.css'
 import { ClosePracticeCard } from '#renderer/account/closing/ClosePracticeCard.tsx'
 import { CardBody, Column, Columns, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
@@ -9,6 +9,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { ContactSupportModal } from '#renderer/frame/help/ContactSupportModal.tsx'
 import { SupportRows } from '#renderer/frame/help/SupportRows.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -81,9 +82,9 @@ function ExportCard() {
           ))}
         </ul>
         <RowEnd>
-          <button type="button" className="kivo-btn-tinted" disabled aria-describedby={noteId}>
+          <ActionButton disabled aria-describedby={noteId}>
             Export…
-          </button>
+          </ActionButton>
           <Hint id={noteId}>Export isn’t available in the app yet.</Hint>
         </RowEnd>
       </CardBody>

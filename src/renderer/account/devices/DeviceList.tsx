@@ -1,12 +1,13 @@
-import './deviceList.css'
 import { useState } from 'react'
 
+import './deviceList.css'
 import { CardLabel, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { AccountDevice } from '#shared/account.ts'
 import { plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -64,11 +65,7 @@ export function DeviceList() {
     const { title, sub, tone, action } = deviceRowText(device, now)
     const controls = (
       <RowEnd>
-        {action === 'approve' && (
-          <button type="button" className="kivo-btn-tinted" onClick={() => setApproving(device)}>
-            Approve
-          </button>
-        )}
+        {action === 'approve' && <ActionButton onClick={() => setApproving(device)}>Approve</ActionButton>}
         <LinkButton onClick={() => void removeOne(device, title)}>Remove</LinkButton>
       </RowEnd>
     )

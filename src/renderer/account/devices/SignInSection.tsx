@@ -9,6 +9,7 @@ import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
 import { LOCK_MINUTES_OPTIONS } from '#shared/computerPrefs.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ExternalLinkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -65,10 +66,10 @@ function TwoStepRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) 
       control={
         <RowEnd>
           {enabled && <StatusTag tone="tint">On</StatusTag>}
-          <button type="button" className="kivo-btn-tinted" onClick={openPortal}>
+          <ActionButton onClick={openPortal}>
             {enabled ? 'Manage' : 'Set up'}
             <ExternalLinkIcon size={14} />
-          </button>
+          </ActionButton>
         </RowEnd>
       }
     />

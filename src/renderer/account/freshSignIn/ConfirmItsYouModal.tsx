@@ -1,6 +1,7 @@
-import './confirmItsYou.css'
 import type { ReactNode } from 'react'
 
+import './confirmItsYou.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Fields } from '#ui/Field.tsx'
@@ -31,10 +32,10 @@ export function ConfirmItsYouModal({ open, text, footnote, phase, onSignIn, onCa
     <Dialog open={open} title={title} width={440} centered closeButton={false} onClose={onCancel}>
       <Fields>
         <p>{text}</p>
-        <button type="button" className="kivo-btn-filled kivo-btn-large" disabled={waiting} onClick={onSignIn}>
+        <ActionButton look="filled" large disabled={waiting} onClick={onSignIn}>
           <PasskeyIcon size={18} />
           {waiting ? 'Waiting for your browser…' : 'Use your passkey'}
-        </button>
+        </ActionButton>
         <LinkButton className="kivo-confirm-its-you__other" disabled={waiting} onClick={onSignIn}>
           Use password and code instead
         </LinkButton>

@@ -6,6 +6,7 @@ import { tellPages } from '#renderer/data/pageEvents.ts'
 import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { photoProblem, PHOTO_TYPES } from '#shared/account.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FileChooser } from '#ui/FileChooser.tsx'
@@ -62,15 +63,10 @@ export function PhotoRow({ name, url, onChanged, onUnknown }: PhotoRowProps) {
               Remove
             </LinkButton>
           )}
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={change.busy}
-            onClick={() => picker.current?.click()}
-          >
+          <ActionButton busy={change.busy} onClick={() => picker.current?.click()}>
             <UploadIcon size={16} />
             {change.isBusy('upload') ? 'Uploading…' : 'Upload'}
-          </button>
+          </ActionButton>
           <FileChooser ref={picker} accept={PHOTO_TYPES.join()} onChoose={run} />
           <Avatar name={name} src={url} size={40} />
         </RowEnd>

@@ -1,5 +1,6 @@
-import './activityCard.css'
 import { Select } from 'antd'
+
+import './activityCard.css'
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
@@ -7,6 +8,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { timeLabel } from '#shared/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -75,14 +77,9 @@ export function ActivityCard() {
             {days.length === 0 && <Hint>{actorId ? 'No changes by this person yet.' : 'No changes yet.'}</Hint>}
             <ErrorLine>{older.error}</ErrorLine>
             {nextBefore && (
-              <button
-                type="button"
-                className="kivo-btn-tinted"
-                disabled={older.busy}
-                onClick={() => older.run(nextBefore)}
-              >
+              <ActionButton busy={older.busy} onClick={() => older.run(nextBefore)}>
                 {older.busy ? 'Loading…' : 'Show older'}
-              </button>
+              </ActionButton>
             )}
           </CardBody>
         )}

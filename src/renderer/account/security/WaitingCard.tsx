@@ -1,5 +1,6 @@
-import './waitingCard.css'
 import { useAnswerLinkRequest } from '#renderer/account/devices/approveLinkRequest.ts'
+
+import './waitingCard.css'
 import { DeviceIcon } from '#renderer/account/devices/DeviceIcon.tsx'
 import { requestCopy } from '#renderer/account/devices/deviceWords.ts'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
@@ -8,6 +9,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -50,14 +52,9 @@ function WaitingRequest({ request }: { request: PendingLinkRequest }) {
           <VerificationCode code={request.verification_code} />
         </p>
         <RowEnd>
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={answer.busy}
-            onClick={() => answer.run('approve')}
-          >
+          <ActionButton look="filled" busy={answer.busy} onClick={() => answer.run('approve')}>
             {answer.isBusy('approve') ? 'Approving…' : 'Approve'}
-          </button>
+          </ActionButton>
           <LinkButton tone="urgent" disabled={answer.busy} onClick={() => answer.run('deny')}>
             {copy.deny}
           </LinkButton>

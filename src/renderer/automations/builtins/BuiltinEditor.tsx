@@ -1,6 +1,6 @@
-import './builtinEditor.css'
 import { useState, type ReactNode } from 'react'
 
+import './builtinEditor.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import {
@@ -15,6 +15,7 @@ import {
 } from '#renderer/practice/reminders/builtinWords.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -24,7 +25,6 @@ import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { AppointmentTimes } from './AppointmentTimes.tsx'
 import { builtinIcon } from './builtinIcon.ts'
@@ -87,7 +87,7 @@ function Without({ state, name, onRetry, onSetUp }: WithoutProps) {
         icon={<MailIcon size={22} />}
         title="Set up email first"
         text="Automatic emails show here once email is set up for your practice."
-        action={<Tinted label="Set up email" onClick={onSetUp} />}
+        action={<ActionButton onClick={onSetUp}>Set up email</ActionButton>}
       />
     )
   if (state === 'offline')
@@ -244,10 +244,10 @@ function SendTest({ builtin: { key, template }, userEmail, answer, onAnswer }: S
           ? `Sends “${template.name}” to ${address}, filled in for a sample client, ${SAMPLE_CLIENT.firstName}.`
           : 'This one has no email template to test yet.'}
       </p>
-      <button type="button" className="kivo-btn-tinted" disabled={!template || test.busy} onClick={test.run}>
+      <ActionButton disabled={!template || test.busy} onClick={test.run}>
         <SendIcon size={16} animated={test.busy} />
         {test.busy ? 'Sending…' : 'Send me a test'}
-      </button>
+      </ActionButton>
       {answer && (
         <p className={answer.ok ? undefined : 'kivo-builtin-editor__error'} role={answer.ok ? 'status' : 'alert'}>
           {answer.text}

@@ -4,6 +4,7 @@ import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
 import { wordingProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import { WordingFields, type ReminderWording } from '#renderer/practice/reminders/WordingFields.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { channelsOf, type BuiltinPartProps } from './builtinParts.ts'
@@ -50,14 +51,9 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
       </p>
       {!disabled && (
         <div className="kivo-builtin-editor__chips">
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={!isChanged || !isSound}
-            onClick={() => void save()}
-          >
+          <ActionButton disabled={!isChanged || !isSound} onClick={() => void save()}>
             Save wording
-          </button>
+          </ActionButton>
           {isChanged && <LinkButton onClick={() => unsaved.set({})}>Undo changes</LinkButton>}
         </div>
       )}

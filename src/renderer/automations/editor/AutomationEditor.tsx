@@ -1,5 +1,6 @@
-import './automationEditor.css'
 import { Dropdown, Input, Select } from 'antd'
+
+import './automationEditor.css'
 import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 
 import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
@@ -9,6 +10,7 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { stepProblems, type StepProblems } from '#shared/automations/flowProblems.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { normalizeStep } from '#shared/automations/flowSteps.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { AlertCircleIcon, CheckIcon, PencilIcon, PersonShieldIcon, PlusIcon, WorkflowIcon } from '#ui/icons/icons.ts'
@@ -17,7 +19,6 @@ import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
 import { withStored } from '#ui/withStored.ts'
 
@@ -48,7 +49,7 @@ export function AutomationEditor(props: AutomationEditorProps) {
       <EmptyState
         icon={<WorkflowIcon size={22} />}
         title="This automation was deleted"
-        action={<Tinted label="Back to Automations" onClick={back} />}
+        action={<ActionButton onClick={back}>Back to Automations</ActionButton>}
       />
     )
   }
@@ -283,16 +284,15 @@ function AutomationName({ automation: { draft, change }, readOnly }: { automatio
     <span className="kivo-automation-editor__name">
       {draft.name.trim() || 'Untitled automation'}
       {!readOnly && (
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        <ActionButton
+          look="icon"
           aria-label="Rename"
           title="Rename"
           autoFocus={leftByKey}
           onClick={() => setEditing(true)}
         >
           <PencilIcon size={16} />
-        </button>
+        </ActionButton>
       )}
     </span>
   )
@@ -385,10 +385,10 @@ function AddStep({ smsSupported, onAdd }: { smsSupported: boolean; onAdd: (type:
         },
       }}
     >
-      <button type="button" className="kivo-btn-tinted kivo-automation-editor__add" aria-haspopup="menu">
+      <ActionButton className="kivo-automation-editor__add" aria-haspopup="menu">
         <PlusIcon size={16} />
         Add step
-      </button>
+      </ActionButton>
     </Dropdown>
   )
 }

@@ -1,7 +1,8 @@
-import './stepCard.css'
 import type { ReactNode } from 'react'
 
+import './stepCard.css'
 import { stepView } from '#renderer/automations/stepTypes.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
 import type { useReorder } from '#ui/useReorder.ts'
 
@@ -30,15 +31,15 @@ export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft,
       >
         <header className="kivo-step-card__head">
           {!readOnly && (
-            <button
-              type="button"
-              className="kivo-btn-icon kivo-step-card__grip"
+            <ActionButton
+              look="icon"
+              className="kivo-step-card__grip"
               aria-label={`Move step ${number}. Alt and arrow keys move it up or down.`}
               title="Drag to reorder"
               {...reorder.handle(place, id)}
             >
               <GripVerticalIcon size={16} />
-            </button>
+            </ActionButton>
           )}
           <span className="kivo-step-card__icon">
             <Icon size={16} />
@@ -47,15 +48,15 @@ export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft,
             {number}. {label}
           </h2>
           {!readOnly && (
-            <button
-              type="button"
-              className="kivo-btn-icon kivo-step-card__remove"
+            <ActionButton
+              look="icon"
+              className="kivo-step-card__remove"
               aria-label={`Remove step ${number}`}
               title="Remove"
               onClick={onRemove}
             >
               <XIcon size={16} />
-            </button>
+            </ActionButton>
           )}
         </header>
         <div className="kivo-step-card__body" onBlur={onLeft}>

@@ -6,6 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { TestMode, TestRunResult } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { CheckIcon, MinusIcon, PlayIcon } from '#ui/icons/icons.ts'
@@ -71,15 +72,13 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
           setResult(null)
         }}
       />
-      <button
-        type="button"
-        className="kivo-btn-tinted"
+      <ActionButton
         disabled={readOnly || !ready || test.busy}
         onClick={() => (mode === 'real' ? setConfirming(true) : test.run())}
       >
         <PlayIcon size={16} />
         {test.busy ? 'Running…' : 'Run with a sample'}
-      </button>
+      </ActionButton>
       {!readOnly && hint && <p className="kivo-card__sub">{hint}</p>}
       <ErrorLine>{test.error}</ErrorLine>
       {result && (

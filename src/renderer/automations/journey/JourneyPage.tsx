@@ -1,5 +1,6 @@
-import './journeyPage.css'
 import { Input, Select } from 'antd'
+
+import './journeyPage.css'
 import { useState, type ReactNode } from 'react'
 
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
@@ -17,6 +18,7 @@ import {
   type JourneyTested,
 } from '#shared/automations/clientJourney.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -135,9 +137,9 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               <LinkButton disabled={busy} onClick={journey.discard}>
                 Discard
               </LinkButton>
-              <button type="button" className="kivo-btn-filled" disabled={busy} onClick={journey.save}>
+              <ActionButton look="filled" busy={busy} onClick={journey.save}>
                 {busy ? 'Saving…' : 'Save'}
-              </button>
+              </ActionButton>
             </>
           )}
           {admin && !isDirty && saved.updated_at && (
@@ -365,15 +367,10 @@ function SendTest({ journey: { draft, problems }, userEmail, answer, onAnswer }:
     <section className="kivo-card kivo-journey-page__card" aria-label="Send me a test">
       <h2 className="kivo-card__title">Send me a test</h2>
       <p className="kivo-card__sub">Sends this reply as it is now, saved or not, to {userEmail || 'your email'}.</p>
-      <button
-        type="button"
-        className="kivo-btn-tinted"
-        disabled={test.busy || !draft.booking_form_id || isUnsound}
-        onClick={test.run}
-      >
+      <ActionButton disabled={test.busy || !draft.booking_form_id || isUnsound} onClick={test.run}>
         <SendIcon size={16} animated={test.busy} />
         {test.busy ? 'Sending…' : 'Send me a test'}
-      </button>
+      </ActionButton>
       {!draft.booking_form_id ? (
         <p className="kivo-card__sub">Pick a booking page first.</p>
       ) : (

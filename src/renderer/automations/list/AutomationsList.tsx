@@ -1,6 +1,6 @@
-import './automationsList.css'
 import { useState } from 'react'
 
+import './automationsList.css'
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
 import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
 import { stepView } from '#renderer/automations/stepTypes.ts'
@@ -11,6 +11,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { AlertCircleIcon, ArrowRightIcon, PlusIcon, WorkflowIcon } from '#ui/icons/icons.ts'
@@ -55,10 +56,10 @@ export function AutomationsList({ admin, onNavigate }: AutomationsListProps) {
           actions={
             create &&
             hasRows && (
-              <button type="button" className="kivo-btn-filled" onClick={create}>
+              <ActionButton look="filled" onClick={create}>
                 <PlusIcon size={16} />
                 New automation
-              </button>
+              </ActionButton>
             )
           }
         />

@@ -4,6 +4,7 @@ import { CallPane, CallPaneActions, Facts } from '#renderer/calls/detail/CallPan
 import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { firstName } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   BanIcon,
   PersonIcon,
@@ -78,10 +79,10 @@ export function BlockedDetail({ group, tab: { events, context, now, actions }, o
         <CallPaneActions>
           {/* Keyed by position, so that the focus stays when "Unblock" becomes "Block again". */}
           {buttons[view.actions].map(([label, Icon, onClick], index) => (
-            <button key={index} type="button" className="kivo-btn-tinted" onClick={onClick}>
+            <ActionButton key={index} onClick={onClick}>
               <Icon size={16} />
               {label}
-            </button>
+            </ActionButton>
           ))}
         </CallPaneActions>
       )}

@@ -1,6 +1,6 @@
-import './callDetail.css'
 import { useState } from 'react'
 
+import './callDetail.css'
 import { useConfirmBlock } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
@@ -14,6 +14,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { pastOwnerAt, reachAt } from '#shared/phoneOwners.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import {
   BanIcon,
@@ -148,22 +149,18 @@ export function CallDetail({
       )}
       {item.mine && (
         <CallPaneActions>
-          <button
-            type="button"
-            className={cx('kivo-btn-filled', isOpenCrisis(item) && 'kivo-call-detail__urgent')}
-            disabled={!hasNumber(reach) || calling.busy}
+          <ActionButton
+            look="filled"
+            className={cx(isOpenCrisis(item) && 'kivo-call-detail__urgent')}
+            busy={calling.busy}
+            disabled={!hasNumber(reach)}
             onClick={() => calling.run()}
           >
             <PhoneIcon size={16} /> {callButtonLabel(item)}
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={!hasNumber(reach)}
-            onClick={() => navigateTo(textsPath(reach, call.line_id))}
-          >
+          </ActionButton>
+          <ActionButton disabled={!hasNumber(reach)} onClick={() => navigateTo(textsPath(reach, call.line_id))}>
             <MessageIcon size={16} /> Text
-          </button>
+          </ActionButton>
           {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
         </CallPaneActions>
       )}

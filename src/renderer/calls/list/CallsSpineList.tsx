@@ -9,6 +9,7 @@ import { callSubtitle } from '#renderer/calls/model/callWords.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { BanIcon, PhoneIcon, SearchIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -17,7 +18,6 @@ import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { shutCopy } from '#ui/states/stateCopy.ts'
-import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { CallRow, type OnRow } from './CallRow.tsx'
 import { CALLS_SPINE_COPY, CALLS_TAB_EMPTY } from './callsCopy.ts'
@@ -76,7 +76,7 @@ export function CallsSpineList(props: CallsSpineListProps) {
         icon={<SearchIcon size={22} />}
         title={CALLS_SPINE_COPY.noMatch}
         text={CALLS_SPINE_COPY.noMatchText}
-        action={<Tinted label="Clear search" onClick={props.onClearSearch} />}
+        action={<ActionButton onClick={props.onClearSearch}>Clear search</ActionButton>}
       />
     )
 
@@ -137,7 +137,7 @@ function NoCalls({ tab }: Pick<CallsSpineListProps, 'tab'>) {
       icon={<Icon size={22} />}
       title={CALLS_TAB_EMPTY[tab]}
       text={tab === 'all' && CALLS_SPINE_COPY.emptyText}
-      action={tab === 'all' && <Tinted label="Make a call" onClick={() => openDialer()} />}
+      action={tab === 'all' && <ActionButton onClick={() => openDialer()}>Make a call</ActionButton>}
     />
   )
 }

@@ -1,6 +1,7 @@
-import './aboutBlock.css'
 import type { ReactNode } from 'react'
 
+import './aboutBlock.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 
 interface Content {
@@ -39,7 +40,7 @@ export function AboutForm({ onSubmit, children }: Content & { onSubmit: () => vo
 }
 
 export const AboutSave = ({ disabled }: { disabled: boolean }) => (
-  <button type="submit" className="kivo-btn-tinted" disabled={disabled}>
+  <ActionButton type="submit" disabled={disabled}>
     Save
-  </button>
+  </ActionButton>
 )

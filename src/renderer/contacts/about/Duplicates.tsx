@@ -6,6 +6,7 @@ import { listName } from '#renderer/data/directory.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock, AboutSub } from './AboutBlock.tsx'
@@ -58,14 +59,9 @@ export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
                   <LinkButton autoFocus disabled={merge.busy} onClick={() => setAskedId(null)}>
                     Cancel
                   </LinkButton>
-                  <button
-                    type="button"
-                    className="kivo-btn-tinted"
-                    disabled={merge.busy}
-                    onClick={() => merge.run(other)}
-                  >
+                  <ActionButton busy={merge.busy} onClick={() => merge.run(other)}>
                     Merge
-                  </button>
+                  </ActionButton>
                 </AboutActions>
               </>
             ) : (

@@ -1,12 +1,13 @@
-import './cardDetail.css'
 import { lazy, Suspense, useState } from 'react'
 
+import './cardDetail.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { KnownLine, LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailIcon, PencilIcon, ShieldIcon, XIcon } from '#ui/icons/icons.ts'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
@@ -55,24 +56,24 @@ export function CardDetail({ card, lines, knownLines, onClose }: CardDetailProps
           <LabelTag label={label} />
           <p className="kivo-card-detail__sub">{dots(formatPhone(phone), company)}</p>
         </div>
-        <button type="button" className="kivo-btn-icon" aria-label="Edit contact" onClick={() => setDialog('edit')}>
+        <ActionButton look="icon" aria-label="Edit contact" onClick={() => setDialog('edit')}>
           <PencilIcon size={16} />
-        </button>
-        <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={onClose}>
+        </ActionButton>
+        <ActionButton look="icon" aria-label="Close" onClick={onClose}>
           <XIcon size={16} />
-        </button>
+        </ActionButton>
       </header>
       <CardActions phone={phone} lines={lines}>
         {email && (
-          <button type="button" className="kivo-btn-tinted" onClick={mail.run}>
+          <ActionButton onClick={mail.run}>
             <MailIcon size={16} />
             Email
-          </button>
+          </ActionButton>
         )}
-        <button type="button" className="kivo-btn-tinted" onClick={() => setDialog('secureChat')}>
+        <ActionButton onClick={() => setDialog('secureChat')}>
           <ShieldIcon size={16} />
           Secure Chat
-        </button>
+        </ActionButton>
       </CardActions>
       <CardSection title="Details">
         <dl className="kivo-card-detail__details">

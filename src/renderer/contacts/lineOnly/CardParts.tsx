@@ -1,6 +1,6 @@
-// What the contacts page and the contact drawer of the line-only build have in common.
-import './cardParts.css'
 import { Button, Input } from 'antd'
+
+import './cardParts.css'
 import { useRef, useState, type ReactNode } from 'react'
 
 import { callContact } from '#renderer/calls/place/placeCall.ts'
@@ -11,6 +11,8 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
+// What the contacts page and the contact drawer of the line-only build have in common.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { MessageIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -70,14 +72,14 @@ export function CardActions({ phone, lines, onLeave, children }: CardActionsProp
 
   return (
     <div className="kivo-card-parts__actions">
-      <button type="button" className="kivo-btn-filled" disabled={call.busy} onClick={call.run}>
+      <ActionButton look="filled" busy={call.busy} onClick={call.run}>
         <PhoneIcon size={16} />
         Call
-      </button>
-      <button type="button" className="kivo-btn-tinted" onClick={message}>
+      </ActionButton>
+      <ActionButton onClick={message}>
         <MessageIcon size={16} />
         Message
-      </button>
+      </ActionButton>
       {children}
     </div>
   )

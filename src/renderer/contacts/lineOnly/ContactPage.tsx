@@ -1,5 +1,6 @@
-import './contactPage.css'
 import { Button, Input } from 'antd'
+
+import './contactPage.css'
 import { useEffect, useEffectEvent, useState, type FormEvent } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -10,6 +11,7 @@ import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PencilIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -127,10 +129,10 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
         <div className="kivo-contact-page__row">
           <h2 className="kivo-contact-page__name">{formatPhone(phone)}</h2>
           {!form && (
-            <button type="button" ref={backRef} className="kivo-btn-tinted" onClick={() => setDraft('')}>
+            <ActionButton ref={backRef} onClick={() => setDraft('')}>
               <PersonPlusIcon size={16} />
               Save Contact
-            </button>
+            </ActionButton>
           )}
         </div>
         {form}
@@ -142,15 +144,9 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
       {form || (
         <div className="kivo-contact-page__row">
           <h2 className="kivo-contact-page__name">{card.display_name}</h2>
-          <button
-            type="button"
-            ref={backRef}
-            className="kivo-btn-icon"
-            aria-label="Rename"
-            onClick={() => setDraft(card.display_name)}
-          >
+          <ActionButton ref={backRef} look="icon" aria-label="Rename" onClick={() => setDraft(card.display_name)}>
             <PencilIcon size={16} />
-          </button>
+          </ActionButton>
         </div>
       )}
       <p className="kivo-contact-page__sub">{formatPhone(phone)}</p>

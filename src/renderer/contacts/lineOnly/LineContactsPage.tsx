@@ -1,5 +1,6 @@
-import './lineContactsPage.css'
 import { Select } from 'antd'
+
+import './lineContactsPage.css'
 import { memo, useDeferredValue, useMemo, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -8,6 +9,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ContactsIcon, PersonPlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { ListRows } from '#ui/list/ListRows.tsx'
 import { RowBlocks } from '#ui/list/RowBlocks.tsx'
@@ -56,10 +58,10 @@ export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsP
       <div className="kivo-line-contacts-page__list">
         <div className="kivo-line-contacts-page__head">
           <h1>Contacts {cards.length > 0 && <small>{cards.length}</small>}</h1>
-          <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
+          <ActionButton onClick={() => setAdding(true)}>
             <PersonPlusIcon size={16} />
             Add
-          </button>
+          </ActionButton>
           <SearchField label="Search contacts" placeholder="Search..." value={search} onChange={setSearch} />
           <Select<string | null>
             aria-label="Label"

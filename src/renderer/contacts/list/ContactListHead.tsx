@@ -1,11 +1,13 @@
-import './contactListHead.css'
 import { Checkbox, Popover } from 'antd'
+
+import './contactListHead.css'
 import { startTransition, useOptimistic, useRef, useState } from 'react'
 
 import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { CONTACT_STATUSES, STATUS_LABEL } from '#shared/contacts.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon, TagIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
@@ -42,15 +44,15 @@ export function ContactListHead({ list, count, onNew }: ContactListHeadProps) {
         <h1>{COPY.title}</h1>
         <span className="kivo-contact-list-head__count">{count?.toLocaleString('en-US')}</span>
         {onNew && (
-          <button
-            type="button"
-            className="kivo-btn-tinted kivo-btn-tinted--icon kivo-contact-list-head__new"
+          <ActionButton
+            look="square"
+            className="kivo-contact-list-head__new"
             aria-label={COPY.newContact}
             title={COPY.newContact}
             onClick={onNew}
           >
             <PlusIcon size={16} />
-          </button>
+          </ActionButton>
         )}
       </div>
       <ContactSearch query={filter.query} onChange={(query) => changeFilter({ query })} />

@@ -1,9 +1,9 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 
 import type { ListState } from './useContactList.ts'
 
@@ -31,7 +31,7 @@ export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNotice
           icon={<ContactsIcon size={22} />}
           title={COPY.empty}
           text={COPY.emptyText}
-          action={<Tinted label={COPY.newContact} onClick={onNew} />}
+          action={<ActionButton onClick={onNew}>{COPY.newContact}</ActionButton>}
         />
       )
     case 'nomatch':
@@ -40,7 +40,7 @@ export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNotice
           icon={<SearchIcon size={22} />}
           title={COPY.noMatch}
           text={COPY.noMatchText}
-          action={<Tinted label="Show everyone" onClick={onShowEveryone} />}
+          action={<ActionButton onClick={onShowEveryone}>Show everyone</ActionButton>}
         />
       )
   }

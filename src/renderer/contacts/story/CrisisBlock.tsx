@@ -1,5 +1,6 @@
-import './crisisBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+
+import './crisisBlock.css'
 import { useCrisisHandled, useUndoUntil } from '#renderer/calls/crisis/useCrisisHandled.ts'
 import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
@@ -8,6 +9,7 @@ import { navigateTo, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -64,15 +66,15 @@ export function CrisisBlock({ call, phone, firstName, lineName, now, onChanged }
         {recorded && ' Listen, then call back.'}
       </p>
       <div className="kivo-crisis-block__actions">
-        <button
-          type="button"
-          className="kivo-btn-filled kivo-crisis-block__call"
+        <ActionButton
+          look="filled"
+          className="kivo-crisis-block__call"
           disabled={!phone || callThem.busy}
           onClick={callThem.run}
         >
           <PhoneIcon size={16} />
           {firstName ? `Call ${firstName} back` : 'Call back'}
-        </button>
+        </ActionButton>
         {recorded && <LinkButton onClick={() => navigateTo(playPath(callId))}>Play call</LinkButton>}
         <MarkHandledButton lineId={lineId} callId={callId} onChanged={onChanged} />
       </div>

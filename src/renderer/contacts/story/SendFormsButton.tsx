@@ -1,5 +1,6 @@
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import { fullName, type PersonRecord } from '#shared/contacts.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon } from '#ui/icons/icons.ts'
 
 export function SendFormsButton({ contact, label }: { contact: PersonRecord; label: string }) {
@@ -7,9 +8,9 @@ export function SendFormsButton({ contact, label }: { contact: PersonRecord; lab
   if (!canSend) return null
   const client = { name: fullName(contact), email: contact.emails[0] ?? null, phone: contact.phones[0] ?? null }
   return (
-    <button type="button" className="kivo-btn-tinted" onClick={() => open({ contact: client })}>
+    <ActionButton onClick={() => open({ contact: client })}>
       <PacketIcon size={16} />
       {label}
-    </button>
+    </ActionButton>
   )
 }

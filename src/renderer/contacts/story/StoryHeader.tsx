@@ -1,6 +1,6 @@
-import './storyHeader.css'
 import { useState } from 'react'
 
+import './storyHeader.css'
 import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
@@ -13,6 +13,7 @@ import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { navigateTo, openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FaxIcon, MessageIcon, PencilIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
@@ -109,44 +110,39 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
       )}
 
       <div className="kivo-story-header__actions">
-        <button
-          type="button"
-          className={crisisOpen ? 'kivo-btn-tinted' : 'kivo-btn-filled'}
+        <ActionButton
+          look={crisisOpen ? 'tinted' : 'filled'}
           disabled={!reach.call.enabled}
           title={reach.call.reason ?? undefined}
           onClick={() => openDialer(reach.phone ?? '')}
         >
           <PhoneIcon size={16} />
           {!named && status === 'new' ? 'Call back' : 'Call'}
-        </button>
-        <button
-          type="button"
-          className="kivo-btn-tinted"
+        </ActionButton>
+        <ActionButton
           disabled={!reach.text.enabled}
           title={reach.text.reason ?? undefined}
           onClick={() => navigateTo(textsPath(reach.phone ?? ''))}
         >
           <MessageIcon size={16} />
           Text
-        </button>
+        </ActionButton>
         <SendFormsButton contact={contact} label="Send forms" />
         {fax.on && (
-          <button
-            type="button"
-            className="kivo-btn-tinted"
+          <ActionButton
             disabled={!fax.canSend}
             title={fax.needsNumber ? FAX_COPY.sendOff : undefined}
             onClick={() => openSendFax({ client: faxClientOf(contact) })}
           >
             <FaxIcon size={16} />
             Send fax
-          </button>
+          </ActionButton>
         )}
         {!named && (
-          <button type="button" className="kivo-btn-tinted" onClick={onEdit}>
+          <ActionButton onClick={onEdit}>
             <PersonPlusIcon size={16} />
             Edit details
-          </button>
+          </ActionButton>
         )}
         <RowMenu
           label="More actions"

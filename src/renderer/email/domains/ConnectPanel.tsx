@@ -1,7 +1,8 @@
-import './connectPanel.css'
 import type { Dispatch } from 'react'
 
+import './connectPanel.css'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -50,9 +51,9 @@ export function ConnectPanel(props: ConnectPanelProps) {
         buttons={
           <>
             <LinkButton onClick={onBack}>{COPY.back}</LinkButton>
-            <button type="button" className="kivo-btn-filled" onClick={() => send({ type: 'retry' })}>
+            <ActionButton look="filled" onClick={() => send({ type: 'retry' })}>
               {COPY.tryAgain}
-            </button>
+            </ActionButton>
           </>
         }
       >
@@ -120,9 +121,9 @@ function ChoosePanel({ state, send, onAuto, onGuided, onBack, onSendSteps }: Con
           <LinkButton disabled={busy} onClick={onBack}>
             {COPY.back}
           </LinkButton>
-          <button type="button" className="kivo-btn-filled" disabled={busy} onClick={primary.press}>
+          <ActionButton look="filled" busy={busy} onClick={primary.press}>
             {primary.label}
-          </button>
+          </ActionButton>
         </>
       }
     >

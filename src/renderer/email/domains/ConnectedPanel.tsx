@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import { TEST_TEXT } from '#shared/emailDomains.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GlobeCheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -38,9 +39,9 @@ export function ConnectedPanel({ domain, address, problem, api, onClose }: Conne
           <LinkButton disabled={test.busy || sent} onClick={test.run}>
             {test.busy ? COPY.testing : COPY.test}
           </LinkButton>
-          <button type="button" className="kivo-btn-filled" onClick={onClose}>
+          <ActionButton look="filled" onClick={onClose}>
             {COPY.done}
-          </button>
+          </ActionButton>
         </>
       }
     >

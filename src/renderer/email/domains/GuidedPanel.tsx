@@ -1,9 +1,10 @@
-import './guidedPanel.css'
 import type { Dispatch } from 'react'
 
+import './guidedPanel.css'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import type { DomainRecord } from '#shared/emailDomains.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -62,12 +63,10 @@ export function GuidedPanel({ domain, state, now, send, onBack, onAllAdded, onSe
           <LinkButton onClick={() => (index > 0 ? send({ type: 'back', now }) : onBack())}>
             {CONNECT_COPY.back}
           </LinkButton>
-          <button type="button" className="kivo-btn-tinted" onClick={() => send({ type: 'next', now })}>
-            {COPY.next}
-          </button>
-          <button type="button" className="kivo-btn-filled" onClick={onAllAdded}>
+          <ActionButton onClick={() => send({ type: 'next', now })}>{COPY.next}</ActionButton>
+          <ActionButton look="filled" onClick={onAllAdded}>
             {COPY.allAdded}
-          </button>
+          </ActionButton>
         </>
       }
     >

@@ -1,8 +1,9 @@
-import './blockItem.css'
 import { memo, useEffect, useRef } from 'react'
 
+import './blockItem.css'
 import type { EmailBlock } from '#shared/email.ts'
 import { shortcutText, type EditorAction } from '#shared/emailEditorKeys.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { AlertTriangleIcon, ArrowDownIcon, ArrowUpIcon, DuplicateIcon, LockIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import { BLOCK_NAMES } from './blockDocument.ts'
@@ -124,17 +125,16 @@ function Toolbar({ blockKey, index, total, lockedFor, hasRoom, mac, editor }: Bl
       onKeyDown={(event) => event.stopPropagation()}
     >
       {buttons.map(({ label, action, Icon, enabled }) => (
-        <button
+        <ActionButton
           key={action}
-          type="button"
-          className="kivo-btn-icon"
+          look="icon"
           aria-label={label}
           title={`${label} (${shortcutText(action, mac)})`}
           disabled={!enabled}
           onClick={() => run(action, blockKey, editor)}
         >
           <Icon size={16} />
-        </button>
+        </ActionButton>
       ))}
     </div>
   )

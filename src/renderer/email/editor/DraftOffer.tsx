@@ -1,3 +1,4 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -14,9 +15,9 @@ export const DraftOffer = ({ onKeep, onDiscard }: DraftOfferProps) => (
       tone="info"
       actions={
         <>
-          <button type="button" className="kivo-btn-filled" onClick={onKeep}>
+          <ActionButton look="filled" onClick={onKeep}>
             Keep editing
-          </button>
+          </ActionButton>
           <LinkButton onClick={onDiscard}>Discard</LinkButton>
         </>
       }

@@ -1,10 +1,11 @@
-import './editorCanvas.css'
 import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 
+import './editorCanvas.css'
 import { useStore } from '#renderer/data/createStore.ts'
 import type { PracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import type { BlockContext, BlockType } from '#shared/email.ts'
 import { shortcutText } from '#shared/emailEditorKeys.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   AlertTriangleIcon,
   DividerIcon,
@@ -57,26 +58,24 @@ export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanva
     <div className="kivo-editor-canvas" data-context={context}>
       <div className="kivo-editor-canvas__bar">
         <p>Click a block to change it. Arrow keys move between blocks.</p>
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        <ActionButton
+          look="icon"
           aria-label="Undo"
           title={`Undo (${shortcutText('undo', mac)})`}
           disabled={past.length === 0 && !state.typed}
           onClick={editor.undo}
         >
           <UndoIcon size={18} />
-        </button>
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        </ActionButton>
+        <ActionButton
+          look="icon"
           aria-label="Redo"
           title={`Redo (${shortcutText('redo', mac)})`}
           disabled={future.length === 0}
           onClick={editor.redo}
         >
           <RedoIcon size={18} />
-        </button>
+        </ActionButton>
       </div>
 
       {state.issues.some(({ code }) => code === 'spec_too_large') && (
@@ -136,16 +135,14 @@ export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanva
         {blockTypesFor(context).map((type) => {
           const Icon = ADD_ICONS[type]
           return (
-            <button
+            <ActionButton
               key={type}
-              type="button"
-              className="kivo-btn-tinted"
               disabled={!editor.controller.canAdd(type)}
               onClick={() => editor.controller.addBlock(type)}
             >
               <Icon size={16} />
               {BLOCK_NAMES[type]}
-            </button>
+            </ActionButton>
           )
         })}
       </div>

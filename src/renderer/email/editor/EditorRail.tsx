@@ -1,5 +1,6 @@
-import './editorRail.css'
 import { Button, Checkbox, Input, Select } from 'antd'
+
+import './editorRail.css'
 import { useId, useState, type ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -14,6 +15,7 @@ import {
   type BlockStyle,
 } from '#shared/email.ts'
 import { PRIVACY_NOTE } from '#shared/emailTemplates.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
@@ -53,10 +55,10 @@ export function EditorRail({ style, context, controller, practiceColor, fields, 
           {blockTypesFor(context).map((type) => {
             const Icon = ADD_ICONS[type]
             return (
-              <button key={type} type="button" className="kivo-btn-tinted" onClick={() => controller.addBlock(type)}>
+              <ActionButton key={type} onClick={() => controller.addBlock(type)}>
                 <Icon size={16} />
                 {BLOCK_NAMES[type]}
-              </button>
+              </ActionButton>
             )
           })}
         </div>
@@ -104,15 +106,13 @@ function FieldTools({ given, controller }: Tools & { given: readonly string[] | 
       {!fields && <p role="status">{load.failed ? 'Fields aren’t available right now.' : 'Loading fields…'}</p>}
       {railFields(fields ?? []).map((name) => (
         <div key={name} className="kivo-editor-rail__field">
-          <button
-            type="button"
-            className="kivo-btn-tinted"
+          <ActionButton
             aria-label={`Insert ${BLOCK_FIELD_LABELS[name]}`}
             onClick={() => setNote(FIELD_NOTES[controller.insertField(name, fallbacks[name] ?? '')])}
           >
             <PlusIcon size={14} />
             {BLOCK_FIELD_LABELS[name]}
-          </button>
+          </ActionButton>
           <Input
             aria-label={`Fallback for ${BLOCK_FIELD_LABELS[name]}`}
             placeholder="Fallback"

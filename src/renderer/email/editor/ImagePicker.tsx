@@ -1,5 +1,6 @@
-import './imagePicker.css'
 import { Button } from 'antd'
+
+import './imagePicker.css'
 import { useRef, useState } from 'react'
 
 import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
@@ -13,6 +14,7 @@ import {
   type EmailImage,
 } from '#shared/emailImages.ts'
 import { oneOf } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -132,14 +134,14 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
                     <img src={image.url} alt="" draggable={false} />
                   </button>
                   {canManage && (
-                    <button
-                      type="button"
-                      className="kivo-btn-icon kivo-image-picker__remove"
+                    <ActionButton
+                      look="icon"
+                      className="kivo-image-picker__remove"
                       aria-label="Remove image"
                       onClick={() => void remove(image)}
                     >
                       <TrashIcon size={16} />
-                    </button>
+                    </ActionButton>
                   )}
                 </li>
               ))}

@@ -1,5 +1,6 @@
-import './marksBox.css'
 import { Button, Input } from 'antd'
+
+import './marksBox.css'
 import { useEffect, useRef, useState } from 'react'
 
 import {
@@ -12,6 +13,7 @@ import {
   LINK_ERROR,
   type BlockLinkField,
 } from '#shared/email.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -129,16 +131,9 @@ interface ToolButtonProps {
 }
 
 const ToolButton = ({ label, expanded, onClick, children }: ToolButtonProps) => (
-  <button
-    type="button"
-    className="kivo-btn-icon"
-    aria-label={label}
-    title={label}
-    aria-expanded={expanded}
-    onClick={onClick}
-  >
+  <ActionButton look="icon" aria-label={label} title={label} aria-expanded={expanded} onClick={onClick}>
     {children}
-  </button>
+  </ActionButton>
 )
 
 interface LinkRowProps {

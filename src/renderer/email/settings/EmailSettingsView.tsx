@@ -1,5 +1,7 @@
-import './emailSettings.css'
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
+
+import './emailSettings.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { AlertTriangleIcon, GlobeCheckIcon, MailIcon, PauseIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -73,14 +75,10 @@ function Buttons({ page: { primary, secondary }, onAction }: EmailSettingsViewPr
   if (!primary) return null
   return (
     <div className="kivo-email-settings__buttons">
-      <button type="button" className="kivo-btn-filled" onClick={() => onAction(primary.to)}>
+      <ActionButton look="filled" onClick={() => onAction(primary.to)}>
         {primary.label}
-      </button>
-      {secondary && (
-        <button type="button" className="kivo-btn-tinted" onClick={() => onAction(secondary.to)}>
-          {secondary.label}
-        </button>
-      )}
+      </ActionButton>
+      {secondary && <ActionButton onClick={() => onAction(secondary.to)}>{secondary.label}</ActionButton>}
     </div>
   )
 }

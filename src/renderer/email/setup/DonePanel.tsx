@@ -1,5 +1,6 @@
 import { cleanLocalPart } from '#renderer/email/domains/domainNames.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
 
 import { doneLine, SETUP_COPY as COPY } from './setupCopy.ts'
@@ -13,9 +14,9 @@ export function DonePanel({ state, onClose }: { state: SetupState; onClose: () =
       badge={<MailIcon size={22} />}
       title={COPY.doneTitle}
       buttons={
-        <button type="button" className="kivo-btn-filled" onClick={onClose}>
+        <ActionButton look="filled" onClick={onClose}>
           {COPY.doneAction}
-        </button>
+        </ActionButton>
       }
     >
       <p>{doneLine(done?.address ?? `${cleanLocalPart(localPart) || '…'}@${sharedDomain}`)}</p>

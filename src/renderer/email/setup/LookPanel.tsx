@@ -1,10 +1,12 @@
-import './lookPanel.css'
 import { Input } from 'antd'
+
+import './lookPanel.css'
 import type { Dispatch } from 'react'
 
 import { connectLabel } from '#renderer/email/domains/connectCopy.ts'
 import { DOMAIN_TEXT, domainProblem, OWN_DOMAIN_EXAMPLE } from '#renderer/email/domains/domainNames.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
@@ -94,9 +96,9 @@ export function LookPanel({ state, send, onConnect, onUseKivo, onClose }: LookPa
       <ErrorLine>{errorAt(null)}</ErrorLine>
 
       <div className="kivo-look-panel__buttons">
-        <button type="button" className="kivo-btn-filled" disabled={!canConnect(state)} onClick={onConnect}>
+        <ActionButton look="filled" disabled={!canConnect(state)} onClick={onConnect}>
           {connectLabel(ownDomainOf(state))}
-        </button>
+        </ActionButton>
         <LinkButton disabled={!canUseKivo(state)} onClick={onUseKivo}>
           {busy ? COPY.settingUp : COPY.useKivo}
         </LinkButton>

@@ -2,6 +2,7 @@ import { Checkbox } from 'antd'
 import type { Dispatch } from 'react'
 
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -30,9 +31,9 @@ export function TermsPanel({ state, send, open, onAccept, onClose }: TermsPanelP
       buttons={
         <>
           <LinkButton onClick={onClose}>{COPY.cancel}</LinkButton>
-          <button type="button" className="kivo-btn-filled" disabled={!canAccept(state)} onClick={onAccept}>
+          <ActionButton look="filled" disabled={!canAccept(state)} onClick={onAccept}>
             {busy ? COPY.settingUp : COPY.agreeButton}
-          </button>
+          </ActionButton>
         </>
       }
     >

@@ -1,10 +1,11 @@
-import './secureEditor.css'
 import { useMemo, useRef, useState } from 'react'
 
+import './secureEditor.css'
 import { LivePreview } from '#renderer/email/editor/LivePreview.tsx'
 import { fieldMarks } from '#renderer/email/editor/marks.ts'
 import { BLOCK_FIELD_LABELS, DEFAULT_FALLBACK, type BlockField } from '#shared/email.ts'
 import { PRIVACY_NOTE, TEMPLATE_LIMITS, type SecureContent } from '#shared/emailTemplates.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
@@ -60,16 +61,14 @@ export function SecureEditor({ text, parsed, fields, onChange }: SecureEditorPro
         {fields.length > 0 && (
           <div className="kivo-secure-editor__fields" role="group" aria-label="Insert a field">
             {fields.map((field) => (
-              <button
+              <ActionButton
                 key={field}
-                type="button"
-                className="kivo-btn-tinted"
                 aria-label={`Insert ${BLOCK_FIELD_LABELS[field]}`}
                 onClick={() => insert(field)}
               >
                 <PlusIcon size={14} />
                 {BLOCK_FIELD_LABELS[field]}
-              </button>
+              </ActionButton>
             ))}
           </div>
         )}

@@ -1,12 +1,13 @@
-import './templatesSection.css'
 import { useState } from 'react'
 
+import './templatesSection.css'
 import { SectionHead } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { MEMBER_NOTE, type EmailTemplate, type TemplateList } from '#shared/emailTemplates.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { Table, TableName } from '#ui/page/Table.tsx'
@@ -53,10 +54,10 @@ export function TemplatesSection({ session, admin, onOpenSection }: SectionProps
       <div className="kivo-templates-section__head">
         <SectionHead title={COPY.title} sub={COPY.sub} />
         {admin && list.data?.state === 'ok' && (
-          <button type="button" className="kivo-btn-filled" onClick={() => setOpen({ template: null })}>
+          <ActionButton look="filled" onClick={() => setOpen({ template: null })}>
             <PlusIcon size={16} />
             New template
-          </button>
+          </ActionButton>
         )}
       </div>
       <Loaded from={list} what="templates">
@@ -84,11 +85,7 @@ interface TemplatesProps {
 
 function Templates({ list, admin, onOpen, onSetUp, onRetry }: TemplatesProps) {
   const now = useNow()
-  const setUp = (
-    <button type="button" className="kivo-btn-tinted" onClick={onSetUp}>
-      {COPY.setUp}
-    </button>
-  )
+  const setUp = <ActionButton onClick={onSetUp}>{COPY.setUp}</ActionButton>
   if (list.state === 'not_set_up') {
     return (
       <div className="kivo-card kivo-templates-section__empty">

@@ -1,11 +1,12 @@
 import './faxDetail.css'
 import { Popover } from 'antd'
-import { useMemo, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { useMemo, useRef, useState, type KeyboardEvent } from 'react'
 
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { displayName, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { dots, searchFor } from '#shared/words.ts'
+import { ActionButton, type ActionButtonProps } from '#ui/ActionButton.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 
 const MOST_ROWS = 6
@@ -37,12 +38,12 @@ function rankClients(people: readonly PersonRecord[], query: string, number: str
 
 /** A button that opens the search for a client. */
 export function AttachPicker({
-  className,
+  look,
   children,
   onPick,
   onCreate,
   ...list
-}: ChoiceProps & { className: string; children: ReactNode }) {
+}: ChoiceProps & Required<Pick<ActionButtonProps, 'look' | 'children'>>) {
   const [open, setOpen] = useState(false)
   const button = useRef<HTMLButtonElement>(null)
 
@@ -66,9 +67,9 @@ export function AttachPicker({
         <Choices {...list} onPick={closing(onPick)} onCreate={onCreate && closing(onCreate)} onClose={closing()} />
       }
     >
-      <button ref={button} type="button" className={className} aria-haspopup="dialog" aria-expanded={open}>
+      <ActionButton ref={button} look={look} aria-haspopup="dialog" aria-expanded={open}>
         {children}
-      </button>
+      </ActionButton>
     </Popover>
   )
 }

@@ -7,6 +7,7 @@ import { faxContactOf, faxNumberName, isUnopenable } from '#renderer/fax/model/f
 import { faxEyebrow, faxMeta, receivedFailureText } from '#renderer/fax/model/faxWords.ts'
 import type { FaxRecord } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
@@ -96,15 +97,9 @@ export function FaxDetail({ fax, page, onSaveSender, onDeleted }: FaxDetailProps
 function DoneButton({ detail: { done, primary, busy, markDone } }: { detail: FaxDetailModel }) {
   const leads = primary === 'done' && !done
   return (
-    <button
-      type="button"
-      className={leads ? 'kivo-btn-filled' : 'kivo-btn-tinted'}
-      aria-pressed={done}
-      disabled={busy}
-      onClick={() => markDone(!done)}
-    >
+    <ActionButton look={leads ? 'filled' : 'tinted'} aria-pressed={done} busy={busy} onClick={() => markDone(!done)}>
       {leads || done ? <CheckIcon size={16} /> : <CircleIcon size={16} />}
       Done
-    </button>
+    </ActionButton>
   )
 }

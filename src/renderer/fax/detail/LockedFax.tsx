@@ -1,5 +1,6 @@
-import './faxDetail.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+
+import './faxDetail.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import { FaxPane, Line } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
@@ -7,6 +8,7 @@ import { pagesText } from '#renderer/fax/model/faxWords.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { timeLabel } from '#shared/day.ts'
 import type { FaxRecord } from '#shared/fax.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { DevicesIcon, LockIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -20,10 +22,10 @@ export function LockedFax({ fax, eyebrow, ourName }: { fax: FaxRecord; eyebrow: 
       <p>{waitsForKey ? FAX_COPY.pendingServerText : FAX_COPY.pendingText}</p>
       {!waitsForKey && (
         <Line>
-          <button type="button" className="kivo-btn-filled" onClick={() => navigateTo('/settings?tab=sign-in')}>
+          <ActionButton look="filled" onClick={() => navigateTo('/settings?tab=sign-in')}>
             <DevicesIcon size={16} />
             {FAX_COPY.linkComputer}
-          </button>
+          </ActionButton>
           <LinkButton onClick={() => help.run()}>{FAX_COPY.keyHelp}</LinkButton>
         </Line>
       )}

@@ -3,6 +3,7 @@ import { FAX_COPY, FAX_WORDS } from '#renderer/fax/model/faxCopy.ts'
 import { deliveredWords, faxFailureText } from '#renderer/fax/model/faxWords.ts'
 import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'
 import { isSending } from '#shared/fax.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckCircleIcon, FileCheckIcon, RetryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -42,23 +43,13 @@ export function SentStatus({ detail: { fax, page, clientName, openClient } }: { 
           <Status title={FAX_WORDS.didntGoThrough} sub={faxFailureText(fax)} />
         </Line>
         <Line>
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={cannotResend}
-            onClick={() => sendAgain.run(fax, false)}
-          >
+          <ActionButton look="filled" disabled={cannotResend} onClick={() => sendAgain.run(fax, false)}>
             <RetryIcon size={16} />
             {FAX_COPY.sendAgain}
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={cannotResend}
-            onClick={() => sendAgain.run(fax, true)}
-          >
+          </ActionButton>
+          <ActionButton disabled={cannotResend} onClick={() => sendAgain.run(fax, true)}>
             {FAX_COPY.changeNumber}
-          </button>
+          </ActionButton>
           {clientLink}
         </Line>
       </>
@@ -74,10 +65,10 @@ export function SentStatus({ detail: { fax, page, clientName, openClient } }: { 
       </Line>
       <Line>
         {confirmed && (
-          <button type="button" className="kivo-btn-tinted" onClick={() => confirmation.run(fax.id)}>
+          <ActionButton onClick={() => confirmation.run(fax.id)}>
             <FileCheckIcon size={16} />
             {FAX_COPY.downloadConfirmation}
-          </button>
+          </ActionButton>
         )}
         {clientLink}
         <LinkButton disabled={cannotResend} onClick={() => sendAgain.run(fax, false)}>

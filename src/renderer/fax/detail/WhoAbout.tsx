@@ -5,6 +5,7 @@ import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxContactOf } from '#renderer/fax/model/faxRules.ts'
 import { STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PersonPlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -25,14 +26,10 @@ export function WhoAbout({ detail }: { detail: FaxDetailModel }) {
   const primary = inbound && !client ? detail.primary : null
 
   const create = (
-    <button
-      type="button"
-      className={primary === 'create' ? 'kivo-btn-filled' : 'kivo-btn-tinted'}
-      onClick={() => setCreating(true)}
-    >
+    <ActionButton look={primary === 'create' ? 'filled' : 'tinted'} onClick={() => setCreating(true)}>
       <PersonPlusIcon size={16} />
       {FAX_COPY.createContact}
-    </button>
+    </ActionButton>
   )
 
   return (
@@ -47,7 +44,7 @@ export function WhoAbout({ detail }: { detail: FaxDetailModel }) {
       {detail.clientDeleted && <Quiet>{FAX_COPY.clientDeleted}</Quiet>}
       {primary === 'create' && create}
       <AttachPicker
-        className={client ? 'kivo-link' : primary === 'attach' ? 'kivo-btn-filled' : 'kivo-btn-tinted'}
+        look={client ? 'quiet' : primary === 'attach' ? 'filled' : 'tinted'}
         people={page.peopleLoaded ? page.people : null}
         number={inbound ? fax.number : null}
         onPick={(personId, name) => void detail.attach(personId, name)}

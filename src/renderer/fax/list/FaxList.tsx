@@ -1,6 +1,6 @@
-import './faxList.css'
 import { useId, useState } from 'react'
 
+import './faxList.css'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
@@ -10,6 +10,7 @@ import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import type { FaxNumber } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FaxIcon, PlusIcon, SearchIcon, SendIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { ListRows } from '#ui/list/ListRows.tsx'
@@ -54,22 +55,20 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
           <h1>{FAX_COPY.title}</h1>
           <span>{newCount > 0 && `${newCount} new`}</span>
           {listsOffices && (
-            <button type="button" className="kivo-btn-tinted" onClick={onAddOffice}>
+            <ActionButton onClick={onAddOffice}>
               <PlusIcon size={16} />
               {FAX_COPY.addContact}
-            </button>
+            </ActionButton>
           )}
           {listsFaxes && (
-            <button
-              type="button"
-              className="kivo-btn-tinted"
+            <ActionButton
               disabled={sendOff}
               aria-describedby={sendOff ? reasonId : undefined}
               onClick={() => openSendFax()}
             >
               <SendIcon size={16} />
               {FAX_COPY.sendFax}
-            </button>
+            </ActionButton>
           )}
         </div>
         {listsFaxes && sendOff && (

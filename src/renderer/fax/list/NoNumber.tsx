@@ -1,8 +1,10 @@
-import './noNumber.css'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
+
+import './noNumber.css'
 import { FaxChoice } from '#renderer/fax/numbers/FaxChoice.tsx'
 import { moveDayOf, useFaxPorts } from '#renderer/fax/numbers/faxPorts.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowLeftRightIcon, FaxIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
@@ -42,9 +44,9 @@ export function NoNumber({ admin, onNavigate }: { admin: boolean; onNavigate: (p
                   : FAX_COPY.movingText(phone, moveDayOf(moving))}
             </PhoneDigits>
           </p>
-          <button type="button" className="kivo-btn-filled" onClick={() => onNavigate('/lines?fax=number')}>
+          <ActionButton look="filled" onClick={() => onNavigate('/lines?fax=number')}>
             {unsent || sentBack ? FAX_COPY.draftOpen : FAX_COPY.movingOpen}
-          </button>
+          </ActionButton>
         </div>
       </div>
     )

@@ -1,11 +1,12 @@
-import './faxNumbers.css'
 import { useState } from 'react'
 
+import './faxNumbers.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import { FAX_HINT_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
 import type { SessionContext } from '#shared/session.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FaxIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -54,14 +55,9 @@ export function FaxHint({ session, admin, place, movingIn = false, onSetUp }: Fa
           {FAX_HINT_COPY.dismiss}
         </LinkButton>
       </div>
-      <button
-        type="button"
-        className="kivo-btn-icon"
-        aria-label={`${FAX_HINT_COPY.dismiss}: hide this for good`}
-        onClick={dismiss}
-      >
+      <ActionButton look="icon" aria-label={`${FAX_HINT_COPY.dismiss}: hide this for good`} onClick={dismiss}>
         <XIcon size={14} />
-      </button>
+      </ActionButton>
     </section>
   )
 }

@@ -1,5 +1,6 @@
-import './faxNumbers.css'
 import { Input } from 'antd'
+
+import './faxNumbers.css'
 import { useState } from 'react'
 
 import { FaxPane, Line, Quiet, Row, Rows } from '#renderer/fax/FaxPane.tsx'
@@ -11,6 +12,7 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { AvailableFaxNumber, FaxNumber } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowLeftRightIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -73,17 +75,12 @@ export function GetFaxNumberPane({ practice, first, onAdded, onBring }: GetFaxNu
           </Row>
         </Rows>
         <Line>
-          <button type="button" className="kivo-btn-tinted" disabled={order.busy} onClick={() => setChosen(null)}>
+          <ActionButton busy={order.busy} onClick={() => setChosen(null)}>
             Back
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={order.busy || !name.trim()}
-            onClick={() => order.run(chosen)}
-          >
+          </ActionButton>
+          <ActionButton look="filled" disabled={order.busy || !name.trim()} onClick={() => order.run(chosen)}>
             {order.busy ? 'Getting it…' : 'Get this number'}
-          </button>
+          </ActionButton>
         </Line>
       </FaxPane>
     )

@@ -8,6 +8,7 @@ import { openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import type { FaxContact, FaxRecord } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FaxIcon, SendIcon } from '#ui/icons/icons.ts'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 
@@ -38,17 +39,11 @@ export function FaxContactDetail({ contact, page, onEdit, onOpenFax }: FaxContac
       meta={dots(`Fax ${formatPhone(faxNumber)}`, phone && `Phone ${formatPhone(phone)}`)}
     >
       <Line>
-        <button
-          type="button"
-          className="kivo-btn-filled"
-          onClick={() => openSendFax({ faxContactId: id, to: faxNumber })}
-        >
+        <ActionButton look="filled" onClick={() => openSendFax({ faxContactId: id, to: faxNumber })}>
           <SendIcon size={16} />
           {FAX_COPY.sendFax}
-        </button>
-        <button type="button" className="kivo-btn-tinted" onClick={onEdit}>
-          Edit
-        </button>
+        </ActionButton>
+        <ActionButton onClick={onEdit}>Edit</ActionButton>
       </Line>
       <Rows>
         {page.peopleLoaded && <Row label="Referred to you">{referred}</Row>}

@@ -1,7 +1,8 @@
-import './faxPages.css'
 import { useState, type ReactNode } from 'react'
 
+import './faxPages.css'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronDownIcon, ChevronUpIcon } from '#ui/icons/icons.ts'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 
@@ -29,24 +30,12 @@ export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
         <span className="kivo-fax-pages__counter" aria-live="polite">
           Page <b>{total ? page : '–'}</b> of {total || '–'}
         </span>
-        <button
-          type="button"
-          className="kivo-btn-icon"
-          aria-label="Previous page"
-          disabled={page === 1}
-          onClick={() => setPage(page - 1)}
-        >
+        <ActionButton look="icon" aria-label="Previous page" disabled={page === 1} onClick={() => setPage(page - 1)}>
           <ChevronUpIcon size={16} />
-        </button>
-        <button
-          type="button"
-          className="kivo-btn-icon"
-          aria-label="Next page"
-          disabled={page >= total}
-          onClick={() => setPage(page + 1)}
-        >
+        </ActionButton>
+        <ActionButton look="icon" aria-label="Next page" disabled={page >= total} onClick={() => setPage(page + 1)}>
           <ChevronDownIcon size={16} />
-        </button>
+        </ActionButton>
         <div className="kivo-fax-pages__actions">{actions(doc)}</div>
       </div>
       {failed && <p role="alert">These pages couldn’t be drawn. Download the fax to open it in another app.</p>}

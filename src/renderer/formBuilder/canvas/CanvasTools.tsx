@@ -5,6 +5,7 @@ import { locate } from '#renderer/formspec/edit/tree.ts'
 import { isRow, isSection } from '#shared/formspec/elementTypes.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { treeOf } from '#shared/formspec/layoutTree.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowDownIcon, ArrowUpIcon, DuplicateIcon, GripVerticalIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import type { CanvasProps } from './canvasProps.ts'
@@ -67,17 +68,9 @@ export function CanvasTools(props: CanvasToolsProps) {
             style={{ top: box.top - 8, left: box.left + box.width + 6 }}
           >
             {tools.map(({ name, Icon, disabled, run }) => (
-              <button
-                key={name}
-                type="button"
-                className="kivo-btn-icon"
-                aria-label={name}
-                title={name}
-                disabled={disabled}
-                onClick={run}
-              >
+              <ActionButton key={name} look="icon" aria-label={name} title={name} disabled={disabled} onClick={run}>
                 <Icon size={14} />
-              </button>
+              </ActionButton>
             ))}
           </div>
           <div className="kivo-canvas__add" style={{ top: box.top + box.height + 6, left: box.left + box.width / 2 }}>

@@ -2,6 +2,7 @@ import { Input } from 'antd'
 
 import { addOption, moveOption, removeOptionWithRules, renameOption } from '#renderer/formspec/edit/elementEdits.ts'
 import type { ChoiceElement, ElementOf } from '#shared/formspec/formSpec.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { GripVerticalIcon, PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -45,15 +46,14 @@ export function ChoicesField({ spec, el, onSpec }: ElementEditorProps<ChoiceElem
                   onChange={({ target }) => onSpec(renameOption(spec, el.id, index, target.value))}
                   onKeyDown={onKeyDown}
                 />
-                <button
-                  type="button"
-                  className="kivo-btn-icon"
+                <ActionButton
+                  look="icon"
                   aria-label={`Remove ${label || 'choice'}`}
                   disabled={el.options.length === 1}
                   onClick={() => remove(index)}
                 >
                   <XIcon size={14} />
-                </button>
+                </ActionButton>
               </li>
             )
           })}

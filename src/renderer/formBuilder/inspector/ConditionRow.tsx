@@ -14,6 +14,7 @@ import { elementOf, sameValue } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { isChoice } from '#shared/formspec/elementTypes.ts'
 import type { Condition, FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -61,9 +62,9 @@ export function ConditionRow(props: ConditionRowProps) {
             value={field}
             onChange={(id) => onChange(changeField(spec, condition, id))}
           />
-          <button type="button" className="kivo-btn-icon" aria-label={`Remove condition ${number}`} onClick={onRemove}>
+          <ActionButton look="icon" aria-label={`Remove condition ${number}`} onClick={onRemove}>
             <XIcon size={14} />
-          </button>
+          </ActionButton>
         </div>
         <Select
           aria-label={`${name}: how to compare`}

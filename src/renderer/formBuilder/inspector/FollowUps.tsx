@@ -6,6 +6,7 @@ import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { dependentsOf, dropFieldFrom, prerequisitesOf } from '#renderer/formspec/edit/visibilityRules.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement } from '#shared/formspec/formSpec.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { BranchIcon, PlusIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -43,14 +44,13 @@ export function FollowUps({ spec, el, onSpec }: ElementEditorProps<ChoiceElement
       {dependentsOf(spec, el.id).map((followUp) => (
         <div key={followUp.id} className="kivo-inspector__line">
           <span>{followUpText(spec, el, followUp)}</span>
-          <button
-            type="button"
-            className="kivo-btn-icon"
+          <ActionButton
+            look="icon"
             aria-label={`Stop using this answer for “${elementTitle(followUp)}”`}
             onClick={() => onSpec(dropFieldFrom(spec, followUp.id, el.id))}
           >
             <XIcon size={14} />
-          </button>
+          </ActionButton>
         </div>
       ))}
       {isOpen ? (

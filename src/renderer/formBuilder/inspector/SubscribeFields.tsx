@@ -12,6 +12,7 @@ import {
   type SubscribeKind,
 } from '#shared/formspec/subscribe.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -100,9 +101,7 @@ export function SubscribeFields({
             The form’s button subscribes them, using its Email question. Switch to an Email field so the signup has its
             own box. Nothing is removed.
           </p>
-          <button type="button" className="kivo-btn-tinted" onClick={() => change({ input: 'email' })}>
-            Switch to Email field
-          </button>
+          <ActionButton onClick={() => change({ input: 'email' })}>Switch to Email field</ActionButton>
         </div>
       ) : (
         <ChoiceField

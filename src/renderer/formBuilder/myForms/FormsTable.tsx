@@ -1,5 +1,6 @@
 import { goesTo, lostRecipients, whereUsed } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FormIcon, GlobeIcon, LinkIcon, PacketIcon, PencilIcon } from '#ui/icons/icons.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'
 import { Table } from '#ui/page/Table.tsx'
@@ -76,10 +77,10 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>
         {/* A press here is no press on the row, and neither is one in the menu, which React passes on from its portal. */}
         <span className="kivo-my-forms__actions" onClick={(event) => event.stopPropagation()}>
-          <button type="button" className="kivo-btn-tinted" onClick={() => onShare(form)}>
+          <ActionButton onClick={() => onShare(form)}>
             <LinkIcon size={16} />
             Share
-          </button>
+          </ActionButton>
           <RowMenu
             label={`More for ${form.name}`}
             items={[

@@ -1,6 +1,6 @@
-import './myForms.css'
 import { useState } from 'react'
 
+import './myForms.css'
 import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -9,6 +9,7 @@ import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 import { unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
 import { filterForms } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { errText } from '#ui/errText.ts'
@@ -117,10 +118,10 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
           title="My forms"
           subtitle="Every form your practice uses. Click one to edit it."
           actions={
-            <button type="button" className="kivo-btn-filled" onClick={() => setCreating(true)}>
+            <ActionButton look="filled" onClick={() => setCreating(true)}>
               <PlusIcon size={16} />
               New form
-            </button>
+            </ActionButton>
           }
         />
       }

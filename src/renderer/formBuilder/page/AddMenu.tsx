@@ -1,6 +1,7 @@
 import { Dropdown } from 'antd'
 import { useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
@@ -8,12 +9,11 @@ import { PALETTE, PALETTE_ICONS, type PaletteItem } from './palette/palette.ts'
 
 interface AddMenuProps {
   label: string
-  className?: string
   onPick: (item: PaletteItem) => void
 }
 
 /** A button whose menu offers the whole palette. */
-export function AddMenu({ label, className = 'kivo-link kivo-link--with-icon', onPick }: AddMenuProps) {
+export function AddMenu({ label, onPick }: AddMenuProps) {
   const [open, setOpen] = useState(false)
   if (useCovered() && open) setOpen(false)
 
@@ -43,16 +43,16 @@ export function AddMenu({ label, className = 'kivo-link kivo-link--with-icon', o
         },
       }}
     >
-      <button
-        type="button"
-        className={className}
+      <ActionButton
+        look="quiet"
+        className="kivo-link--with-icon"
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={(event) => event.stopPropagation()}
       >
         <PlusIcon size={15} />
         {label}
-      </button>
+      </ActionButton>
     </Dropdown>
   )
 }

@@ -1,6 +1,7 @@
-// The controls that both layouts have.
 import type { ReactNode } from 'react'
 
+// The controls that both layouts have.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   ChevronLeftIcon,
   MonitorIcon,
@@ -31,10 +32,10 @@ export const BackLink = ({ onBack }: { onBack: () => void }) => (
 )
 
 export const ShareButton = ({ onShare }: { onShare: () => void }) => (
-  <button type="button" className="kivo-btn-tinted" onClick={onShare}>
+  <ActionButton onClick={onShare}>
     <ShareIcon size={16} />
     Share
-  </button>
+  </ActionButton>
 )
 
 export interface UndoButtonsProps {
@@ -50,17 +51,16 @@ export function UndoButtons({ canUndo, canRedo, onUndo, onRedo }: UndoButtonsPro
     { name: 'Redo', keys: '⇧⌘Z', Icon: RedoIcon, enabled: canRedo, run: onRedo },
   ]
   return steps.map(({ name, keys, Icon, enabled, run }) => (
-    <button
+    <ActionButton
       key={name}
-      type="button"
-      className="kivo-btn-icon"
+      look="icon"
       aria-label={name}
       title={`${name} (${keys})`}
       disabled={!enabled}
       onClick={run}
     >
       <Icon size={18} />
-    </button>
+    </ActionButton>
   ))
 }
 
@@ -70,7 +70,7 @@ export interface PublishButtonProps {
 }
 
 export const PublishButton = ({ publish, onPublish }: PublishButtonProps) => (
-  <button type="button" className="kivo-btn-filled" disabled={publish.disabled} onClick={onPublish}>
+  <ActionButton look="filled" disabled={publish.disabled} onClick={onPublish}>
     {publish.label}
-  </button>
+  </ActionButton>
 )

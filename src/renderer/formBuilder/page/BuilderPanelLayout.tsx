@@ -1,5 +1,7 @@
-import './builder.css'
 import { useStore } from '#renderer/data/createStore.ts'
+
+import './builder.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -62,9 +64,7 @@ export function BuilderPanelLayout({ builder, title, ...header }: BuilderPanelLa
         </div>
         <div className="kivo-builder__actions">
           <UndoButtons {...header} />
-          <button type="button" className="kivo-btn-tinted" onClick={builder.preview}>
-            Preview
-          </button>
+          <ActionButton onClick={builder.preview}>Preview</ActionButton>
           <ShareButton onShare={() => builder.setShare('share')} />
           <PublishButton {...header} />
         </div>

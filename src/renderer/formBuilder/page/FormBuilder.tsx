@@ -1,9 +1,10 @@
-import './builder.css'
 import { useState } from 'react'
 
+import './builder.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { setQuery } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { errText } from '#ui/errText.ts'
 import { FormIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -83,14 +84,8 @@ function OpeningForm({ formId, onNavigate, spine }: Omit<FormBuilderProps, 'admi
         text={missing}
         action={
           <div className="kivo-builder__actions">
-            <button type="button" className="kivo-btn-tinted" onClick={() => onNavigate('/forms/my-forms')}>
-              Back to My forms
-            </button>
-            {missing !== GONE && (
-              <button type="button" className="kivo-btn-tinted" onClick={() => void reload()}>
-                Try again
-              </button>
-            )}
+            <ActionButton onClick={() => onNavigate('/forms/my-forms')}>Back to My forms</ActionButton>
+            {missing !== GONE && <ActionButton onClick={() => void reload()}>Try again</ActionButton>}
           </div>
         }
       />

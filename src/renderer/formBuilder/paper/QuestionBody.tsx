@@ -2,6 +2,7 @@ import { startingText } from '#renderer/formspec/edit/newElements.ts'
 import { isChoice, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement, FormElement } from '#shared/formspec/formSpec.ts'
 import { recordOf, textOf } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronDownIcon, PlusIcon } from '#ui/icons/icons.ts'
 
 import { Editable } from './Editable.tsx'
@@ -47,9 +48,9 @@ function Choices({ element, selected, actions, look }: QuestionBodyProps & { loo
         </ul>
       )}
       {selected && (
-        <button
-          type="button"
-          className="kivo-paper__add-choice kivo-link kivo-link--with-icon"
+        <ActionButton
+          look="quiet"
+          className="kivo-paper__add-choice kivo-link--with-icon"
           onClick={(event) => {
             event.stopPropagation()
             actions.onOptionAdd(element.id)
@@ -57,7 +58,7 @@ function Choices({ element, selected, actions, look }: QuestionBodyProps & { loo
         >
           <PlusIcon size={14} />
           Add a choice
-        </button>
+        </ActionButton>
       )}
     </>
   )

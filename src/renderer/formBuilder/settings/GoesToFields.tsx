@@ -5,6 +5,7 @@ import { useSaver } from '#renderer/data/useSaver.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -133,9 +134,9 @@ function Removable({ name, onRemove }: { name: string; onRemove: () => void }) {
   return (
     <div className="kivo-form-settings__person">
       <span>{name}</span>
-      <button type="button" className="kivo-btn-icon" aria-label={`Remove ${name}`} onClick={onRemove}>
+      <ActionButton look="icon" aria-label={`Remove ${name}`} onClick={onRemove}>
         <XIcon size={14} />
-      </button>
+      </ActionButton>
     </div>
   )
 }
@@ -176,9 +177,9 @@ function AddAddress({ extras, onAdd }: { extras: string[]; onAdd: (address: stri
           // another window is still typing.
           onBlur={({ target }) => typed.trim() && target !== document.activeElement && add()}
         />
-        <button type="submit" className="kivo-btn-tinted" disabled={!typed.trim()}>
+        <ActionButton type="submit" disabled={!typed.trim()}>
           Add
-        </button>
+        </ActionButton>
       </div>
       <ErrorLine>{problem}</ErrorLine>
     </form>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import type { FormRow } from '#shared/forms.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import { useFormRecord } from './useFormRecord.ts'
@@ -57,16 +58,14 @@ function HeaderText({ form, onServerChange }: Pick<NameFieldsProps, 'form' | 'on
         onChange={setText}
       />
       {next !== stored && (
-        <button
-          type="button"
-          className="kivo-btn-tinted"
-          disabled={record.busy}
+        <ActionButton
+          busy={record.busy}
           onClick={() =>
             record.run({ hosted_header_text: next || null, ...(next && { show_hosted_header: true }) }, 'Saved')
           }
         >
           {record.busy ? 'Saving…' : 'Save line'}
-        </button>
+        </ActionButton>
       )}
     </>
   )

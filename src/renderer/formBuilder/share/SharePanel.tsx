@@ -5,6 +5,7 @@ import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import type { ShareDialogProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { displayLink, shareNotice } from '#renderer/formspec/edit/formSharing.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon, GlobeIcon, InfoIcon, SendIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
@@ -42,16 +43,15 @@ export function SharePanel({
           <InfoIcon size={16} />
           <span>{notice.text}</span>
           {onPublish && (
-            <button
-              type="button"
-              className={notice.kind === 'unpublished' ? 'kivo-btn-filled' : 'kivo-btn-tinted'}
+            <ActionButton
+              look={notice.kind === 'unpublished' ? 'filled' : 'tinted'}
               autoFocus={notice.kind === 'unpublished'}
               disabled={publishing}
               aria-busy={publishing}
               onClick={() => void publish(onPublish)}
             >
               {publishing ? 'Publishing…' : notice.action}
-            </button>
+            </ActionButton>
           )}
         </div>
       )}
@@ -98,12 +98,10 @@ function FormLink({ url, name, isMain }: { url: string; name: string; isMain: bo
           withIcon
           onFailed={showFailed}
         />
-        <button type="button" className="kivo-btn-tinted" onClick={() => openLink(url)}>
-          Open
-        </button>
-        <button type="button" className="kivo-btn-tinted" aria-expanded={hasCode} onClick={() => setHasCode(!hasCode)}>
+        <ActionButton onClick={() => openLink(url)}>Open</ActionButton>
+        <ActionButton aria-expanded={hasCode} onClick={() => setHasCode(!hasCode)}>
           QR code
-        </button>
+        </ActionButton>
       </div>
       {isFailed && <ErrorLine>Couldn’t copy. Select the link and copy it.</ErrorLine>}
       {hasCode && <FormQrCode url={url} name={name} />}

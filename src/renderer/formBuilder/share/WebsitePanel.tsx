@@ -6,6 +6,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { emailStepsBody, hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow, PracticeWebsite } from '#shared/forms.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
@@ -128,14 +129,9 @@ export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
         <p>
           <strong>Someone else looks after your website?</strong> Email them these steps and the code.
         </p>
-        <button
-          type="button"
-          className="kivo-btn-tinted"
-          disabled={!shown || !website}
-          onClick={() => website && emailSteps(website)}
-        >
+        <ActionButton disabled={!shown || !website} onClick={() => website && emailSteps(website)}>
           Email steps
-        </button>
+        </ActionButton>
       </div>
       {code && website && (
         <p className="kivo-share-dialog__renew">

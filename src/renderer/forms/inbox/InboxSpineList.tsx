@@ -6,6 +6,7 @@ import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { dayLabel } from '#shared/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
@@ -18,7 +19,6 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { EMPTY_COPY } from '#ui/states/stateCopy.ts'
-import { Tinted } from '#ui/states/Tinted.tsx'
 
 import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_EMPTY, INBOX_TAB_LABEL, KEY_TEXT } from './inboxCopy.ts'
 import { inboxRowSubtitle, type InboxFilter, type InboxItem } from './inboxItems.ts'
@@ -46,7 +46,7 @@ export function InboxSpineList(props: InboxSpineListProps) {
   const icon = tab === 'spam' ? <SpamIcon size={22} /> : <InboxIcon size={22} />
   if (!form && !tag) return <EmptyState icon={icon} {...INBOX_TAB_EMPTY[tab]} />
   const showEverything = (
-    <Tinted label="Show everything" onClick={() => props.onFilter({ tab, form: null, tag: null })} />
+    <ActionButton onClick={() => props.onFilter({ tab, form: null, tag: null })}>Show everything</ActionButton>
   )
   return <EmptyState icon={icon} title="Nothing matches" text="Try another form or tag." action={showEverything} />
 }

@@ -1,6 +1,7 @@
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import type { Packet, PacketFormOption } from '#shared/packets.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
 import { ListRow } from '#ui/page/ListRow.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -68,14 +69,13 @@ function SendButton({ packet, iconOnly = false }: { packet: Packet; iconOnly?: b
   const { canSend, open } = useSendForms()
   if (!canSend || packetBlocker(packet)) return null
   return (
-    <button
-      type="button"
-      className={iconOnly ? 'kivo-btn-icon' : 'kivo-btn-tinted'}
+    <ActionButton
+      look={iconOnly ? 'icon' : 'tinted'}
       aria-label={`Send ${packet.name} to a client`}
       title="Send to a client"
       onClick={() => open({ what: { kind: 'packet', id: packet.bundle_id } })}
     >
       {iconOnly ? <SendIcon size={16} /> : 'Send'}
-    </button>
+    </ActionButton>
   )
 }

@@ -1,10 +1,11 @@
-import './packetsPage.css'
 import { useState } from 'react'
 
+import './packetsPage.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { NewPacket, Packet } from '#shared/packets.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -90,10 +91,10 @@ export function PacketsPage({ admin, subPath, onNavigate, spine = PACKET_BUILDER
           subtitle={spine ? SUBTITLE.spine : SUBTITLE.classic}
           actions={
             admin && (
-              <button type="button" className="kivo-btn-filled" onClick={() => setCreating(true)}>
+              <ActionButton look="filled" onClick={() => setCreating(true)}>
                 <PlusIcon size={16} />
                 New packet
-              </button>
+              </ActionButton>
             )
           }
         />

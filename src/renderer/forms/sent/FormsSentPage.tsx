@@ -1,5 +1,6 @@
-import './sentPage.css'
 import { Select } from 'antd'
+
+import './sentPage.css'
 import { useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
@@ -8,6 +9,7 @@ import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
 import { ListRows } from '#ui/list/ListRows.tsx'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
@@ -99,10 +101,10 @@ export function FormsSentPage({
         <div className="kivo-sent-page__header">
           <h1>Sent</h1>
           {canSend && (
-            <button type="button" className="kivo-btn-tinted" onClick={() => open()}>
+            <ActionButton onClick={() => open()}>
               <SendIcon size={16} />
               Send forms
-            </button>
+            </ActionButton>
           )}
           <p>Waiting on clients. Reminders are automatic.</p>
           {names.length > 1 && (

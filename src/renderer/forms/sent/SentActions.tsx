@@ -8,6 +8,7 @@ import { addDays } from '#shared/day.ts'
 import type { SentActionResult, SentDetail, SentRow } from '#shared/formsSent.ts'
 import { toE164Number } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { BellIcon, CalendarClockIcon, LinkIcon, PhoneIcon, ResetIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -63,10 +64,10 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const shell = { busy, error, onClose: () => setDialog(null) }
 
   const button = (Icon: typeof LinkIcon, label: string, onClick: () => void) => (
-    <button type="button" className="kivo-btn-tinted" disabled={busy} onClick={onClick}>
+    <ActionButton busy={busy} onClick={onClick}>
       <Icon size={16} />
       {label}
-    </button>
+    </ActionButton>
   )
 
   async function reactivate(day: string) {
@@ -78,10 +79,10 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
     <>
       <div className="kivo-sent-detail__actions">
         {phone && (
-          <button type="button" className="kivo-btn-filled" onClick={() => openDialer(phone)}>
+          <ActionButton look="filled" onClick={() => openDialer(phone)}>
             <PhoneIcon size={16} />
             Call {first}
-          </button>
+          </ActionButton>
         )}
         {waiting &&
           button(LinkIcon, 'Copy link', () =>

@@ -1,6 +1,7 @@
-import './signInHelp.css'
 import { useEffect, useRef, useState } from 'react'
 
+import './signInHelp.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -35,15 +36,9 @@ export function SignInHelp({ up = false }: { up?: boolean }) {
 
   return (
     <span ref={place} className="kivo-sign-in-help">
-      <button
-        type="button"
-        className="kivo-link"
-        aria-expanded={open}
-        aria-haspopup="dialog"
-        onClick={() => setOpen(!open)}
-      >
+      <ActionButton look="quiet" aria-expanded={open} aria-haspopup="dialog" onClick={() => setOpen(!open)}>
         {SIGN_IN_HELP_COPY.link}
-      </button>
+      </ActionButton>
       {open && <HelpCard up={up} />}
     </span>
   )

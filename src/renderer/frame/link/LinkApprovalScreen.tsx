@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { DevicesIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -30,9 +31,9 @@ export function LinkApprovalScreen({ why, recoveryRequired = false, onLinked, on
     return (
       <KeyScreen picture={picture} title={REMOVED.title}>
         <p role="status">{REMOVED.text}</p>
-        <button type="button" className="kivo-btn-filled" onClick={onLogout}>
+        <ActionButton look="filled" onClick={onLogout}>
           {REMOVED.action}
-        </button>
+        </ActionButton>
       </KeyScreen>
     )
 

@@ -1,7 +1,8 @@
-import './linkRecovery.css'
 import { Checkbox } from 'antd'
 
+import './linkRecovery.css'
 import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { LINK_APPROVAL_COPY as COPY } from './linkCopy.ts'
@@ -27,9 +28,9 @@ export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
         }}
       >
         <RecoveryCodeField {...field} />
-        <button type="submit" className="kivo-btn-filled kivo-btn-large" disabled={field.busy || !complete}>
+        <ActionButton type="submit" look="filled" large disabled={field.busy || !complete}>
           {field.busy ? COPY.recoverySubmitting : COPY.recoverySubmit}
-        </button>
+        </ActionButton>
       </form>
       <p className="kivo-link-recovery__hint">{COPY.noCode}</p>
       <LinkButton className="kivo-link-recovery__back" onClick={onBack} disabled={field.busy}>
@@ -63,15 +64,9 @@ function ConfirmLink({ recovery, loading, devices }: ConfirmLinkProps) {
         </Checkbox>
       )}
       <p className="kivo-link-recovery__hint">{copy.better}</p>
-      <button
-        type="button"
-        className="kivo-btn-filled kivo-btn-large"
-        disabled={busy || loading}
-        aria-busy={busy}
-        onClick={link}
-      >
+      <ActionButton look="filled" large disabled={busy || loading} aria-busy={busy} onClick={link}>
         {busy ? COPY.recoverySubmitting : copy.confirm}
-      </button>
+      </ActionButton>
       <LinkButton className="kivo-link-recovery__back" onClick={back} disabled={busy}>
         {copy.back}
       </LinkButton>

@@ -1,6 +1,8 @@
-import './linkWaiting.css'
 import { spelled } from '#renderer/frame/recovery/recoveryCode.ts'
+
+import './linkWaiting.css'
 import { formatExpiry, type OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -35,9 +37,9 @@ export function LinkWaiting({ state, why, onSendAgain, onNoDevice }: LinkWaiting
       {'text' in state && (
         <>
           <p role="alert">{state.text}</p>
-          <button type="button" className="kivo-btn-filled" onClick={onSendAgain}>
+          <ActionButton look="filled" onClick={onSendAgain}>
             {COPY.sendAgain}
-          </button>
+          </ActionButton>
         </>
       )}
       {onNoDevice && (

@@ -1,6 +1,7 @@
-import './lockedView.css'
 import { useEffect, useRef, useState, type FormEvent } from 'react'
 
+import './lockedView.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FingerprintIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
@@ -47,16 +48,16 @@ export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: Lock
       {userEmail && <p className="kivo-locked-view__who">{userEmail}</p>}
       <LockAlert lockout={lockout} error={lock.error} />
       {ways.touchId && (
-        <button
-          type="button"
-          className="kivo-btn-tinted kivo-btn-large kivo-locked-view__button"
+        <ActionButton
+          large
+          className="kivo-locked-view__button"
           disabled={lockedOut}
           aria-busy={busy === 'touchId'}
           onClick={lock.touchId}
         >
           <FingerprintIcon size={18} />
           Unlock with Touch ID
-        </button>
+        </ActionButton>
       )}
       <form className="kivo-locked-view" onSubmit={(event) => void submit(event)}>
         <PasswordField
@@ -72,14 +73,16 @@ export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: Lock
           disabled={disabled}
           onChange={({ target }) => setText(target.value)}
         />
-        <button
+        <ActionButton
           type="submit"
-          className="kivo-btn-filled kivo-btn-large kivo-locked-view__button"
+          look="filled"
+          large
+          className="kivo-locked-view__button"
           disabled={lockedOut}
           aria-busy={busy === 'form'}
         >
           Unlock
-        </button>
+        </ActionButton>
       </form>
       {way === 'pin' && <LinkButton onClick={() => lock.show('password')}>Use password instead</LinkButton>}
       {way === 'password' && ways.pin && <LinkButton onClick={() => lock.show('pin')}>Use PIN instead</LinkButton>}

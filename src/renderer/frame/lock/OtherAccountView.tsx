@@ -1,3 +1,5 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './signedOutView.css'
 import { LockIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -18,9 +20,9 @@ export const OtherAccountView = ({ userEmail, onSignOut, onTryAgain }: OtherAcco
       Only {userEmail || 'the person who was signed in'} can pick up here. To use another account, sign out first.
       Anything unsent on this computer is cleared.
     </p>
-    <button type="button" className="kivo-btn-filled kivo-btn-large kivo-signed-out-view__button" onClick={onSignOut}>
+    <ActionButton look="filled" large className="kivo-signed-out-view__button" onClick={onSignOut}>
       Sign out
-    </button>
+    </ActionButton>
     <LinkButton onClick={onTryAgain}>Try again</LinkButton>
   </>
 )

@@ -1,3 +1,5 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './signedOutView.css'
 import { FingerprintIcon, LockIcon, LogInIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -32,27 +34,29 @@ export function SignedOutView({ lock, signIn, userEmail, onSignOut }: SignedOutV
       {userEmail && <p>{userEmail}</p>}
       <LockAlert lockout={lockout} error={lock.error ?? signIn.error} />
       {ways.renewOffered && (
-        <button
-          type="button"
-          className="kivo-btn-filled kivo-btn-large kivo-signed-out-view__button"
+        <ActionButton
+          look="filled"
+          large
+          className="kivo-signed-out-view__button"
           disabled={lockout.lockedUntil !== null || underWay}
           aria-busy={busy === 'touchId'}
           onClick={startOver(lock.touchId)}
         >
           <FingerprintIcon size={18} />
           Unlock with Touch ID
-        </button>
+        </ActionButton>
       )}
-      <button
-        type="button"
-        className={`${ways.renewOffered ? 'kivo-btn-tinted' : 'kivo-btn-filled'} kivo-btn-large kivo-signed-out-view__button`}
-        disabled={busy === 'touchId' || underWay}
-        aria-busy={underWay}
+      <ActionButton
+        look={ways.renewOffered ? 'tinted' : 'filled'}
+        large
+        className="kivo-signed-out-view__button"
+        busy={underWay}
+        disabled={busy === 'touchId'}
         onClick={startOver(signIn.start)}
       >
         {!ways.renewOffered && !underWay && <LogInIcon size={18} />}
         {underWay ? 'Finish signing in in your browser…' : 'Sign in again'}
-      </button>
+      </ActionButton>
       {signIn.step === 'pending' && (
         <p className="kivo-signed-out-view__links">
           <LinkButton onClick={signIn.openAgain}>Open browser again</LinkButton>

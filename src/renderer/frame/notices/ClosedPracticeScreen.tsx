@@ -1,9 +1,11 @@
-import './closedPractice.css'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+
+import './closedPractice.css'
 import { supportMail } from '#renderer/frame/help/supportMail.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { formatDate, formatDay } from '#shared/day.ts'
 import { EMERGENCY_COPY } from '#shared/emergencyWording.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 /** A date without a time is that day in every zone. Empty for a missing or invalid date. */
@@ -34,13 +36,9 @@ export function ClosedPracticeScreen({ practiceName, request, onSignOut }: PartP
           </p>
         </section>
         <div className="kivo-closed-practice__actions">
-          <button
-            type="button"
-            className="kivo-btn-filled kivo-btn-large"
-            onClick={() => openLink(supportMail(`Export for ${practiceName}`))}
-          >
+          <ActionButton look="filled" large onClick={() => openLink(supportMail(`Export for ${practiceName}`))}>
             Export my data
-          </button>
+          </ActionButton>
           <LinkButton onClick={onSignOut}>Sign out</LinkButton>
         </div>
       </div>

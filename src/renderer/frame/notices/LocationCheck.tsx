@@ -2,6 +2,7 @@ import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CornerCard } from '#ui/dialogs/CornerCard.tsx'
 import { EmergencyBanner } from '#ui/EmergencyBanner.tsx'
 import { isTypingTarget } from '#ui/spine/isTypingTarget.ts'
@@ -51,12 +52,10 @@ function LocationPrompt({ address, onHere, onAway }: { address: string; onHere: 
       text={EMERGENCY_TEXT.confirmBody(shortAddress(address))}
       onEscape={onAway}
     >
-      <button type="button" className="kivo-btn-tinted" onClick={onAway}>
-        {EMERGENCY_TEXT.confirmAway}
-      </button>
-      <button ref={focusUnlessBusy} type="button" className="kivo-btn-filled" onClick={onHere}>
+      <ActionButton onClick={onAway}>{EMERGENCY_TEXT.confirmAway}</ActionButton>
+      <ActionButton ref={focusUnlessBusy} look="filled" onClick={onHere}>
         {EMERGENCY_TEXT.confirmHere}
-      </button>
+      </ActionButton>
     </CornerCard>
   )
 }

@@ -1,3 +1,4 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SearchIcon } from '#ui/icons/icons.ts'
 
 import { acceleratorWords } from './accelerators.ts'
@@ -15,9 +16,9 @@ export const ShellHeader = ({ keys, onSearch, onCall }: ShellHeaderProps) => (
       <span className="kivo-shell__search-text">Search</span>
       <kbd className="kivo-shell__keys">{acceleratorWords(keys.search)}</kbd>
     </button>
-    <button type="button" className="kivo-btn-tinted" title={acceleratorWords(keys.call)} onClick={onCall}>
+    <ActionButton title={acceleratorWords(keys.call)} onClick={onCall}>
       <PhoneIcon size={16} />
       Call
-    </button>
+    </ActionButton>
   </header>
 )

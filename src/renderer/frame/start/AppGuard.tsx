@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { KivoMarkIcon } from '#ui/icons/icons.ts'
 
 import { StartView } from './StartView.tsx'
@@ -21,9 +22,9 @@ export class AppGuard extends Component<{ children: ReactNode }, { broken: boole
         text="Your messages, contacts and forms are safe. If it happens again, quit Kivo and open it anew."
         announced
       >
-        <button type="button" className="kivo-btn-filled" onClick={() => this.setState({ broken: false })}>
+        <ActionButton look="filled" onClick={() => this.setState({ broken: false })}>
           Try again
-        </button>
+        </ActionButton>
       </StartView>
     )
   }

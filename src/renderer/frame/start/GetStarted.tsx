@@ -1,7 +1,9 @@
-import './getStarted.css'
 import { SignedOutEmergencyNote } from '#renderer/calls/emergency/SignedOutEmergencyNote.tsx'
+
+import './getStarted.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { KivoLogo } from '#ui/KivoLogo.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -10,8 +12,8 @@ import { AuthSplitLayout } from './AuthSplitLayout.tsx'
 import type { SignInAction } from './useSignInFlow.ts'
 
 const ACTIONS = [
-  { action: 'signup', label: "Let's Get Started", look: 'kivo-btn-filled' },
-  { action: 'signin', label: 'I already have an account', look: 'kivo-btn-tinted' },
+  { action: 'signup', label: "Let's Get Started", look: 'filled' },
+  { action: 'signin', label: 'I already have an account', look: 'tinted' },
 ] as const
 
 const { siteUrl } = kivoConfig
@@ -41,16 +43,17 @@ export const GetStarted = ({ starting, onStart }: GetStartedProps) => (
       <h1 className="kivo-get-started__title">Get started with Kivo</h1>
       <p>Sign in to set up your practice line, or create an account to get started.</p>
       {ACTIONS.map(({ action, label, look }) => (
-        <button
+        <ActionButton
           key={action}
-          type="button"
-          className={`${look} kivo-btn-large kivo-get-started__button`}
+          look={look}
+          large
+          className="kivo-get-started__button"
           aria-busy={starting === action}
           onClick={() => starting !== action && onStart(action)}
         >
           {starting === action && <KivoLoader size={16} decorative delay={false} className="kivo-ldr--on-fill" />}
           {label}
-        </button>
+        </ActionButton>
       ))}
       <LinkButton onClick={() => open()}>{new URL(siteUrl).host}</LinkButton>
       <p className="kivo-get-started__terms">

@@ -1,6 +1,7 @@
-import './offlineStart.css'
 import { useEffect, useState } from 'react'
 
+import './offlineStart.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { KivoMarkIcon } from '#ui/icons/icons.ts'
 
 import { SIGNED_OUT_OFFLINE_COPY as COPY } from './getStartedCopy.ts'
@@ -26,9 +27,9 @@ export function OfflineStart({ onTryAgain }: { onTryAgain: () => void }) {
       title={COPY.title}
       text={COPY.text}
     >
-      <button type="button" className="kivo-btn-filled" disabled={checking} aria-busy={checking} onClick={tryAgain}>
+      <ActionButton look="filled" busy={checking} onClick={tryAgain}>
         {COPY.action}
-      </button>
+      </ActionButton>
     </StartView>
   )
 }

@@ -1,8 +1,9 @@
-import './startProblem.css'
 import { useState } from 'react'
 
+import './startProblem.css'
 import { TRY_AGAIN } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { AlertTriangleIcon, KivoMarkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useOnline } from '#ui/states/useOnline.ts'
@@ -31,18 +32,10 @@ export function DeviceKeyError({ onRetry, onLogout }: StartProblemProps) {
       <p>We couldn't register this device. Repair device setup to continue.</p>
       {repair === 'failed' && <p role="alert">{TRY_AGAIN}</p>}
       <div className="kivo-start-problem__actions">
-        <button
-          type="button"
-          className="kivo-btn-filled"
-          disabled={repairing}
-          aria-busy={repairing}
-          onClick={startRepair}
-        >
+        <ActionButton look="filled" disabled={repairing} aria-busy={repairing} onClick={startRepair}>
           Repair device setup
-        </button>
-        <button type="button" className="kivo-btn-tinted" onClick={onRetry}>
-          Retry
-        </button>
+        </ActionButton>
+        <ActionButton onClick={onRetry}>Retry</ActionButton>
       </div>
     </KeyScreen>
   )
@@ -72,9 +65,9 @@ export function SessionError({ onRetry, onLogout }: StartProblemProps) {
     >
       <p>{copy.text}</p>
       <div className="kivo-start-problem__actions">
-        <button type="button" className="kivo-btn-filled" onClick={onRetry}>
+        <ActionButton look="filled" onClick={onRetry}>
           {copy.action}
-        </button>
+        </ActionButton>
       </div>
     </KeyScreen>
   )

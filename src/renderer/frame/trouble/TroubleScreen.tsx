@@ -1,5 +1,6 @@
 import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
 import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { AlertTriangleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -22,14 +23,9 @@ export function TroubleScreen({ trouble, act, busy, onRetry, onLogout }: Trouble
       links={action?.does !== 'signOut' && <LinkButton onClick={onLogout}>Sign out</LinkButton>}
     >
       <p role="alert">{text}</p>
-      <button
-        type="button"
-        className="kivo-btn-filled kivo-btn-large"
-        aria-busy={busy}
-        onClick={() => (action ? act(action.does) : onRetry())}
-      >
+      <ActionButton look="filled" large aria-busy={busy} onClick={() => (action ? act(action.does) : onRetry())}>
         {action?.label ?? 'Retry'}
-      </button>
+      </ActionButton>
     </KeyScreen>
   )
 }

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { usePolling } from '#ui/usePolling.ts'
 
 import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
@@ -36,14 +37,9 @@ export function AskedByOther({ onDone }: { onDone: () => void }) {
       <h2 className="kivo-key-recovery__asked-title">{COPY.askedTitle}</h2>
       <p>{COPY.askedText}</p>
       <VerificationCode code={asking.verification_code} />
-      <button
-        type="button"
-        className="kivo-btn-filled"
-        disabled={confirm.busy}
-        onClick={() => confirm.run(asking.request_id)}
-      >
+      <ActionButton look="filled" busy={confirm.busy} onClick={() => confirm.run(asking.request_id)}>
         {COPY.confirm}
-      </button>
+      </ActionButton>
       {confirm.error && <p role="alert">{confirm.error}</p>}
     </section>
   )

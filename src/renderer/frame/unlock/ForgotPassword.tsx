@@ -1,7 +1,8 @@
-import './forgotPassword.css'
 import { useState } from 'react'
 
+import './forgotPassword.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 
 import { FORGOT_PASSWORD_COPY as COPY } from './keysCopy.ts'
 
@@ -18,12 +19,10 @@ export function ForgotPassword({ onClose }: { onClose: () => void }) {
       <h2 className="kivo-forgot-password__title">{COPY.title}</h2>
       <p>{COPY.text}</p>
       <div className="kivo-forgot-password__actions">
-        <button type="button" className="kivo-btn-tinted" autoFocus onClick={reset}>
+        <ActionButton autoFocus onClick={reset}>
           {COPY.action}
-        </button>
-        <button type="button" className="kivo-btn-tinted" onClick={onClose}>
-          {COPY.close}
-        </button>
+        </ActionButton>
+        <ActionButton onClick={onClose}>{COPY.close}</ActionButton>
       </div>
       {error && <p role="alert">{error}</p>}
     </section>

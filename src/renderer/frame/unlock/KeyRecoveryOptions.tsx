@@ -1,6 +1,7 @@
-import './keyRecovery.css'
 import { useId, useState, type ReactNode } from 'react'
 
+import './keyRecovery.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 
 import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
@@ -17,9 +18,7 @@ export function KeyRecoveryOptions({ onDone, onContinue }: { onDone: () => void;
       </Option>
       <Option title={COPY.continueTitle} open={panel === 'continue'} onToggle={toggle('continue')}>
         <p>{COPY.continueText}</p>
-        <button type="button" className="kivo-btn-tinted" onClick={onContinue}>
-          {COPY.continueAction}
-        </button>
+        <ActionButton onClick={onContinue}>{COPY.continueAction}</ActionButton>
       </Option>
     </div>
   )

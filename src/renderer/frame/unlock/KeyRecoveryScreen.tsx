@@ -1,7 +1,9 @@
-import './keyRecovery.css'
 import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
+
+import './keyRecovery.css'
 import { useCodeEntry } from '#renderer/frame/recovery/useCodeEntry.ts'
 import type { KeyRecovery } from '#renderer/frame/start/decideStart.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { KeyRecoveryIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -45,15 +47,9 @@ function RestoreWithCode({ onDone }: { onDone: () => void }) {
   return (
     <form className="kivo-key-recovery" onSubmit={submit}>
       <RecoveryCodeField {...field} />
-      <button
-        type="button"
-        className="kivo-btn-filled kivo-btn-large"
-        disabled={busy || !complete}
-        aria-busy={busy}
-        onClick={() => submit()}
-      >
+      <ActionButton look="filled" large disabled={busy || !complete} aria-busy={busy} onClick={() => submit()}>
         {busy ? COPY.submitting : COPY.submit}
-      </button>
+      </ActionButton>
     </form>
   )
 }

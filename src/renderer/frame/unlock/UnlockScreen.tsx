@@ -1,7 +1,8 @@
-import './unlockScreen.css'
 import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 
+import './unlockScreen.css'
 import { useUnlockLockout, waitText, type UnlockLockout } from '#renderer/frame/lock/useUnlockLockout.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 import { PasswordField } from '#ui/PasswordField.tsx'
@@ -99,9 +100,9 @@ export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: Unlo
         <p id={`${id}-problem`} className="kivo-unlock-screen__problem" role="alert">
           {problem}
         </p>
-        <button type="submit" className="kivo-btn-filled kivo-btn-large" disabled={!canSubmit} aria-busy={loading}>
+        <ActionButton type="submit" look="filled" large disabled={!canSubmit} aria-busy={loading}>
           {buttonText()}
-        </button>
+        </ActionButton>
       </form>
       <p id={`${id}-hint`}>Signed in as {email}</p>
       {forgot && <ForgotPassword onClose={() => setForgot(false)} />}

@@ -1,9 +1,11 @@
-import './autoReply.css'
 import { Button, Input, Select, Switch, Tag } from 'antd'
+
+import './autoReply.css'
 import { useState } from 'react'
 
 import { Box, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { CustomRule } from '#shared/lineSettings.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { ChevronDownIcon, ChevronUpIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 
@@ -76,9 +78,9 @@ const RuleCard = ({ rule, change, onDelete }: RuleCardProps) => (
         checked={rule.enabled}
         onChange={(enabled) => change({ enabled })}
       />
-      <button type="button" className="kivo-btn-icon" aria-label={`Delete ${rule.name}`} onClick={onDelete}>
+      <ActionButton look="icon" aria-label={`Delete ${rule.name}`} onClick={onDelete}>
         <TrashIcon size={16} />
-      </button>
+      </ActionButton>
     </Row>
     {rule.trigger === 'keyword' && (
       <Select

@@ -1,6 +1,7 @@
+import { Button, Select } from 'antd'
+
 import '#renderer/lineDialogs/lineDialog.css'
 import './lineMembers.css'
-import { Button, Select } from 'antd'
 import { useState } from 'react'
 
 import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
@@ -8,6 +9,7 @@ import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { lineOnlyRoleLabel } from '#shared/roles.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -130,15 +132,14 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
       {role !== 'member' && <span className="kivo-line-members__role">{lineOnlyRoleLabel(role)}</span>}
       {/* The texts of a line that nobody is on can't be read by anyone. */}
       {!isOwner && others.length > 0 && (
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        <ActionButton
+          look="icon"
           aria-label={`Remove ${name}`}
-          disabled={team.busy}
+          busy={team.busy}
           onClick={() => team.remove.run(person)}
         >
           <XIcon size={16} />
-        </button>
+        </ActionButton>
       )}
       {isOwner && others.length > 0 && (
         <RowMenu

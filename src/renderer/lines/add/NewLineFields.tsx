@@ -1,6 +1,6 @@
-// The inputs of a new line, which the steps and the drawer arrange differently.
-import './newLine.css'
 import { Input, Select, Switch } from 'antd'
+
+import './newLine.css'
 import { useState } from 'react'
 
 import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
@@ -8,6 +8,8 @@ import { AddressesUnread } from '#renderer/lines/emergency/AddressesUnread.tsx'
 import { EmergencyAddressModal } from '#renderer/lines/emergency/EmergencyAddressModal.tsx'
 import { LINE_NAME_MAX, ownerWords } from '#renderer/lines/lineWords.ts'
 import { formatPhone } from '#shared/phone.ts'
+// The inputs of a new line, which the steps and the drawer arrange differently.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -204,14 +206,13 @@ export function WhoAnswers({
               {userId === owner && ` · ${isLocked ? 'their' : 'your'} direct line`}
               {isLocked && <LockIcon size={14} />}
               {userId !== me && !isLocked && (
-                <button
-                  type="button"
-                  className="kivo-btn-icon"
+                <ActionButton
+                  look="icon"
                   aria-label={`Remove ${labelOf(userId)}`}
                   onClick={() => change({ people: people.filter((other) => other !== userId) })}
                 >
                   <XIcon size={14} />
-                </button>
+                </ActionButton>
               )}
             </span>
           )

@@ -1,5 +1,6 @@
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CornerCard } from '#ui/dialogs/CornerCard.tsx'
 import { logoSmall } from '#ui/pictures/logos.ts'
 
@@ -40,12 +41,10 @@ function ReminderCard({ row, onOpen, onKeep }: ReminderCardProps) {
       error={open.failure && 'Couldn’t open the line. Try again.'}
       onEscape={onKeep}
     >
-      <button type="button" className="kivo-btn-tinted" onClick={onKeep}>
-        Keep closed
-      </button>
-      <button type="button" className="kivo-btn-filled" disabled={open.busy} onClick={() => open.run()}>
+      <ActionButton onClick={onKeep}>Keep closed</ActionButton>
+      <ActionButton look="filled" busy={open.busy} onClick={() => open.run()}>
         {open.busy ? 'Opening…' : 'Open line'}
-      </button>
+      </ActionButton>
     </CornerCard>
   )
 }

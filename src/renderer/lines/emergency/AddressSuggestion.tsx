@@ -1,5 +1,7 @@
-import './e911Address.css'
 import type { EmergencyAddressInput } from '#shared/lines.ts'
+
+import './e911Address.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { lineOf, normalCaseAddress } from './addressForm.ts'
@@ -19,9 +21,9 @@ export function AddressSuggestion({ suggested, onUse, onEdit }: AddressSuggestio
         911 services list it as: <strong>{lineOf(form)}</strong>
       </p>
       <div className="kivo-e911-address__suggestion-actions">
-        <button type="button" className="kivo-btn-filled" onClick={() => onUse(form)}>
+        <ActionButton look="filled" onClick={() => onUse(form)}>
           Use this address
-        </button>
+        </ActionButton>
         <LinkButton onClick={onEdit}>Edit</LinkButton>
       </div>
     </div>

@@ -1,3 +1,5 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './e911Status.css'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SirenIcon } from '#ui/icons/icons.ts'
@@ -30,9 +32,9 @@ export function E911Banner({ state, admin, busy, error, onRetry, onChoose }: E91
         <LinkButton onClick={onChoose}>Choose an address</LinkButton>
       )}
       {admin && state.canRetry && (
-        <button type="button" className="kivo-btn-filled" disabled={busy} onClick={onRetry}>
+        <ActionButton look="filled" busy={busy} onClick={onRetry}>
           {busy ? 'Trying…' : state.retryLabel}
-        </button>
+        </ActionButton>
       )}
     </div>
   )

@@ -1,10 +1,11 @@
-import './forwarding.css'
 import { useState } from 'react'
 
+import './forwarding.css'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PhoneForwardedIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -65,9 +66,9 @@ function Forwarded({
           <ErrorLine>{error}</ErrorLine>
           {admin && (
             <Row>
-              <button type="button" className="kivo-btn-tinted" disabled={status === 'checking'} onClick={run}>
+              <ActionButton disabled={status === 'checking'} onClick={run}>
                 {status === 'checking' ? 'Checking…' : status === 'works' ? 'Check again' : 'Check forwarding'}
-              </button>
+              </ActionButton>
               <LinkButton onClick={() => setStopping(true)}>Stop forwarding…</LinkButton>
             </Row>
           )}

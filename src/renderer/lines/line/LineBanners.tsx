@@ -4,6 +4,7 @@ import { activeClosure, sidesOf } from '#shared/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots, lowerFirst } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 
 import type { LineFacts } from './useLineFacts.ts'
@@ -46,13 +47,9 @@ export function LineBanners({ line, facts, admin, onResume, onSetHours }: LineBa
           title="Set your practice hours so this line knows when you’re closed"
           actions={
             admin && (
-              <button
-                type="button"
-                className={closure || paused ? 'kivo-btn-tinted' : 'kivo-btn-filled'}
-                onClick={onSetHours}
-              >
+              <ActionButton look={closure || paused ? 'tinted' : 'filled'} onClick={onSetHours}>
                 Set practice hours
-              </button>
+              </ActionButton>
             )
           }
         >

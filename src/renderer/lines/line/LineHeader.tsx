@@ -1,5 +1,6 @@
-import './linePage.css'
 import type { Action } from '#renderer/data/useAction.ts'
+
+import './linePage.css'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
@@ -13,6 +14,7 @@ import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { toLinePortOut } from '#shared/portOut.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { DoorClosedIcon, DoorOpenIcon, PencilIcon, PhoneIcon, PhoneTransferIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
@@ -52,26 +54,24 @@ export function LineHeader({ line, facts, admin, reopen, onOpen, onMove }: LineH
         <span data-tone={tone}>{kivoWords(text.replace(/^Open(?=$| ·)/, 'Open now'))}</span>
       </p>
       <div className="kivo-line-page__actions">
-        <button
-          type="button"
-          className="kivo-btn-tinted"
+        <ActionButton
           disabled={cannotCall}
           title={cannotCall ? 'Only people on this line can call from it.' : undefined}
           onClick={() => openDialer('', line.id)}
         >
           <PhoneIcon size={16} />
           Call from this line
-        </button>
+        </ActionButton>
         {activeClosure(line.closure, facts.now) ? (
-          <button type="button" className="kivo-btn-filled" disabled={reopen.busy} onClick={() => reopen.run(line.id)}>
+          <ActionButton look="filled" busy={reopen.busy} onClick={() => reopen.run(line.id)}>
             <DoorOpenIcon size={16} />
             Open line
-          </button>
+          </ActionButton>
         ) : (
-          <button type="button" className="kivo-btn-tinted" onClick={() => onOpen('close')}>
+          <ActionButton onClick={() => onOpen('close')}>
             <DoorClosedIcon size={16} />
             Close for a while…
-          </button>
+          </ActionButton>
         )}
         {admin && (
           <RowMenu

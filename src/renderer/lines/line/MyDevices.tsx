@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { COMPUTER_LABEL, myDevices, withDeviceRings, type ComputerRing } from '#renderer/lines/routing/whoRings.ts'
 import { deviceKind } from '#shared/devices.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LaptopIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -47,14 +48,13 @@ export function MyDevices({ lineId, facts, onPause, onResume }: MyDevicesProps) 
       action={
         // The banner with the same button is usually scrolled out of sight here.
         myCalls && (
-          <button
-            type="button"
-            className="kivo-link"
+          <ActionButton
+            look="quiet"
             title={paused ? undefined : PAUSE_HINT}
             onClick={() => (paused ? onResume() : onPause())}
           >
             {paused ? 'Resume calls' : 'Pause my calls'}
-          </button>
+          </ActionButton>
         )
       }
     >

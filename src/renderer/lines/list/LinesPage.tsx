@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import './linesList.css'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
+
+import './linesList.css'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { faxSectionFirst } from '#renderer/fax/numbers/faxPorts.ts'
@@ -27,12 +28,12 @@ import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { searchFor } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { lineItem, type LinesListItem } from './lineItems.ts'
@@ -146,7 +147,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
       icon={<PhoneIcon size={22} />}
       title="No lines yet"
       text="Add a line to start taking calls and texts."
-      action={add && <Tinted label="Add a line" onClick={add} />}
+      action={add && <ActionButton onClick={add}>Add a line</ActionButton>}
     />
   ) : (
     <NothingChosen icon={<PhoneIcon size={22} />} title="Choose a line to see what happens when someone calls it." />

@@ -1,7 +1,8 @@
-import './linesList.css'
 import { memo, type ReactNode } from 'react'
 
+import './linesList.css'
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { SearchField } from '#ui/SearchField.tsx'
@@ -57,10 +58,10 @@ export function LinesSpineList(props: LinesSpineListProps) {
         {!footerFirst && footer}
       </div>
       {onAdd && (
-        <button type="button" className="kivo-btn-tinted kivo-lines-list__add" onClick={onAdd}>
+        <ActionButton className="kivo-lines-list__add" onClick={onAdd}>
           <PlusIcon size={16} />
           Add a line
-        </button>
+        </ActionButton>
       )}
     </nav>
   )
@@ -108,15 +109,15 @@ function LineRow({ item, selected }: { item: LinesListItem; selected: boolean })
         <RowFacts {...facts} />
       </div>
       {action && (
-        <button
-          type="button"
-          className={`${action.filled ? 'kivo-btn-filled' : 'kivo-btn-tinted'} kivo-lines-list__action`}
+        <ActionButton
+          look={action.filled ? 'filled' : 'tinted'}
+          className="kivo-lines-list__action"
           aria-label={`${action.label}: ${name}`}
-          disabled={action.busy}
+          busy={action.busy}
           onClick={action.onClick}
         >
           {action.label}
-        </button>
+        </ActionButton>
       )}
     </li>
   )

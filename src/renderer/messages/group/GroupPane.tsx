@@ -1,6 +1,7 @@
-import './groupPane.css'
 import type { ReactNode } from 'react'
 
+import './groupPane.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 
@@ -18,9 +19,9 @@ export function GroupPane({ title, onClose, footer, frozen = false, children }: 
   return (
     <ChatPane>
       <ChatHeader title={title}>
-        <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={onClose}>
+        <ActionButton look="icon" aria-label="Close" onClick={onClose}>
           <XIcon size={16} />
-        </button>
+        </ActionButton>
       </ChatHeader>
       <div className="kivo-group-pane" role="group" aria-label={title} tabIndex={0}>
         <div className="kivo-group-pane__content" inert={frozen}>

@@ -1,8 +1,10 @@
-import './groupDetail.css'
 import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
+
+import './groupDetail.css'
 import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { formatCount, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -182,9 +184,9 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
         Cancel group text
       </LinkButton>
       {status === 'paused' && (
-        <button type="button" className="kivo-btn-filled" disabled={busy} onClick={resume}>
+        <ActionButton look="filled" busy={busy} onClick={resume}>
           Resume
-        </button>
+        </ActionButton>
       )}
     </>
   )

@@ -1,6 +1,7 @@
 import { Dropdown } from 'antd'
 import { useState } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ComposeIcon, MessageGroupIcon, MessageIcon } from '#ui/icons/icons.ts'
 
 export interface NewTextButtonProps {
@@ -41,15 +42,14 @@ export function NewTextButton({ onNew, onGroup }: NewTextButtonProps) {
       destroyOnHidden
       menu={{ items: items ?? [] }}
     >
-      <button
-        type="button"
-        className="kivo-btn-tinted kivo-btn-tinted--icon"
+      <ActionButton
+        look="square"
         aria-label="New text"
         title="New text"
         {...(items && { 'aria-haspopup': 'menu', 'aria-expanded': open })}
       >
         <ComposeIcon size={18} />
-      </button>
+      </ActionButton>
     </Dropdown>
   )
 }

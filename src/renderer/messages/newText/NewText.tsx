@@ -1,10 +1,11 @@
-import './newText.css'
 import { useState } from 'react'
 
+import './newText.css'
 import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
 import { currentTextingPause, formatResumeTime, textingPausedNotice } from '#renderer/messages/texting/textingPause.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { myLines, type LineRecord } from '#shared/lines.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 
@@ -58,9 +59,9 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
   return (
     <ChatPane>
       <ChatHeader title="New text">
-        <button type="button" className="kivo-btn-icon" aria-label="Close" title="Close" onClick={close}>
+        <ActionButton look="icon" aria-label="Close" title="Close" onClick={close}>
           <XIcon size={18} />
-        </button>
+        </ActionButton>
       </ChatHeader>
       <div className="kivo-scrollarea">
         <div className="kivo-new-text">{body()}</div>

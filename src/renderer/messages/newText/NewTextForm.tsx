@@ -10,6 +10,7 @@ import { scheduledWhen, sendLaterError } from '#renderer/messages/texting/sendLa
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -108,16 +109,10 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
           {sendAt === null && <SendLater {...later} />}
           <QuickReplyMenu field={field} onInsert={setBody} />
           <span className="kivo-new-text__segments">{segmentText(body)}</span>
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={!canSend}
-            aria-busy={send.busy}
-            onClick={() => void requestSend()}
-          >
+          <ActionButton look="filled" disabled={!canSend} aria-busy={send.busy} onClick={() => void requestSend()}>
             <SendIcon size={16} animated={send.busy} />
             {newTextAction(people, sendAt !== null)}
-          </button>
+          </ActionButton>
         </div>
       </div>
       {sendAt !== null && (
@@ -125,18 +120,11 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
           <ClockIcon size={16} />
           Sends {scheduledWhen(sendAt)}
           <SendLater {...later}>
-            <button type="button" className="kivo-link">
-              Change
-            </button>
+            <ActionButton look="quiet">Change</ActionButton>
           </SendLater>
-          <button
-            type="button"
-            className="kivo-btn-icon"
-            aria-label="Send now instead"
-            onClick={() => chooseTime(null)}
-          >
+          <ActionButton look="icon" aria-label="Send now instead" onClick={() => chooseTime(null)}>
             <XIcon size={14} />
-          </button>
+          </ActionButton>
         </div>
       )}
       {isUnsettled && (

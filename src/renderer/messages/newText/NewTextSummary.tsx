@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { cancelManyNotice } from '#renderer/messages/texting/sendTexts.ts'
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -65,9 +66,9 @@ export function NewTextSummary({ summary, label, onDone }: NewTextSummaryProps) 
         </div>
       )}
       <div>
-        <button type="button" className="kivo-btn-filled" autoFocus onClick={onDone}>
+        <ActionButton look="filled" autoFocus onClick={onDone}>
           Done
-        </button>
+        </ActionButton>
       </div>
     </>
   )

@@ -1,10 +1,12 @@
-import './recipientsField.css'
 import { AutoComplete, Input } from 'antd'
+
+import './recipientsField.css'
 import { useId, useMemo, useRef, useState, type ComponentRef, type KeyboardEvent } from 'react'
 
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { searchFor } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -174,9 +176,7 @@ function PasteArea({ text, onType, onAdd }: PasteAreaProps) {
         value={text}
         onChange={(event) => onType(event.target.value)}
       />
-      <button type="button" className="kivo-btn-tinted" onClick={onAdd}>
-        Add numbers
-      </button>
+      <ActionButton onClick={onAdd}>Add numbers</ActionButton>
     </div>
   )
 }

@@ -1,8 +1,10 @@
-import './secureThread.css'
 import { andReload } from '#renderer/data/queryClient.ts'
+
+import './secureThread.css'
 import { timeLabel } from '#shared/day.ts'
 import type { SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { MessageLockIcon } from '#ui/icons/icons.ts'
@@ -54,11 +56,7 @@ export function SecureChatHeader({ session, status, onEnded }: SecureChatHeaderP
       title={secureChatTitle(session.patient_phone_display)}
       subtitle={{ pending: WAITING_TO_JOIN, active: <JoinedLine {...session} />, closed: 'Ended' }[status]}
     >
-      {status !== 'closed' && (
-        <button type="button" className="kivo-btn-tinted" onClick={handleClose}>
-          End chat
-        </button>
-      )}
+      {status !== 'closed' && <ActionButton onClick={handleClose}>End chat</ActionButton>}
     </ChatHeader>
   )
 }

@@ -1,8 +1,9 @@
-import './secureComposer.css'
 import { useRef } from 'react'
 
+import './secureComposer.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PreparedImage, SecureChatMessage } from '#shared/secureChat.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { SECURE_FOOTER } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
@@ -33,9 +34,9 @@ function Attachment({ picked, drop }: ReturnType<typeof usePickedPhoto>) {
               <LockIcon size={12} /> Encrypted · location removed
             </span>
           </div>
-          <button type="button" className="kivo-btn-icon" aria-label="Remove photo" onClick={drop}>
+          <ActionButton look="icon" aria-label="Remove photo" onClick={drop}>
             <XIcon size={14} />
-          </button>
+          </ActionButton>
         </div>
       )}
     </div>

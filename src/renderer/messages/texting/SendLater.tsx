@@ -1,9 +1,11 @@
-import './sendLater.css'
 import { Popover, Select } from 'antd'
+
+import './sendLater.css'
 import { useEffect, useId, useRef, useState, type ReactElement } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { cx } from '#ui/cx.ts'
 import { CalendarIcon, ClockIcon } from '#ui/icons/icons.ts'
@@ -169,12 +171,10 @@ function SendLaterPanel({ zone, value, onCancel, onSchedule }: SendLaterPanelPro
         </p>
       )}
       <div className="kivo-send-later__foot">
-        <button type="button" className="kivo-btn-tinted" onClick={onCancel}>
-          Cancel
-        </button>
-        <button type="button" className="kivo-btn-filled" disabled={!isValid} onClick={schedule}>
+        <ActionButton onClick={onCancel}>Cancel</ActionButton>
+        <ActionButton look="filled" disabled={!isValid} onClick={schedule}>
           Schedule
-        </button>
+        </ActionButton>
       </div>
     </div>
   )

@@ -1,5 +1,6 @@
 import { useAction } from '#renderer/data/useAction.ts'
 import { formatPhone, isNamedSender } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { LockIcon, PersonIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -46,17 +47,16 @@ export function ThreadHeader(props: ThreadHeaderProps) {
     <ChatHeader title={name} subtitle={threadSubtitle(saved, number, lineName)}>
       {buttons &&
         buttons.map(({ label, spoken = label, tip = label, Icon, onSelect }, place) => (
-          <button
+          <ActionButton
             key={place}
-            type="button"
-            className="kivo-btn-tinted kivo-sms-thread__action"
+            className="kivo-sms-thread__action"
             aria-label={spoken}
             title={tip}
             onClick={onSelect}
           >
             <Icon size={16} />
             <span>{label}</span>
-          </button>
+          </ActionButton>
         ))}
       <RowMenu
         label="More actions"

@@ -1,9 +1,11 @@
-import './webChat.css'
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
+
+import './webChat.css'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { AiMark } from '#ui/ai/AiMark.tsx'
 import { AiSurface } from '#ui/ai/AiSurface.tsx'
 import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
@@ -102,24 +104,14 @@ export function WebChatThread({ session, details, lines, onText }: WebChatThread
       >
         {phone && (
           <>
-            <button
-              type="button"
-              className="kivo-btn-filled"
-              aria-label={`Call ${shortName(name)}`}
-              onClick={() => call(phone)}
-            >
+            <ActionButton look="filled" aria-label={`Call ${shortName(name)}`} onClick={() => call(phone)}>
               <PhoneIcon size={15} />
               Call
-            </button>
-            <button
-              type="button"
-              className="kivo-btn-tinted"
-              aria-label={`Text ${shortName(name)}`}
-              onClick={() => onText(phone)}
-            >
+            </ActionButton>
+            <ActionButton aria-label={`Text ${shortName(name)}`} onClick={() => onText(phone)}>
               <MessageIcon size={15} />
               Text
-            </button>
+            </ActionButton>
           </>
         )}
       </ChatHeader>

@@ -1,6 +1,6 @@
-import './blockNewsletter.css'
 import { useCallback, useRef, useState } from 'react'
 
+import './blockNewsletter.css'
 import type { EditorController } from '#renderer/email/editor/editorController.ts'
 import { EmailEditor } from '#renderer/email/editor/EmailEditor.tsx'
 import { validateEmailBlockSpec } from '#renderer/email/editor/validateSpec.ts'
@@ -11,6 +11,7 @@ import type { EmailBlockSpec } from '#shared/email.ts'
 import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
 import { isExclusionLine } from '#shared/newsletters/exclusionLine.ts'
 import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletters.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { beforeLeaving, useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Page } from '#ui/page/Page.tsx'
@@ -124,31 +125,20 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
           actions={
             <>
               {(state === 'failed' || state === 'offline') && (
-                <button type="button" className="kivo-btn-tinted" onClick={() => void saver.flush()}>
-                  Try again
-                </button>
+                <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>
               )}
-              {state === 'conflict' && (
-                <button type="button" className="kivo-btn-tinted" onClick={() => void reopen()}>
-                  Reopen
-                </button>
-              )}
-              <button
-                type="button"
-                className="kivo-btn-tinted"
-                onClick={() => setTemplate(controller.current?.settle() ?? null)}
-              >
+              {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
+              <ActionButton onClick={() => setTemplate(controller.current?.settle() ?? null)}>
                 Save as my template
-              </button>
-              <button
-                type="button"
-                className="kivo-btn-filled"
+              </ActionButton>
+              <ActionButton
+                look="filled"
                 disabled={blocker !== null}
                 aria-describedby="newsletter-blocker"
                 onClick={() => void review()}
               >
                 Review and send
-              </button>
+              </ActionButton>
             </>
           }
         />

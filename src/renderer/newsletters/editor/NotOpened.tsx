@@ -1,8 +1,8 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailStackIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 
 interface NotOpenedProps {
   title: string
@@ -20,8 +20,8 @@ export const NotOpened = ({ title, heading, text, onRetry, onBack }: NotOpenedPr
       text={text}
       action={
         <>
-          {onRetry && <Tinted label="Try again" onClick={onRetry} />}{' '}
-          <Tinted label="Back to Newsletters" onClick={onBack} />
+          {onRetry && <ActionButton onClick={onRetry}>Try again</ActionButton>}{' '}
+          <ActionButton onClick={onBack}>Back to Newsletters</ActionButton>
         </>
       }
     />

@@ -1,10 +1,11 @@
-import './ruleNotes.css'
 import { useState, type ReactNode } from 'react'
 
+import './ruleNotes.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { NOTE_SEEN_FAILED, type NewsletterNote, type NoteId } from '#shared/newsletters/newsletters.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 /** A failure isn't worth a word: the note itself says what matters. */
@@ -33,9 +34,9 @@ export function RuleNotes({ children }: { children: ReactNode }) {
     <>
       {due.map((note) => (
         <RuleNote key={note.id} note={note}>
-          <button type="button" className="kivo-btn-tinted" disabled={seen.busy} onClick={() => seen.run(note.id)}>
+          <ActionButton busy={seen.busy} onClick={() => seen.run(note.id)}>
             Got it
-          </button>
+          </ActionButton>
         </RuleNote>
       ))}
       {children}

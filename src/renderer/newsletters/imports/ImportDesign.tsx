@@ -1,5 +1,6 @@
-import './importDesign.css'
 import { Input } from 'antd'
+
+import './importDesign.css'
 import { useId, useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
@@ -15,6 +16,7 @@ import {
   type ImportCheck,
   type SavedImport,
 } from '#shared/newsletters/designImports.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { createLatest } from '#ui/createLatest.ts'
 import { Field } from '#ui/Field.tsx'
 import { AlertTriangleIcon, CheckIcon } from '#ui/icons/icons.ts'
@@ -130,17 +132,12 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
           Up to 100 KB. Kivo removes anything that isn’t safe in email before you see a preview.
         </p>
         <div className="kivo-import-design__line">
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={!idle || !html.trim()}
-            onClick={() => void runCheck(html)}
-          >
+          <ActionButton look="filled" disabled={!idle || !html.trim()} onClick={() => void runCheck(html)}>
             {checking ? 'Checking…' : 'Check design'}
-          </button>
-          <button type="button" className="kivo-btn-tinted" disabled={!idle} onClick={picking.run}>
+          </ActionButton>
+          <ActionButton disabled={!idle} onClick={picking.run}>
             Upload a file
-          </button>
+          </ActionButton>
         </div>
       </section>
 
@@ -207,9 +204,9 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
         )}
       </Field>
       <div>
-        <button type="button" className="kivo-btn-filled" disabled={busy} onClick={() => onUse(false)}>
+        <ActionButton look="filled" busy={busy} onClick={() => onUse(false)}>
           {busy ? 'Saving…' : noAreas ? 'Send it as it is' : 'Use this design'}
-        </button>
+        </ActionButton>
       </div>
     </section>
   )

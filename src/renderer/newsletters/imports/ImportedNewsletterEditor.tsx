@@ -1,5 +1,6 @@
-import './importedNewsletter.css'
 import { Input } from 'antd'
+
+import './importedNewsletter.css'
 import { useEffect, useMemo, useRef, useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -13,6 +14,7 @@ import { useNewsletterSaver } from '#renderer/newsletters/editor/useNewsletterSa
 import { ForeignHtmlFrame } from '#renderer/newsletters/ForeignHtmlFrame.tsx'
 import { IMPORTED_VALUE_MAX, type ImportedDesign, type ImportField } from '#shared/newsletters/designImports.ts'
 import type { NewsletterDraft } from '#shared/newsletters/newsletters.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { ImageIcon } from '#ui/icons/icons.ts'
@@ -131,27 +133,16 @@ function ReadyImported({
           }
           actions={
             <>
-              {failed && (
-                <button type="button" className="kivo-btn-tinted" onClick={() => void saver.flush()}>
-                  Try again
-                </button>
-              )}
-              {state === 'conflict' && (
-                <button type="button" className="kivo-btn-tinted" onClick={() => void reopen()}>
-                  Reopen
-                </button>
-              )}
-              <button type="button" className="kivo-btn-tinted" onClick={() => void leaveFor(NEWSLETTERS_PATH)}>
-                Done
-              </button>
-              <button
-                type="button"
-                className="kivo-btn-filled"
+              {failed && <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>}
+              {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
+              <ActionButton onClick={() => void leaveFor(NEWSLETTERS_PATH)}>Done</ActionButton>
+              <ActionButton
+                look="filled"
                 disabled={state !== 'saved' || goneOut !== null}
                 onClick={() => void leaveFor(reviewPath(id))}
               >
                 Review and send
-              </button>
+              </ActionButton>
             </>
           }
         />

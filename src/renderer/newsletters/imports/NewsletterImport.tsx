@@ -1,6 +1,7 @@
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { newNewsletterPath } from '#renderer/newsletters/addresses.ts'
 import { useStartDraft } from '#renderer/newsletters/start/useStartDraft.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 
@@ -19,11 +20,7 @@ export function NewsletterImport({ preselect, onNavigate }: NewsletterImportProp
         <Toolbar
           title="Import a design"
           subtitle="Use any AI to make a design. Kivo cleans it and keeps the required footer."
-          actions={
-            <button type="button" className="kivo-btn-tinted" onClick={() => onNavigate(newNewsletterPath(preselect))}>
-              Back
-            </button>
-          }
+          actions={<ActionButton onClick={() => onNavigate(newNewsletterPath(preselect))}>Back</ActionButton>}
         />
       }
     >

@@ -1,5 +1,6 @@
-import './replaceImage.css'
 import { Input } from 'antd'
+
+import './replaceImage.css'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
@@ -12,6 +13,7 @@ import {
   type ImportedDesign,
   type ImportField,
 } from '#shared/newsletters/designImports.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
@@ -77,10 +79,10 @@ export function ReplaceImageDialog({ design, area, onClose, onReplaced }: Replac
           </p>
         )}
         <div>
-          <button type="button" className="kivo-btn-tinted" disabled={replacing.busy} onClick={() => void choose()}>
+          <ActionButton busy={replacing.busy} onClick={() => void choose()}>
             <ImagePlusIcon size={16} />
             {imageId ? 'Choose another image' : 'Choose or upload an image'}
-          </button>
+          </ActionButton>
         </div>
         <Field
           label="Description for people who can’t see images (required)"

@@ -8,6 +8,7 @@ import { dropList } from '#renderer/messages/useMailingLists.ts'
 import { LISTS_PATH, listPath } from '#renderer/newsletters/addresses.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { dots, formatCount } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { DownloadIcon, MessagesIcon } from '#ui/icons/icons.ts'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
@@ -59,27 +60,23 @@ export function ListDetail({ list, subPath, onNavigate }: ListDetailProps) {
       actions={
         <>
           {canText && (
-            <button
-              type="button"
-              className="kivo-btn-tinted"
+            <ActionButton
               disabled={counts.subscribed === 0}
               title={counts.subscribed === 0 ? 'No subscribers yet' : undefined}
               onClick={() => openGroupText({ moment: 'practice_update', audience: { kind: 'list', list_id: id } })}
             >
               <MessagesIcon size={16} />
               Text subscribers
-            </button>
+            </ActionButton>
           )}
-          <button
-            type="button"
-            className="kivo-btn-tinted"
+          <ActionButton
             disabled={exporting.busy || peopleOn(list) === 0}
             title={peopleOn(list) === 0 ? 'No subscribers to export yet' : undefined}
             onClick={exporting.run}
           >
             <DownloadIcon size={16} />
             {exporting.busy ? 'Exporting…' : 'Export CSV'}
-          </button>
+          </ActionButton>
           <RowMenu
             label={`More for ${name}`}
             items={[

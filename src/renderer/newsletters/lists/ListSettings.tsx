@@ -1,5 +1,6 @@
-import './listSettings.css'
 import { Input, Select } from 'antd'
+
+import './listSettings.css'
 import { useState } from 'react'
 
 import { editedSince } from '#renderer/data/editedSince.ts'
@@ -10,6 +11,7 @@ import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import { LIST_LIMITS, LIST_NOTIFY, type ListNotify, type MailingList } from '#shared/mailingLists.ts'
 import { fillPlaceholders } from '#shared/placeholders.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import { AlertCircleIcon, CheckIcon } from '#ui/icons/icons.ts'
@@ -167,9 +169,9 @@ export function ListSettings({ list }: { list: MailingList }) {
               <LinkButton disabled={busy} onClick={settings.discard}>
                 Discard
               </LinkButton>
-              <button type="button" className="kivo-btn-filled" disabled={busy || !canSave} onClick={settings.save}>
+              <ActionButton look="filled" disabled={busy || !canSave} onClick={settings.save}>
                 {busy ? 'Saving…' : 'Save'}
-              </button>
+              </ActionButton>
             </div>
           )}
           {!isDirty && settings.saved && (

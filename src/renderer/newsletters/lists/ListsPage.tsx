@@ -1,11 +1,12 @@
-import './listsPage.css'
 import { useEffect, useState } from 'react'
 
+import './listsPage.css'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { LISTS_PATH, listPath, newNewsletterPath } from '#renderer/newsletters/addresses.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { formatCount } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ArrowRightIcon, MailStackIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -16,7 +17,6 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Table, TableName } from '#ui/page/Table.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { ListDetail } from './ListDetail.tsx'
@@ -61,7 +61,7 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
           icon={<MailStackIcon size={22} />}
           title="This list was deleted"
           text="Pick another list."
-          action={<Tinted label="All lists" onClick={backToLists} />}
+          action={<ActionButton onClick={backToLists}>All lists</ActionButton>}
         />
       </CrumbPage>
     )
@@ -82,7 +82,7 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
           icon={<MailStackIcon size={22} />}
           title="No lists yet"
           text={`A list keeps the people who asked for your emails or texts, like a monthly newsletter. Add a Subscribe question to a form and signups land here. ${newsletters ? '' : LISTS_LATER}`}
-          action={<Tinted label="New list" onClick={create} />}
+          action={<ActionButton onClick={create}>New list</ActionButton>}
         />
       )
     }
@@ -107,10 +107,10 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
           subtitle="People who asked for your emails or texts. A Subscribe question on a form adds them."
           actions={
             !!lists?.length && (
-              <button type="button" className="kivo-btn-filled" onClick={create}>
+              <ActionButton look="filled" onClick={create}>
                 <PlusIcon size={16} />
                 New list
-              </button>
+              </ActionButton>
             )
           }
         />

@@ -1,5 +1,6 @@
-import './subscribers.css'
 import { Select } from 'antd'
+
+import './subscribers.css'
 import { useRef, useState } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
@@ -8,6 +9,7 @@ import { reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { formatDate } from '#shared/day.ts'
 import { LIST_LIMITS, MEMBER_STATUSES, type MailingList, type MailingListMember } from '#shared/mailingLists.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'
 import { MailStackIcon } from '#ui/icons/icons.ts'
@@ -19,7 +21,6 @@ import { Table } from '#ui/page/Table.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { STATUS_WORDS } from './listWords.ts'
@@ -96,7 +97,7 @@ export function Subscribers({ list }: { list: MailingList }) {
           icon={icon}
           title="No one matches"
           text="Try another email, phone or status."
-          action={<Tinted label="Clear search" onClick={clearSearch} />}
+          action={<ActionButton onClick={clearSearch}>Clear search</ActionButton>}
         />
       ) : (
         <EmptyState

@@ -1,6 +1,6 @@
-import './newslettersPage.css'
 import { useLocation } from 'react-router'
 
+import './newslettersPage.css'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import {
   LISTS_PATH,
@@ -14,13 +14,13 @@ import { NewsletterImport } from '#renderer/newsletters/imports/NewsletterImport
 import { ListsPage } from '#renderer/newsletters/lists/ListsPage.tsx'
 import { StartWithDesign } from '#renderer/newsletters/start/StartWithDesign.tsx'
 import { useNewslettersEnabled } from '#renderer/newsletters/useNewsletters.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailStackIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { Tinted } from '#ui/states/Tinted.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { NEWSLETTERS_SOON } from './newsletterRows.ts'
@@ -75,7 +75,7 @@ export function NewslettersPage(props: PageProps<'NewslettersPage'>) {
             icon={icon}
             title={NEWSLETTERS_SOON}
             text="Until then, your lists and their subscribers are under Lists."
-            action={<Tinted label="Open Lists" onClick={() => onNavigate(LISTS_PATH)} />}
+            action={<ActionButton onClick={() => onNavigate(LISTS_PATH)}>Open Lists</ActionButton>}
           />
         </Page>
       )
@@ -108,7 +108,7 @@ export function NewslettersPage(props: PageProps<'NewslettersPage'>) {
               icon={icon}
               title="Review and send isn’t here yet"
               text="Your draft is saved. Choosing lists and sending comes in a later update."
-              action={<Tinted label="Back to the draft" onClick={() => onNavigate(draftPath(draft))} />}
+              action={<ActionButton onClick={() => onNavigate(draftPath(draft))}>Back to the draft</ActionButton>}
             />
           </Page>
         )

@@ -1,11 +1,13 @@
-import './newslettersTab.css'
 import { useAction } from '#renderer/data/useAction.ts'
+
+import './newslettersTab.css'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { draftPath, LISTS_PATH, newNewsletterPath } from '#renderer/newsletters/addresses.ts'
 import { useNewslettersList } from '#renderer/newsletters/useNewsletters.ts'
 import type { NewsletterList, NewsletterSummary } from '#shared/newsletters/newsletters.ts'
 import { dots, formatCount } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -63,10 +65,10 @@ export function NewslettersTab({ scheduled, onNavigate }: NewslettersTabProps) {
           subtitle="News and offers for the people on your lists. Always a regular email."
           actions={
             hasRows && (
-              <button type="button" className="kivo-btn-filled" onClick={() => onNavigate(newNewsletterPath())}>
+              <ActionButton look="filled" onClick={() => onNavigate(newNewsletterPath())}>
                 <PlusIcon size={16} />
                 New newsletter
-              </button>
+              </ActionButton>
             )
           }
         />

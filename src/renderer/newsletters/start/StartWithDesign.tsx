@@ -1,5 +1,6 @@
-import './startWithDesign.css'
 import { Switch } from 'antd'
+
+import './startWithDesign.css'
 import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
@@ -8,6 +9,7 @@ import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { useNewsletterDesigns } from '#renderer/newsletters/useNewsletters.ts'
 import { otherWordsOff } from '#renderer/newsletters/wordSets.ts'
 import type { NewsletterDesign, NewsletterTemplate, WordSet } from '#shared/newsletters/newsletters.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { Page } from '#ui/page/Page.tsx'
@@ -49,17 +51,10 @@ export function StartWithDesign({ preselect, design, onNavigate, onImport }: Sta
           subtitle="Each one already has your logo, colour and words for your kind of practice. Change anything you like."
           actions={
             <>
-              <button type="button" className="kivo-btn-tinted" onClick={() => onNavigate(NEWSLETTERS_PATH)}>
-                Cancel
-              </button>
-              <button
-                type="button"
-                className="kivo-btn-filled"
-                disabled={!chosen || start.busy}
-                onClick={() => chosen && startFrom(chosen)}
-              >
+              <ActionButton onClick={() => onNavigate(NEWSLETTERS_PATH)}>Cancel</ActionButton>
+              <ActionButton look="filled" disabled={!chosen || start.busy} onClick={() => chosen && startFrom(chosen)}>
                 {start.busy ? 'Starting…' : 'Use this design'}
-              </button>
+              </ActionButton>
             </>
           }
         />

@@ -6,6 +6,7 @@ import { DayButtons } from '#renderer/lineDialogs/TimeFields.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import type { CallFlowMode } from '#shared/lineRouting.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -90,9 +91,9 @@ function SlotCard({ slot, modes, change, onDelete }: SlotCardProps) {
           value={slot.mode}
           onChange={(mode: CallFlowMode) => change({ mode })}
         />
-        <button type="button" className="kivo-btn-icon" aria-label="Delete time slot" onClick={onDelete}>
+        <ActionButton look="icon" aria-label="Delete time slot" onClick={onDelete}>
           <TrashIcon size={16} />
-        </button>
+        </ActionButton>
       </Row>
       <ErrorLine id={problem}>{slotReversed(slot) && SLOT_REVERSED}</ErrorLine>
       {slot.mode === 'forward' && (

@@ -1,10 +1,12 @@
-import './quickRepliesTab.css'
 import { Button, Input, type InputRef } from 'antd'
+
+import './quickRepliesTab.css'
 import { useRef, useState, type FormEvent } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { InfoIcon, MessageIcon, XIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -97,16 +99,15 @@ export function QuickRepliesTab({ admin }: { admin: boolean }) {
                     <p>{reply.body}</p>
                   </div>
                   {admin && (
-                    <button
-                      type="button"
-                      className="kivo-btn-icon"
+                    <ActionButton
+                      look="icon"
                       aria-label={`Remove ${reply.label}`}
                       title={`Remove ${reply.label}`}
                       disabled={remove.isBusy(reply.id)}
                       onClick={() => remove.run(reply.id)}
                     >
                       <XIcon size={14} />
-                    </button>
+                    </ActionButton>
                   )}
                 </li>
               ))}

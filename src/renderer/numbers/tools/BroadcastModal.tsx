@@ -1,5 +1,6 @@
-import './broadcast.css'
 import { Button, Input, Select } from 'antd'
+
+import './broadcast.css'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
@@ -12,6 +13,7 @@ import type { BroadcastResult } from '#shared/bulkTexts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { andList, dots, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -146,14 +148,13 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
                 return (
                   <li key={number} data-left-out={reason !== undefined}>
                     {dots(formatPhone(number), reason && skipReasonText(reason, false))}
-                    <button
-                      type="button"
-                      className="kivo-btn-icon"
+                    <ActionButton
+                      look="icon"
                       aria-label={`Remove ${formatPhone(number)}`}
                       onClick={() => remove(number)}
                     >
                       <XIcon size={12} />
-                    </button>
+                    </ActionButton>
                   </li>
                 )
               })}

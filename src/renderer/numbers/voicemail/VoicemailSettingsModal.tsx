@@ -1,5 +1,6 @@
-import './voices.css'
 import { Input, Select } from 'antd'
+
+import './voices.css'
 import { useState } from 'react'
 
 import { onReset, sameSession } from '#renderer/data/resets.ts'
@@ -17,6 +18,7 @@ import {
 } from '#shared/lineSettings.ts'
 import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -141,9 +143,9 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
   function previewButton(id: string, label: string) {
     const fetching = playing === id && step === 'fetching'
     return (
-      <button
-        type="button"
-        className="kivo-btn-icon kivo-voices__play"
+      <ActionButton
+        look="icon"
+        className="kivo-voices__play"
         aria-label={`${playing === id ? 'Stop' : 'Play'} ${label}`}
         disabled={fetching}
         onClick={() => listen(id)}
@@ -155,7 +157,7 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
         ) : (
           <PlayIcon size={16} />
         )}
-      </button>
+      </ActionButton>
     )
   }
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 
 import type { PayoutAccountView } from '#shared/payments.ts'
 import { capitalize } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ExternalLinkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -46,19 +47,19 @@ export function PayoutBody(props: PayoutBodyProps) {
 
 function StripeButton({ busy, onClick, children }: { busy: boolean; onClick: () => void; children: string }) {
   return (
-    <button type="button" className="kivo-btn-filled" disabled={busy} onClick={onClick}>
+    <ActionButton look="filled" busy={busy} onClick={onClick}>
       {children}
       <ExternalLinkIcon size={16} />
-    </button>
+    </ActionButton>
   )
 }
 
 function RemindButton({ owner, busy, onRemind, caption = true }: PayoutBodyProps & { caption?: boolean }) {
   return (
     <div className="kivo-payments-settings__act">
-      <button type="button" className="kivo-btn-filled" disabled={busy} onClick={onRemind}>
+      <ActionButton look="filled" busy={busy} onClick={onRemind}>
         Remind {owner}
-      </button>
+      </ActionButton>
       {caption && <small>Sends {known(owner) ? owner : 'them'} a notification. Once a day.</small>}
     </div>
   )
@@ -91,9 +92,9 @@ function DetailsStep(props: PayoutBodyProps) {
           Stripe’s form is open in your browser. This page updates on its own when you’re done.
         </p>
         <div className="kivo-payments-settings__buttons">
-          <button type="button" className="kivo-btn-filled" disabled={polling} onClick={onDone}>
+          <ActionButton look="filled" busy={polling} onClick={onDone}>
             I’m done
-          </button>
+          </ActionButton>
           <LinkButton disabled={busy} onClick={onOpenForm}>
             Open Stripe again
           </LinkButton>
@@ -182,9 +183,9 @@ function Standing(props: PayoutBodyProps & { state: StandingState }) {
     <p className="kivo-payments-settings__quiet">{account.representative_notice}</p>
   )
   const support = (
-    <button type="button" className="kivo-btn-filled" onClick={() => onNavigate('/help')}>
+    <ActionButton look="filled" onClick={() => onNavigate('/help')}>
       Contact support
-    </button>
+    </ActionButton>
   )
   switch (state) {
     case 'ready':

@@ -1,5 +1,6 @@
-import './payouts.css'
 import { useAction } from '#renderer/data/useAction.ts'
+
+import './payouts.css'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
@@ -10,6 +11,7 @@ import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutSummary } from '#shared/payments.ts'
 import { firstName } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
@@ -115,9 +117,9 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
             </ul>
           )}
           {cursor && (
-            <button type="button" className="kivo-btn-tinted" disabled={more.busy} onClick={() => more.run(cursor)}>
+            <ActionButton busy={more.busy} onClick={() => more.run(cursor)}>
               {COPY.loadMore}
-            </button>
+            </ActionButton>
           )}
         </>
       )}

@@ -1,4 +1,5 @@
 import type { PaymentRequestRow } from '#shared/payments.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -95,9 +96,8 @@ function QuickAction({
   const { kind, label } = action
   if (kind === 'reminded') return <span className="kivo-payreq__quiet">{label}</span>
   return (
-    <button
-      type="button"
-      className="kivo-link"
+    <ActionButton
+      look="quiet"
       disabled={busy || offline}
       title={offline ? COPY.offline : undefined}
       aria-label={`${label}, ${name}`}
@@ -107,6 +107,6 @@ function QuickAction({
       }}
     >
       {busy ? '…' : label}
-    </button>
+    </ActionButton>
   )
 }

@@ -1,6 +1,6 @@
-import './payreq.css'
 import { useMemo, useState, type ReactNode } from 'react'
 
+import './payreq.css'
 import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -13,6 +13,7 @@ import {
   type PaymentsTab,
 } from '#shared/payments.ts'
 import { oneOf } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ChevronLeftIcon, CreditCardIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -189,15 +190,13 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
               value={typed}
               onChange={setTyped}
             />
-            <button
-              type="button"
-              className="kivo-btn-tinted"
+            <ActionButton
               aria-expanded={filtersOpen}
               aria-controls={FILTERS_ID}
               onClick={() => setFiltersOpen(!filtersOpen)}
             >
               {filtered > 0 ? `${COPY.filters} · ${filtered}` : COPY.filters}
-            </button>
+            </ActionButton>
           </div>
           {filtersOpen && <FiltersPanel value={filters} onChange={setFilters} />}
           {searched && search.data?.capped && <p className="kivo-payreq__hint">{COPY.searchCapped}</p>}

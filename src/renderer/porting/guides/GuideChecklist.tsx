@@ -1,7 +1,8 @@
-import './guideChecklist.css'
 import { useState } from 'react'
 
+import './guideChecklist.css'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowRightIcon, ExternalLinkIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -90,9 +91,9 @@ function CallScript({ script }: { script: string }) {
     <section className="kivo-guide-checklist__script" aria-label="What to say when you call">
       <header>
         <h3>What to say when you call</h3>
-        <button type="button" className="kivo-link" aria-live="polite" onClick={() => void copy()}>
+        <ActionButton look="quiet" aria-live="polite" onClick={() => void copy()}>
           {copied ? 'Copied' : 'Copy'}
-        </button>
+        </ActionButton>
       </header>
       <p>{script}</p>
     </section>

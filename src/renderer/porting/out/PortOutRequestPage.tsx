@@ -1,12 +1,13 @@
-import './movePage.css'
 import { useState } from 'react'
 
+import './movePage.css'
 import { needsFreshSignIn, useFreshSignIn } from '#renderer/account/freshSignIn/useFreshSignIn.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { PORT_OUT_ID, type PortOutNumber, type PortOutRequest } from '#shared/portOut.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { errText } from '#ui/errText.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
@@ -119,14 +120,13 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
       {waits && admin && (
         <>
           <div className="kivo-move-page__buttons">
-            <button type="button" className="kivo-btn-filled kivo-btn-large" disabled={busy} onClick={confirm.run}>
+            <ActionButton look="filled" large busy={busy} onClick={confirm.run}>
               <CheckIcon size={18} />
               {confirm.busy ? 'Confirming…' : 'This was me'}
-            </button>
-            <button
-              type="button"
-              className="kivo-btn-tinted kivo-btn-large"
-              disabled={busy}
+            </ActionButton>
+            <ActionButton
+              large
+              busy={busy}
               onClick={() => {
                 fresh.reset()
                 stop.clear()
@@ -134,7 +134,7 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
               }}
             >
               I didn’t ask for this
-            </button>
+            </ActionButton>
           </div>
           <p className="kivo-move-page__note">
             Until move day, calls and texts keep coming to Kivo. Your other lines aren’t affected.

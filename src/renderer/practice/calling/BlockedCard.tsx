@@ -7,6 +7,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { BlockedNumberRow } from '#shared/callHistory.ts'
 import { formatPhone, readDialled } from '#shared/phone.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
 import { Hint } from '#ui/Hint.tsx'
@@ -132,10 +133,10 @@ export function BlockedCard({ admin }: { admin: boolean }) {
                 setProblem(null)
               }}
             />
-            <button type="submit" className="kivo-btn-tinted" disabled={change.busy}>
+            <ActionButton type="submit" busy={change.busy}>
               <BanIcon size={16} />
               Block
-            </button>
+            </ActionButton>
           </form>
         )}
         <ErrorLine>{problem}</ErrorLine>

@@ -9,6 +9,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { mergeList } from '#shared/mergeList.ts'
 import type { QuickReply, QuickReplyWords } from '#shared/quickReplies.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GripVerticalIcon, PlusIcon } from '#ui/icons/icons.ts'
@@ -130,14 +131,13 @@ export function QuickReplies({ admin }: { admin: boolean }) {
     const edit = () => setDraft({ opened: reply, label, body })
     return (
       <li key={id} className="kivo-quick-replies__row" {...reorder.row(place)}>
-        <button
-          type="button"
-          className="kivo-btn-icon"
+        <ActionButton
+          look="icon"
           aria-label={`Move ${label}. Use the up and down arrow keys.`}
           {...reorder.handle(place, id)}
         >
           <GripVerticalIcon size={16} />
-        </button>
+        </ActionButton>
         <button type="button" className="kivo-quick-replies__words" onClick={edit}>
           {words}
         </button>

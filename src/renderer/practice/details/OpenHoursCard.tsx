@@ -17,6 +17,7 @@ import {
   type PracticeHours,
 } from '#shared/practiceHours.ts'
 import { capitalize } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -58,14 +59,9 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
             {!isSaved && (
               <div className="kivo-open-hours__suggested">
                 <p>Suggested hours, not saved yet. Until you save, Kivo treats you as open all the time.</p>
-                <button
-                  type="button"
-                  className="kivo-btn-filled"
-                  disabled={isSaving}
-                  onClick={() => hours.acceptSuggested()}
-                >
+                <ActionButton look="filled" disabled={isSaving} onClick={() => hours.acceptSuggested()}>
                   {isSaving ? 'Saving…' : 'Use these hours'}
-                </button>
+                </ActionButton>
               </div>
             )}
             <ClosedDays hours={value} onChange={edit} />

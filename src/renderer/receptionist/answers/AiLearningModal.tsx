@@ -10,6 +10,7 @@ import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import { formatPhone } from '#shared/phone.ts'
 import { lineFaqsOf, type LineFaq } from '#shared/receptionist.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -97,15 +98,14 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
                     key={faq.id}
                     title={faq.question}
                     menu={
-                      <button
-                        type="button"
-                        className="kivo-btn-icon"
+                      <ActionButton
+                        look="icon"
                         aria-label={`Remove ${faq.question}`}
                         disabled={remove.isBusy(faq.id)}
                         onClick={() => remove.run(faq)}
                       >
                         <XIcon size={14} />
-                      </button>
+                      </ActionButton>
                     }
                   >
                     <p>{faq.answer}</p>

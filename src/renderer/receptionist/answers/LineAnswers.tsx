@@ -1,12 +1,13 @@
-import './lineAnswers.css'
 import { useState } from 'react'
 
+import './lineAnswers.css'
 import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import { mergeChange } from '#shared/mergeChange.ts'
 import type { LineFaq } from '#shared/receptionist.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -101,10 +102,10 @@ export function LineAnswers({ lineId, admin, onKnows, onSaved }: LineAnswersProp
               </ItemList>
             )}
             {list && admin && (
-              <button type="button" className="kivo-btn-tinted" onClick={() => edit('new')}>
+              <ActionButton onClick={() => edit('new')}>
                 <PlusIcon size={16} />
                 Add an answer
-              </button>
+              </ActionButton>
             )}
           </>
         )}

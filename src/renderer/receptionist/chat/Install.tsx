@@ -1,10 +1,12 @@
-import './install.css'
 import { Input } from 'antd'
+
+import './install.css'
 import { useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { textsIn } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -95,16 +97,15 @@ function Websites({ own }: { own: string }) {
         {domains.map((domain) => (
           <li key={domain}>
             {domain}
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            <ActionButton
+              look="icon"
               aria-label={`Remove ${domain}`}
               title={`Remove ${domain}`}
               disabled={readOnly}
               onClick={() => void save({ allowed_domains: domains.filter((other) => other !== domain) })}
             >
               <XIcon size={14} />
-            </button>
+            </ActionButton>
           </li>
         ))}
       </ul>
@@ -121,10 +122,10 @@ function Websites({ own }: { own: string }) {
           }}
           onPressEnter={add}
         />
-        <button type="button" className="kivo-btn-tinted" disabled={readOnly} onClick={add}>
+        <ActionButton disabled={readOnly} onClick={add}>
           <PlusIcon size={14} />
           Add
-        </button>
+        </ActionButton>
       </div>
       <ErrorLine>{problem}</ErrorLine>
       <FieldError keys={['allowed_domains']} />

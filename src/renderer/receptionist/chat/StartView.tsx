@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { CardBody, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   PencilIcon,
@@ -90,14 +91,13 @@ export function StartView({ admin, chat, business, onOpenDetails }: StartViewPro
             onChange={setType}
           />
           <RowEnd>
-            <button
-              type="button"
-              className="kivo-btn-filled"
+            <ActionButton
+              look="filled"
               disabled={!admin || !business.data?.website?.trim() || start.busy}
               onClick={() => start.run(type)}
             >
               {start.busy ? 'Setting up…' : 'Set up chat'}
-            </button>
+            </ActionButton>
             {config && isStarted(config) && (
               <LinkButton disabled={start.busy} onClick={() => chat.chooseType(false)}>
                 Cancel

@@ -1,5 +1,6 @@
-import './crisisPage.css'
 import { Select } from 'antd'
+
+import './crisisPage.css'
 import { useState } from 'react'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
@@ -7,6 +8,7 @@ import { NO_MOBILE } from '#renderer/receptionist/panel/transfer.ts'
 import { MAX_CONTACTS, ringsOnCall, type CrisisConfig, type CrisisMode } from '#shared/crisis.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { AiTransferOptions } from '#shared/receptionist.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -98,10 +100,10 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
           )}
           {admin && draft.oncall.length < MAX_CONTACTS && (
             <div>
-              <button type="button" className="kivo-btn-tinted" onClick={() => setAdding(true)}>
+              <ActionButton onClick={() => setAdding(true)}>
                 <PlusIcon size={16} />
                 Add someone (up to {MAX_CONTACTS})
-              </button>
+              </ActionButton>
             </div>
           )}
           <ControlRow title="Ring each person for">

@@ -1,3 +1,5 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './rowButtons.css'
 import { ArrowDownIcon, ArrowUpIcon, TrashIcon } from '#ui/icons/icons.ts'
 
@@ -14,32 +16,29 @@ export function RowButtons({ list, place, onChange }: RowButtonsProps) {
   const name = list[place]?.name.trim() || `contact ${place + 1}`
   return (
     <div className="kivo-row-buttons">
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      <ActionButton
+        look="icon"
         aria-label={`Move ${name} up`}
         disabled={place === 0}
         onClick={() => onChange(moved(list, place, -1))}
       >
         <ArrowUpIcon size={16} />
-      </button>
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      </ActionButton>
+      <ActionButton
+        look="icon"
         aria-label={`Move ${name} down`}
         disabled={place === list.length - 1}
         onClick={() => onChange(moved(list, place, 1))}
       >
         <ArrowDownIcon size={16} />
-      </button>
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      </ActionButton>
+      <ActionButton
+        look="icon"
         aria-label={`Remove ${name}`}
         onClick={() => onChange(list.filter((_contact, at) => at !== place))}
       >
         <TrashIcon size={16} />
-      </button>
+      </ActionButton>
     </div>
   )
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -80,10 +81,10 @@ export function KnowledgeList<Item>(props: KnowledgeListProps<Item>) {
         )}
         {canEdit && list.length < max && (
           <div>
-            <button type="button" className="kivo-btn-tinted" onClick={() => props.onChange('new')}>
+            <ActionButton onClick={() => props.onChange('new')}>
               <PlusIcon size={16} />
               {addLabel}
-            </button>
+            </ActionButton>
           </div>
         )}
       </CardBody>

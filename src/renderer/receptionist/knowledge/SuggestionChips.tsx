@@ -1,6 +1,7 @@
-import './suggestionChips.css'
 import { useState } from 'react'
 
+import './suggestionChips.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
 import { useReducedMotion } from '#ui/theme/useReducedMotion.ts'
 
@@ -42,16 +43,15 @@ export function SuggestionChips({ questions, show, onPick, onHide }: SuggestionC
           {question}
         </button>
       ))}
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      <ActionButton
+        look="icon"
         aria-label="Hide suggestions"
         title="Hide suggestions"
         disabled={!show}
         onClick={onHide}
       >
         <XIcon size={14} />
-      </button>
+      </ActionButton>
     </div>
   )
 }

@@ -1,11 +1,13 @@
-import './assistant.css'
 import { Button, Input, Select, Switch } from 'antd'
+
+import './assistant.css'
 import type { ComponentType, ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import { recordOf, textOf } from '#shared/read.ts'
 import type { LinkAction, TeamContact } from '#shared/receptionist.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { DocumentIcon, GlobeIcon, LinkIcon, MapPinIcon, PlusIcon, SendIcon, TrashIcon } from '#ui/icons/icons.ts'
@@ -204,14 +206,9 @@ function EntryCard({ icon, label, placeholder, value, onChange, onRemove, contro
           onChange={({ target }) => onChange(target.value)}
         />
         {control}
-        <button
-          type="button"
-          className="kivo-btn-icon"
-          aria-label={`Remove ${value || label.toLowerCase()}`}
-          onClick={onRemove}
-        >
+        <ActionButton look="icon" aria-label={`Remove ${value || label.toLowerCase()}`} onClick={onRemove}>
           <TrashIcon size={16} />
-        </button>
+        </ActionButton>
       </div>
       {children}
     </Box>

@@ -1,7 +1,8 @@
-import './listCard.css'
 import type { ReactNode } from 'react'
 
+import './listCard.css'
 import { ItemList } from '#renderer/receptionist/ItemList.tsx'
+import { ActionButton } from '#ui/ActionButton.tsx'
 
 export interface ListCardProps {
   /** Shown while there are no items. */
@@ -14,10 +15,10 @@ export const ListCard = ({ empty, action, children }: ListCardProps) => (
   <div className="kivo-list-card">
     {children.length > 0 ? <ItemList>{children}</ItemList> : <p>{empty}</p>}
     {action && (
-      <button type="button" className="kivo-btn-tinted" onClick={action.onClick}>
+      <ActionButton onClick={action.onClick}>
         {action.icon}
         {action.label}
-      </button>
+      </ActionButton>
     )}
   </div>
 )

@@ -1,12 +1,13 @@
-import './screening.css'
 import { Button, Select, Switch } from 'antd'
 
+import './screening.css'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { CHOICE_SHORT, choiceOf, SCREEN_STEP, type ScreeningChoice } from '#renderer/lines/routing/screeningStep.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { AI_VOICES } from '#renderer/receptionist/voices.ts'
 import { ACTIONS, type ScreeningConfig, type ScreeningState } from '#shared/callScreening.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -185,14 +186,9 @@ function WhatCallersHear({ state, choice, admin, onLeave }: WhatCallersHearProps
       <p>
         “{before}
         {admin ? (
-          <button
-            type="button"
-            className="kivo-link"
-            title="Change the practice name in Settings › Brand"
-            onClick={openBrand}
-          >
+          <ActionButton look="quiet" title="Change the practice name in Settings › Brand" onClick={openBrand}>
             {name}
-          </button>
+          </ActionButton>
         ) : (
           name
         )}

@@ -1,6 +1,7 @@
-import './chatbotPage.css'
 import { useTransition } from 'react'
 
+import './chatbotPage.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { RefreshIcon } from '#ui/icons/icons.ts'
 
 /** A heading with a button that reads its list again. */
@@ -9,16 +10,14 @@ export function ListHead({ title, onRefresh }: { title: string; onRefresh: () =>
   return (
     <div className="kivo-chatbot-page__list-head">
       <h2>{title}</h2>
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      <ActionButton
+        look="icon"
         aria-label={`Refresh ${title.toLowerCase()}`}
-        aria-busy={busy}
-        disabled={busy}
+        busy={busy}
         onClick={() => refresh(onRefresh)}
       >
         <RefreshIcon size={16} animated={busy} />
-      </button>
+      </ActionButton>
     </div>
   )
 }

@@ -6,6 +6,7 @@ import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -59,15 +60,9 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
             <strong>{client.name}</strong>
             <small>{dots(formatPhone(client.phone), client.status)}</small>
           </p>
-          <button
-            type="button"
-            className="kivo-btn-icon"
-            aria-label="Choose another client"
-            autoFocus
-            onClick={() => onChange(null)}
-          >
+          <ActionButton look="icon" aria-label="Choose another client" autoFocus onClick={() => onChange(null)}>
             <XIcon size={16} />
-          </button>
+          </ActionButton>
         </div>
       ) : (
         <Select<string, (typeof options)[number]>

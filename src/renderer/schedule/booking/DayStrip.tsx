@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import type { SchedulingConfig } from '#shared/booking.ts'
 import { addDays, formatDate } from '#shared/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 
 import { ChoiceChips } from './ChoiceChips.tsx'
@@ -27,24 +28,22 @@ export function DayStrip({ config, today, date, onChange }: DayStripProps) {
         <div className="kivo-schedule__row">
           <span className="kivo-schedule__hint">{formatDate(days[3]?.at ?? start, 'longMonthYear')}</span>
           <span>
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            <ActionButton
+              look="icon"
               aria-label="Earlier days"
               disabled={start <= today}
               onClick={() => setStart(previousStripStart(start, STRIP_DAYS, config, today))}
             >
               <ChevronLeftIcon size={16} />
-            </button>
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            </ActionButton>
+            <ActionButton
+              look="icon"
               aria-label="Later days"
               disabled={!last}
               onClick={() => last && setStart(addDays(last.at, 1))}
             >
               <ChevronRightIcon size={16} />
-            </button>
+            </ActionButton>
           </span>
         </div>
       </div>

@@ -1,5 +1,6 @@
-import './classicGrid.css'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+
+import './classicGrid.css'
 import {
   CalendarFilter,
   LoadNote,
@@ -14,6 +15,7 @@ import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { startOfDay, timeLabel } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckIcon, HourglassIcon, MessageGroupIcon, PlusIcon, SettingsIcon, type KivoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -65,26 +67,19 @@ function Header({ schedule }: Props) {
         <div className="kivo-schedule__row">
           <CalendarFilter schedule={schedule} />
           {waiting > 0 && (
-            <button
-              type="button"
-              className="kivo-btn-tinted"
+            <ActionButton
               aria-label={`Waitlist, ${waiting} waiting${freshWaiting ? ', new' : ''}`}
               onClick={schedule.openWaitlist}
             >
               {freshWaiting ? <StatusDot tone="attention" /> : <HourglassIcon size={15} />}
               Waitlist · {waiting}
-            </button>
+            </ActionButton>
           )}
           <ViewSwitch schedule={schedule} />
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={!schedule.canBook}
-            onClick={() => schedule.setBooking(true)}
-          >
+          <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.setBooking(true)}>
             <PlusIcon size={15} />
             New
-          </button>
+          </ActionButton>
         </div>
       </div>
       <div className="kivo-classic-grid__bar">

@@ -1,11 +1,12 @@
-// The controls that both layouts place above their grid.
-import './controls.css'
 import { Dropdown, Select } from 'antd'
 
+import './controls.css'
 import type { PickMoment } from '#renderer/schedule/model/prefills.ts'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import { reloadSchedule, type Schedule } from '#renderer/schedule/useSchedule.ts'
 import { plural } from '#shared/words.ts'
+// The controls that both layouts place above their grid.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarIcon, ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -32,12 +33,12 @@ export function ViewSwitch({ schedule }: Props) {
 export function StepButtons({ schedule: { view, step } }: Props) {
   return (
     <span className="kivo-controls__steps">
-      <button type="button" className="kivo-btn-icon" aria-label={`Previous ${view}`} onClick={() => step(-1)}>
+      <ActionButton look="icon" aria-label={`Previous ${view}`} onClick={() => step(-1)}>
         <ChevronLeftIcon size={16} />
-      </button>
-      <button type="button" className="kivo-btn-icon" aria-label={`Next ${view}`} onClick={() => step(1)}>
+      </ActionButton>
+      <ActionButton look="icon" aria-label={`Next ${view}`} onClick={() => step(1)}>
         <ChevronRightIcon size={16} />
-      </button>
+      </ActionButton>
     </span>
   )
 }
@@ -73,11 +74,7 @@ export function LoadNote({ text, onRetry = reloadSchedule }: { text: string | nu
 }
 
 export function NoCalendars({ schedule: { emptyCopy, canManage, openSettings } }: Props) {
-  const action = canManage && (
-    <button type="button" className="kivo-btn-tinted" onClick={openSettings}>
-      {SCHEDULE_COPY.settings}
-    </button>
-  )
+  const action = canManage && <ActionButton onClick={openSettings}>{SCHEDULE_COPY.settings}</ActionButton>
   return <EmptyState icon={<CalendarIcon size={22} />} {...emptyCopy} action={action} />
 }
 
@@ -104,10 +101,10 @@ export function SelectBar({ schedule }: Props) {
       <p role="status">{pickedCount > 0 ? `${pickedCount} selected` : 'Click appointments to select them'}</p>
       <LinkButton onClick={stopSelecting}>Cancel</LinkButton>
       <Dropdown menu={{ items }} trigger={['click']} placement="bottomRight" disabled={pickedCount === 0} autoFocus>
-        <button type="button" className="kivo-btn-filled" aria-haspopup="menu" disabled={pickedCount === 0}>
+        <ActionButton look="filled" aria-haspopup="menu" disabled={pickedCount === 0}>
           Text {pickedCount > 0 ? plural(pickedCount, 'person', 'people') : 'people'}
           <ChevronDownIcon size={14} />
-        </button>
+        </ActionButton>
       </Dropdown>
     </section>
   )

@@ -1,12 +1,13 @@
-import './bookingSettings.css'
 import { useState } from 'react'
 
+import './bookingSettings.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { CalendarSettings } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
@@ -149,9 +150,9 @@ function NoCalendar({ line, store, canManage }: NoCalendarProps) {
     >
       {canManage && (
         <div>
-          <button type="button" className="kivo-btn-filled" disabled={busy} onClick={() => setUp.run(line.id)}>
+          <ActionButton look="filled" busy={busy} onClick={() => setUp.run(line.id)}>
             {busy ? 'Setting up…' : 'Set up booking'}
-          </button>
+          </ActionButton>
         </div>
       )}
     </SettingsCard>

@@ -2,6 +2,7 @@ import { DatePicker } from 'antd'
 import { useState } from 'react'
 
 import { dayOf } from '#shared/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarOffIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -53,14 +54,13 @@ export function TimeOff({ dates, canManage, onChange }: TimeOffProps) {
             <small>No bookings</small>
           </p>
           {canManage && (
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            <ActionButton
+              look="icon"
               aria-label={`Remove time off ${rangeLabel(run)}`}
               onClick={() => onChange(dates.filter((date) => date < run.from || date > run.to))}
             >
               <TrashIcon size={16} />
-            </button>
+            </ActionButton>
           )}
         </div>
       ))}

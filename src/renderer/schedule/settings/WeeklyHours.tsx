@@ -1,6 +1,7 @@
 import { Select, Switch } from 'antd'
 
 import { BOOKING_DAY_NAMES, BOOKING_WEEK, clockLabel, QUARTER_HOURS, type HoursRange } from '#shared/booking.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
 
@@ -63,30 +64,23 @@ export function WeeklyHours({ hours, disabled, onChange }: WeeklyHoursProps) {
                 <div key={index}>
                   <div className="kivo-booking-settings__range">
                     {time(index, range, 'start_time')} to {time(index, range, 'end_time')}
-                    <button
-                      type="button"
-                      className="kivo-btn-icon"
+                    <ActionButton
+                      look="icon"
                       aria-label={`Remove ${clockLabel(range.start_time)} to ${clockLabel(range.end_time)} on ${name}`}
                       disabled={disabled}
                       onClick={() => setRanges(ranges.toSpliced(index, 1))}
                     >
                       <XIcon size={14} />
-                    </button>
+                    </ActionButton>
                   </div>
                   {bad.includes(range) && <ErrorLine>Ends before it starts or overlaps.</ErrorLine>}
                 </div>
               ))}
             </div>
             {ranges.length > 0 && (
-              <button
-                type="button"
-                className="kivo-btn-icon"
-                aria-label={`Add hours on ${name}`}
-                disabled={disabled}
-                onClick={add}
-              >
+              <ActionButton look="icon" aria-label={`Add hours on ${name}`} disabled={disabled} onClick={add}>
                 <PlusIcon size={15} />
-              </button>
+              </ActionButton>
             )}
           </li>
         )

@@ -6,6 +6,7 @@ import { SCHEDULE_COPY, SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/s
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { SCHEDULE_LIVE } from '#renderer/schedule/useWeek.ts'
 import { dayOf, formatDate, startOfDay } from '#shared/day.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   CalendarPlusIcon,
   CheckIcon,
@@ -37,15 +38,10 @@ export function ScheduleTools({ schedule }: { schedule: Schedule }) {
 
   return (
     <>
-      <button
-        type="button"
-        className="kivo-btn-filled"
-        disabled={!schedule.canBook}
-        onClick={() => schedule.setBooking(true)}
-      >
+      <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.setBooking(true)}>
         <CalendarPlusIcon size={16} />
         {COPY.book}
-      </button>
+      </ActionButton>
       {waiting > 0 && (
         <section className="kivo-schedule__field">
           <SectionMarker variant="eyebrow">Waitlist</SectionMarker>

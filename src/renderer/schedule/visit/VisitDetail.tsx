@@ -1,7 +1,6 @@
-// What the two layouts' details share. Each layout supplies its own heading and facts.
-import './visitDetail.css'
 import { useEffect, useRef, type ReactNode } from 'react'
 
+import './visitDetail.css'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -14,6 +13,8 @@ import { formatPhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/videoLink.ts'
 import { dots, possessive } from '#shared/words.ts'
+// What the two layouts' details share. Each layout supplies its own heading and facts.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {
   ChevronRightIcon,
@@ -66,9 +67,9 @@ export function VisitHeading({
 }: VisitProps & { eyebrow?: ReactNode; title: string; sub: string }) {
   return (
     <header className="kivo-visit-detail__heading">
-      <button type="button" className="kivo-btn-icon" aria-label="Close" onClick={() => schedule.select(null)}>
+      <ActionButton look="icon" aria-label="Close" onClick={() => schedule.select(null)}>
         <XIcon size={16} />
-      </button>
+      </ActionButton>
       {eyebrow}
       <h2 className="kivo-visit-detail__title">{title}</h2>
       <p className="kivo-schedule__hint">{sub}</p>
@@ -134,10 +135,10 @@ function GroupMembers({ item, schedule }: VisitProps) {
         ))}
       </ul>
       {messageGroup && (
-        <button type="button" className="kivo-btn-tinted" onClick={() => messageGroup(item)}>
+        <ActionButton onClick={() => messageGroup(item)}>
           <MessageGroupIcon size={16} />
           Message the group
-        </button>
+        </ActionButton>
       )}
       <p className="kivo-schedule__hint">Open someone to call, text or cancel their place.</p>
     </>
@@ -174,36 +175,28 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
           </p>
           {movedOn.name && (
             <div className="kivo-visit-detail__reach">
-              <button
-                type="button"
-                className="kivo-btn-tinted"
-                onClick={() => navigateTo(contactPath(movedOn.personId))}
-              >
+              <ActionButton onClick={() => navigateTo(contactPath(movedOn.personId))}>
                 <PersonIcon size={15} />
                 {contactLabel}
-              </button>
+              </ActionButton>
             </div>
           )}
         </>
       )}
       {phone && !movedOn && (
         <div className="kivo-visit-detail__reach">
-          <button type="button" className="kivo-btn-tinted" disabled={calling.busy} onClick={calling.run}>
+          <ActionButton busy={calling.busy} onClick={calling.run}>
             <PhoneIcon size={15} />
             Call
-          </button>
-          <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo(textsPath(phone))}>
+          </ActionButton>
+          <ActionButton onClick={() => navigateTo(textsPath(phone))}>
             <MessageIcon size={15} />
             Text
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}
-          >
+          </ActionButton>
+          <ActionButton onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}>
             <PersonIcon size={15} />
             {contactLabel}
-          </button>
+          </ActionButton>
         </div>
       )}
       {isLive(item.status) && <AppointmentReminders bookingId={id} now={schedule.now} />}

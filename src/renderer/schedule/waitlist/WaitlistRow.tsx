@@ -5,6 +5,7 @@ import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MessageIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -49,28 +50,17 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
       <div className="kivo-waitlist__actions">
         {phone && (
           <>
-            <button
-              type="button"
-              className="kivo-btn-icon"
-              aria-label={`Call ${name}`}
-              disabled={calling.busy}
-              onClick={calling.run}
-            >
+            <ActionButton look="icon" aria-label={`Call ${name}`} busy={calling.busy} onClick={calling.run}>
               <PhoneIcon size={16} />
-            </button>
-            <button
-              type="button"
-              className="kivo-btn-icon"
-              aria-label={`Text ${name}`}
-              onClick={() => navigateTo(textsPath(phone))}
-            >
+            </ActionButton>
+            <ActionButton look="icon" aria-label={`Text ${name}`} onClick={() => navigateTo(textsPath(phone))}>
               <MessageIcon size={16} />
-            </button>
+            </ActionButton>
           </>
         )}
-        <button type="button" className="kivo-btn-tinted" onClick={() => actions.setOffering(entry)}>
+        <ActionButton onClick={() => actions.setOffering(entry)}>
           {isOffered ? 'Offer again' : 'Offer a time'}
-        </button>
+        </ActionButton>
         <LinkButton tone="urgent" disabled={actions.remove.isBusy(id)} onClick={() => actions.remove.run(id)}>
           Remove
         </LinkButton>

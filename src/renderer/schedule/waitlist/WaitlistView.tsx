@@ -1,5 +1,6 @@
-import './waitlist.css'
 import { Select } from 'antd'
+
+import './waitlist.css'
 import { useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -8,6 +9,7 @@ import { calendarNamed, type NamedCalendar } from '#renderer/schedule/calendars.
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -78,15 +80,10 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
             </p>
           )}
           {entries.length > 0 && dialog !== 'olderServer' && (
-            <button
-              type="button"
-              className="kivo-btn-filled"
-              disabled={rows.length === 0}
-              onClick={() => setDialog('open')}
-            >
+            <ActionButton look="filled" disabled={rows.length === 0} onClick={() => setDialog('open')}>
               <CalendarClockIcon size={16} />
               Offer this time
-            </button>
+            </ActionButton>
           )}
         </div>
         <LoadNote

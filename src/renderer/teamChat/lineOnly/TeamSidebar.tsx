@@ -2,6 +2,7 @@ import type { Load } from '#renderer/data/useLoad.ts'
 import { ConversationColumn, ConversationItem, ConversationSection } from '#renderer/teamChat/ConversationColumn.tsx'
 import type { DmContact, LineChannel } from '#shared/teamMessages.ts'
 import { capitalize } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { HashIcon, LockIcon, PersonPlusIcon, PlusIcon, RefreshIcon, TeamIcon } from '#ui/icons/icons.ts'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -69,16 +70,9 @@ export function TeamSidebar(props: TeamSidebarProps) {
         </>
       }
       action={
-        <button
-          type="button"
-          className="kivo-btn-icon"
-          aria-label="Refresh"
-          title="Refresh"
-          aria-busy={syncing}
-          onClick={props.onRefresh}
-        >
+        <ActionButton look="icon" aria-label="Refresh" title="Refresh" aria-busy={syncing} onClick={props.onRefresh}>
           <RefreshIcon size={16} animated={syncing} />
-        </button>
+        </ActionButton>
       }
     >
       {channels.loading || contacts.loading ? (

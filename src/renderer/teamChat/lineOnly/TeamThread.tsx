@@ -1,6 +1,6 @@
-import './teamThread.css'
 import { Fragment } from 'react'
 
+import './teamThread.css'
 import { useStore } from '#renderer/data/createStore.ts'
 import { createDraftStore, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
@@ -8,6 +8,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatBubble } from '#ui/chat/ChatBubble.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatComposer } from '#ui/chat/ChatComposer.tsx'
@@ -119,14 +120,14 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
                         text={<LinkText text={item.body} />}
                       />
                       {(mine || admin) && (
-                        <button
-                          type="button"
-                          className="kivo-btn-icon kivo-team-thread__delete"
+                        <ActionButton
+                          look="icon"
+                          className="kivo-team-thread__delete"
                           aria-label="Delete message"
                           onClick={() => void askToRemove(item.id)}
                         >
                           <TrashIcon size={14} />
-                        </button>
+                        </ActionButton>
                       )}
                     </div>
                   </ChatRow>

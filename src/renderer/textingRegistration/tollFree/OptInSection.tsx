@@ -1,10 +1,12 @@
-import './optInSection.css'
 import { Button, Checkbox, Input } from 'antd'
+
+import './optInSection.css'
 import { useRef, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import type { OptInMethod } from '#shared/textingRegistration.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { FileChooser } from '#ui/FileChooser.tsx'
@@ -151,14 +153,13 @@ function OwnLinks({ setup: { form, edit, leave, errorOf } }: SetupProps) {
               onChange={({ target }) => set(links.with(index, target.value))}
               onBlur={() => leave('opt_in_image_urls')}
             />
-            <button
-              type="button"
-              className="kivo-btn-icon"
+            <ActionButton
+              look="icon"
               aria-label={`Remove link ${index + 1}`}
               onClick={() => set(links.toSpliced(index, 1))}
             >
               <XIcon size={16} />
-            </button>
+            </ActionButton>
           </div>
         ))}
         <ErrorLine>{error}</ErrorLine>

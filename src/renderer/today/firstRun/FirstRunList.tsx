@@ -1,6 +1,6 @@
-import './firstRun.css'
 import { Suspense, useState } from 'react'
 
+import './firstRun.css'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -8,6 +8,7 @@ import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { TaskRow, TaskStatus } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
 import { DEFAULT_VOICE, STANDARD } from '#shared/lineSettings.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   CheckIcon,
   ClockIcon,
@@ -69,9 +70,9 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
     if (status) return <TaskStatus>{status}</TaskStatus>
     if (item.key === 'number' && !item.path)
       return (
-        <button type="button" className={filledTaken ? 'kivo-btn-tinted' : 'kivo-btn-filled'} onClick={() => act(item)}>
+        <ActionButton look={filledTaken ? 'tinted' : 'filled'} onClick={() => act(item)}>
           {item.action}
-        </button>
+        </ActionButton>
       )
     const playing = greeting.playing === item.key
     return (

@@ -1,5 +1,6 @@
-import './nowBlock.css'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
+
+import './nowBlock.css'
 import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
@@ -8,6 +9,7 @@ import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { crisisWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
 import { dots, firstName } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SirenIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
@@ -22,8 +24,6 @@ interface CardProps<Row> {
   context: RowContext
   filled: boolean
 }
-
-const buttonClass = (filled: boolean) => (filled ? 'kivo-btn-filled' : 'kivo-btn-tinted')
 
 function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
   const { phone, crisis } = row
@@ -60,10 +60,10 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
       </p>
       <div className="kivo-now-block__actions">
         {reach && (
-          <button type="button" className={buttonClass(filled)} disabled={calling.busy} onClick={() => calling.run()}>
+          <ActionButton look={filled ? 'filled' : 'tinted'} busy={calling.busy} onClick={() => calling.run()}>
             <PhoneIcon size={16} />
             {savedName ? `Call ${firstName(savedName)} back` : 'Call back'}
-          </button>
+          </ActionButton>
         )}
         {crisis && (
           <>
@@ -90,14 +90,13 @@ const EmergencyCard = ({ row, context, filled }: CardProps<E911Row>) => (
     </h3>
     <p className="kivo-now-block__text">{row.detail}</p>
     <div className="kivo-now-block__actions">
-      <button
-        type="button"
-        className={buttonClass(filled)}
+      <ActionButton
+        look={filled ? 'filled' : 'tinted'}
         onClick={() => context.onNavigate(linePath(row.lineId, 'details'))}
       >
         <SirenIcon size={16} />
         Fix 911
-      </button>
+      </ActionButton>
     </div>
   </article>
 )

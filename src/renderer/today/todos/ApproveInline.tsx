@@ -1,6 +1,6 @@
-import './approveInline.css'
 import { useEffect, useEffectEvent } from 'react'
 
+import './approveInline.css'
 import { approveLinkRequest } from '#renderer/account/devices/approveLinkRequest.ts'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -10,6 +10,7 @@ import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import type { PracticeTodo } from '#shared/practiceTodos.ts'
 import { textOrNull } from '#shared/read.ts'
 import { fmtClock } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { errText } from '#ui/errText.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
@@ -70,22 +71,12 @@ export function ApproveInline({ todo, onCancel, onAnswered }: ApproveInlineProps
           )}
         </div>
         <div className="kivo-approve-inline__line">
-          <button
-            type="button"
-            className="kivo-btn-filled"
-            disabled={answer.busy || expired}
-            onClick={() => answer.run('approve', request)}
-          >
+          <ActionButton look="filled" disabled={answer.busy || expired} onClick={() => answer.run('approve', request)}>
             {answer.isBusy('approve') ? 'Approving…' : 'Approve'}
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={answer.busy}
-            onClick={() => answer.run('deny', request)}
-          >
+          </ActionButton>
+          <ActionButton busy={answer.busy} onClick={() => answer.run('deny', request)}>
             {copy.refuse}
-          </button>
+          </ActionButton>
         </div>
       </>
     )

@@ -7,6 +7,7 @@ import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEnt
 import { TaskRow, TaskStatus } from '#renderer/today/TaskRow.tsx'
 import type { PracticeTodo, PracticeTodoAction } from '#shared/practiceTodos.ts'
 import { textsIn } from '#shared/read.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { todoIcon } from './todoIcon.ts'
@@ -79,9 +80,9 @@ export function TodoRow({ todo, onNavigate, reopenLine, onApprove }: TodoRowProp
       )}
       {canAct &&
         (actionStyle(todo) === 'soft' ? (
-          <button type="button" className="kivo-btn-tinted" disabled={busy} onClick={() => run(action)}>
+          <ActionButton busy={busy} onClick={() => run(action)}>
             {action.label}
-          </button>
+          </ActionButton>
         ) : (
           <LinkButton disabled={busy} onClick={() => run(action)}>
             {action.label}

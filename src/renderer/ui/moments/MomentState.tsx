@@ -1,6 +1,7 @@
-import './momentState.css'
 import type { ReactNode } from 'react'
 
+import './momentState.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import type { MomentName } from '#ui/pictures/momentImages.ts'
 
 import { BrandMoment } from './BrandMoment.tsx'
@@ -19,9 +20,9 @@ export function MomentState({ name, title, text, action }: MomentStateProps) {
       {title && <h2 className="kivo-moment-state__title">{title}</h2>}
       {text && <p className="kivo-moment-state__text">{text}</p>}
       {action && (
-        <button type="button" className="kivo-btn-tinted kivo-moment-state__action" onClick={action.onClick}>
+        <ActionButton className="kivo-moment-state__action" onClick={action.onClick}>
           {action.label}
-        </button>
+        </ActionButton>
       )}
     </div>
   )

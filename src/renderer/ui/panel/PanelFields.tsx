@@ -1,8 +1,10 @@
-// Labelled controls for side panels and dialogs.
-import './panel.css'
 import { Checkbox, Input, InputNumber, Select, Switch } from 'antd'
+
+import './panel.css'
 import { useId, type ReactNode } from 'react'
 
+// Labelled controls for side panels and dialogs.
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Field, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { ResetIcon } from '#ui/icons/icons.ts'
@@ -140,9 +142,9 @@ export function SwitchField({ label, hint, checked, onChange, disabled = false }
 
 export function ResetButton({ label, onClick }: { label: string; onClick: () => void }) {
   return (
-    <button type="button" className="kivo-btn-icon" aria-label={`Reset ${label}`} title="Reset" onClick={onClick}>
+    <ActionButton look="icon" aria-label={`Reset ${label}`} title="Reset" onClick={onClick}>
       <ResetIcon size={13} />
-    </button>
+    </ActionButton>
   )
 }
 

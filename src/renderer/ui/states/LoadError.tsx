@@ -1,5 +1,7 @@
-import './loaderr.css'
 import { useTransition } from 'react'
+
+import './loaderr.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 
 import { useKeysShut } from './keysShut.ts'
 import { KEYS_SHUT_COPY, loadErrorCopy } from './stateCopy.ts'
@@ -22,15 +24,13 @@ export function LoadError({ what, onRetry, ...words }: LoadErrorProps) {
     <div className="kivo-loaderr" role="alert">
       <p className="kivo-loaderr__title">{copy.title}</p>
       {copy.text && <p className="kivo-loaderr__text">{copy.text}</p>}
-      <button
-        type="button"
-        className="kivo-btn-tinted kivo-loaderr__action"
-        disabled={busy}
-        aria-busy={busy}
+      <ActionButton
+        className="kivo-loaderr__action"
+        busy={busy}
         onClick={keysShut ? keysShut.recover : () => retry(async () => void (await onRetry()))}
       >
         {busy ? copy.busy : copy.action}
-      </button>
+      </ActionButton>
     </div>
   )
 }

@@ -1,6 +1,7 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
+
 import './noline.css'
 import { noLineCopy } from './noLineCopy.ts'
-import { Tinted } from './Tinted.tsx'
 
 export interface NoLineStateProps {
   admin: boolean
@@ -16,7 +17,7 @@ export function NoLineState({ admin, adminNames = [], onOpenLines }: NoLineState
     <div className="kivo-noline" role="status">
       <h1 className="kivo-noline__title">{title}</h1>
       <p className="kivo-noline__text">{text}</p>
-      {action && onOpenLines && <Tinted label={action} onClick={onOpenLines} />}
+      {action && onOpenLines && <ActionButton onClick={onOpenLines}>{action}</ActionButton>}
     </div>
   )
 }

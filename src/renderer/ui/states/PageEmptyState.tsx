@@ -1,3 +1,4 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   CalendarIcon,
   ContactsIcon,
@@ -14,7 +15,6 @@ import {
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 
 import { EMPTY_COPY, type EmptyKind } from './stateCopy.ts'
-import { Tinted } from './Tinted.tsx'
 
 const ICONS = {
   dashboard: HomeIcon,
@@ -44,7 +44,7 @@ export function PageEmptyState({ kind, onAction }: PageEmptyStateProps) {
       icon={<Icon size={22} />}
       title={copy.title}
       text={copy.text}
-      action={copy.action && onAction && <Tinted label={copy.action} onClick={onAction} />}
+      action={copy.action && onAction && <ActionButton onClick={onAction}>{copy.action}</ActionButton>}
     />
   )
 }

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { TeamIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 
 import { searchEmptyCopy } from './stateCopy.ts'
-import { Tinted } from './Tinted.tsx'
 
 export interface SearchEmptyStateProps {
   query: string
@@ -14,5 +14,12 @@ export interface SearchEmptyStateProps {
 
 export function SearchEmptyState({ query, onClear, icon = <TeamIcon size={22} /> }: SearchEmptyStateProps) {
   const { title, text, action } = searchEmptyCopy(query)
-  return <EmptyState icon={icon} title={title} text={text} action={<Tinted label={action} onClick={onClear} />} />
+  return (
+    <EmptyState
+      icon={icon}
+      title={title}
+      text={text}
+      action={<ActionButton onClick={onClear}>{action}</ActionButton>}
+    />
+  )
 }

@@ -8,6 +8,7 @@ import {
   linkToCalendar,
 } from '#shared/bookingStep.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -45,9 +46,7 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
             Use a calendar’s hours so this page, the AI receptionist and your Schedule offer the same times, and
             bookings land on that calendar.
           </p>
-          <button type="button" className="kivo-btn-tinted" onClick={() => onChange(linkToCalendar(config, calendar))}>
-            Use a calendar’s hours
-          </button>
+          <ActionButton onClick={() => onChange(linkToCalendar(config, calendar))}>Use a calendar’s hours</ActionButton>
         </div>
       )}
       {linkSupported && calendars?.length === 0 && !incomplete && (

@@ -14,6 +14,7 @@ import {
   type HoursRange,
 } from '#shared/booking.ts'
 import { bookingHoursProblems, setBookingDay, setBookingRange } from '#shared/bookingStep.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -139,26 +140,24 @@ function DayHours({
           <div key={index} className="kivo-inspector__range">
             {time(index, range, 'start_time')}–{time(index, range, 'end_time')}
             {ranges.length > 1 && (
-              <button
-                type="button"
-                className="kivo-btn-icon"
+              <ActionButton
+                look="icon"
                 aria-label={`Remove ${name} ${clockLabel(range.start_time)} to ${clockLabel(range.end_time)}`}
                 onClick={() => onChange(removeBookingRange(config, day, index))}
               >
                 <XIcon size={14} />
-              </button>
+              </ActionButton>
             )}
             {index === ranges.length - 1 && (
-              <button
-                type="button"
-                className="kivo-btn-icon"
+              <ActionButton
+                look="icon"
                 aria-label={`Add more hours on ${name}`}
                 title="Add more hours this day"
                 disabled={longer === config}
                 onClick={() => onChange(longer)}
               >
                 <PlusIcon size={14} />
-              </button>
+              </ActionButton>
             )}
           </div>
         ))}

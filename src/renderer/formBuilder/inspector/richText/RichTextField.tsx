@@ -1,5 +1,6 @@
-import './richText.css'
 import { Button, Input } from 'antd'
+
+import './richText.css'
 import {
   useId,
   useLayoutEffect,
@@ -12,6 +13,7 @@ import {
 
 import { NEW_WINDOW } from '#renderer/formspec/page/dom.ts'
 import { safeHref } from '#shared/links.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, ListBulletIcon, ListNumberedIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -104,17 +106,16 @@ export function RichTextField({ value, onChange, error }: RichTextFieldProps) {
     <div className="kivo-rich-text">
       <div className="kivo-rich-text__tools" role="toolbar" aria-label="Formatting">
         {COMMANDS.map(({ label, Icon, command }) => (
-          <button
+          <ActionButton
             key={label}
-            type="button"
-            className="kivo-btn-icon"
+            look="icon"
             aria-label={label}
             title={label}
             onMouseDown={(event) => event.preventDefault()}
             onClick={() => (command ? run(command) : setLinkRange(selectedRange() ?? 'end'))}
           >
             <Icon size={16} />
-          </button>
+          </ActionButton>
         ))}
       </div>
       <div

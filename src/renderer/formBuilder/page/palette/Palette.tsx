@@ -1,3 +1,4 @@
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { SidebarIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
@@ -17,15 +18,9 @@ export function Palette({ tab, onTab, onHide, ...props }: PaletteProps) {
       <div className="kivo-builder__palette-top">
         <SegmentedControl aria-label="Left panel" block options={TABS} value={tab} onChange={onTab} />
         {onHide && (
-          <button
-            type="button"
-            className="kivo-btn-icon"
-            aria-label="Hide questions"
-            title="Hide questions"
-            onClick={onHide}
-          >
+          <ActionButton look="icon" aria-label="Hide questions" title="Hide questions" onClick={onHide}>
             <SidebarIcon size={18} />
-          </button>
+          </ActionButton>
         )}
       </div>
       {tab === 'add' ? <PaletteTiles {...props} /> : <Outline {...props} />}

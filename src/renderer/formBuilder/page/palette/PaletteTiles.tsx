@@ -1,6 +1,7 @@
 import { memo, useId, useMemo, useRef, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
 import { useRowStops } from '#ui/list/useRowStops.ts'
@@ -60,14 +61,9 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
       {!tip && (
         <p className="kivo-builder__tip">
           Click to add, or drag onto the form.
-          <button
-            type="button"
-            className="kivo-btn-icon"
-            aria-label="Hide this tip"
-            onClick={() => paletteTip.set('done')}
-          >
+          <ActionButton look="icon" aria-label="Hide this tip" onClick={() => paletteTip.set('done')}>
             <XIcon size={14} />
-          </button>
+          </ActionButton>
         </p>
       )}
       <div ref={list} className="kivo-builder__groups" {...stops}>

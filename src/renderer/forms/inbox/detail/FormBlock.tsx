@@ -1,6 +1,6 @@
-import './formBlock.css'
 import { Fragment, useState } from 'react'
 
+import './formBlock.css'
 import { formName } from '#renderer/forms/inbox/inboxItems.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import {
@@ -11,6 +11,7 @@ import {
   type SubmissionDetail,
 } from '#shared/formsInbox.ts'
 import { dots, fileSize } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
 
 /** No real form has as many questions. */
@@ -96,11 +97,7 @@ export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlock
       {files.map((answer) => (
         <Files key={answer.id} answer={answer} onSave={onSave} />
       ))}
-      {hasMore && (
-        <button type="button" className="kivo-btn-tinted" onClick={() => setSteps(steps + 1)}>
-          Show more answers
-        </button>
-      )}
+      {hasMore && <ActionButton onClick={() => setSteps(steps + 1)}>Show more answers</ActionButton>}
     </div>
   )
 }
@@ -139,14 +136,9 @@ function Files({ answer: { id, label, files }, onSave }: { answer: AnswerOf<'fil
         <strong>{file_name}</strong>
         <small>{dots(label, size_bytes > 0 && fileSize(Math.max(size_bytes, 1024)))}</small>
       </div>
-      <button
-        type="button"
-        className="kivo-btn-tinted"
-        aria-label={`Save ${file_name}`}
-        onClick={() => onSave(id, index)}
-      >
+      <ActionButton aria-label={`Save ${file_name}`} onClick={() => onSave(id, index)}>
         Save
-      </button>
+      </ActionButton>
     </div>
   ))
 }

@@ -1,6 +1,6 @@
-import './inboxDetail.css'
 import { useContext, useId, useState } from 'react'
 
+import './inboxDetail.css'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -12,6 +12,7 @@ import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CheckIcon, LockIcon, ResetIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
@@ -80,16 +81,14 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   const primary = PRIMARY_ACTION[item.status]
   const cannotExport = action.busy || !details?.some(Boolean)
   const reachButton = (label: string, { enabled, reason }: typeof call, onClick: (number: string) => void) => (
-    <button
-      type="button"
-      className="kivo-btn-tinted"
+    <ActionButton
       disabled={!enabled}
       title={reason ?? undefined}
       aria-describedby={hint ? hintId : undefined}
       onClick={() => phone && onClick(phone)}
     >
       {label}
-    </button>
+    </ActionButton>
   )
   const who = dots(item.phone && (formatPhone(item.phone) || item.phone), item.email)
 
@@ -108,40 +107,27 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
       <div className="kivo-inbox-detail__controls">
         <div className="kivo-inbox-detail__actions">
           {/* Not `disabled`, which would drop the focus. */}
-          <button
-            type="button"
-            className="kivo-btn-filled"
+          <ActionButton
+            look="filled"
             aria-disabled={action.busy}
             // The second click of a double click would move it straight back.
             onClick={({ detail: clicks }) => action.busy || clicks > 1 || changeStatus(primary.status)}
           >
             {item.status === 'new' ? <CheckIcon size={16} /> : <ResetIcon size={16} />}
             {primary.label}
-          </button>
+          </ActionButton>
           {reachButton('Call', call, (number) => openDialer(number))}
           {reachButton('Text', text, (number) => onNavigate(`/messages/${encodeURIComponent(number)}`))}
-          {phone && (
-            <button type="button" className="kivo-btn-tinted" onClick={() => onOpenContact(phone)}>
-              Open contact
-            </button>
-          )}
-          <button
-            type="button"
-            className="kivo-btn-tinted"
+          {phone && <ActionButton onClick={() => onOpenContact(phone)}>Open contact</ActionButton>}
+          <ActionButton
             disabled={cannotExport}
             onClick={() => action.run('pdf', () => window.kivo.formsInbox.exportPdf(ids), 'PDF saved.')}
           >
             Download PDF
-          </button>
-          <button
-            type="button"
-            className="kivo-btn-tinted"
-            disabled={cannotExport}
-            aria-busy={faxThis.busy}
-            onClick={() => faxThis.run()}
-          >
+          </ActionButton>
+          <ActionButton disabled={cannotExport} aria-busy={faxThis.busy} onClick={() => faxThis.run()}>
             Fax this
-          </button>
+          </ActionButton>
           <RowMenu
             label="More actions"
             items={[

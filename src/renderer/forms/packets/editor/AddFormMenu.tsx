@@ -3,6 +3,7 @@ import { Dropdown } from 'antd'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { questionsText } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption, PacketItem } from '#shared/packets.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
 interface AddFormMenuProps {
@@ -40,10 +41,10 @@ export function AddFormMenu(props: AddFormMenuProps) {
         onClick: ({ domEvent }) => domEvent.preventDefault(),
       }}
     >
-      <button type="button" className="kivo-btn-tinted" aria-haspopup="menu">
+      <ActionButton aria-haspopup="menu">
         <PlusIcon size={16} />
         Add a form
-      </button>
+      </ActionButton>
     </Dropdown>
   )
 }

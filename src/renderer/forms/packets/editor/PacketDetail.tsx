@@ -1,4 +1,5 @@
 import { PACKET_DUE_TEXT, PACKET_REMINDER_TEXT } from '#renderer/forms/packets/packetWords.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import type { PacketLayoutProps } from './packetLayout.ts'
@@ -25,11 +26,7 @@ export function PacketDetail({
       </header>
       <div className="kivo-packet-editor__actions">
         {sendButton}
-        {onCopyLink && (
-          <button type="button" className="kivo-btn-tinted" onClick={onCopyLink}>
-            Copy link
-          </button>
-        )}
+        {onCopyLink && <ActionButton onClick={onCopyLink}>Copy link</ActionButton>}
         {!enabled && <span className="kivo-card__sub">Link off</span>}
         {admin && (
           <RowMenu

@@ -1,6 +1,6 @@
-import './packetEditor.css'
 import { useState } from 'react'
 
+import './packetEditor.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
@@ -8,6 +8,7 @@ import { useSendForms } from '#renderer/data/useSendForms.ts'
 import { DeletePacketDialog, PacketNameDialog } from '#renderer/forms/packets/PacketDialogs.tsx'
 import { PACKET_FAILURE, packetBlocker } from '#renderer/forms/packets/packetWords.ts'
 import type { Packet, PacketFormOption } from '#shared/packets.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { SendIcon } from '#ui/icons/icons.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -72,16 +73,15 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
       <LoadError what="this packet’s forms" text="They can’t be changed until they load." onRetry={packets.reload} />
     ),
     sendButton: sendForms.canSend && (
-      <button
-        type="button"
-        className="kivo-btn-filled"
+      <ActionButton
+        look="filled"
         disabled={!!blocker || saving}
         title={blocker ?? undefined}
         onClick={() => sendForms.open({ what: { kind: 'packet', id } })}
       >
         <SendIcon size={16} />
         Send to a client
-      </button>
+      </ActionButton>
     ),
     onCopyLink: packet.enabled && packet.hosted_url ? () => copyLink.run() : null,
     onToggleLink: () => void save({ enabled: !packet.enabled }),

@@ -1,10 +1,11 @@
-import './packetForms.css'
 import { useState } from 'react'
 
+import './packetForms.css'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { addItem, moveItem, removeItem, setRequired } from '#renderer/forms/packets/packetItems.ts'
 import { formRow, movedText } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption, PacketItem } from '#shared/packets.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowDownIcon, ArrowUpIcon, GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -42,30 +43,28 @@ export function PacketFormList({ items, forms, admin, spine, onChange }: PacketF
     const { name, sub, problem } = formRow(item, forms.data)
     const need = item.required ? 'Required' : 'Optional'
     const tool = (Icon: typeof XIcon, label: string, onClick: () => Promise<unknown>, disabled = false) => (
-      <button
-        type="button"
-        className="kivo-btn-icon"
+      <ActionButton
+        look="icon"
         aria-label={`${label}, ${name}`}
         title={label}
         disabled={disabled}
         onClick={() => void onClick()}
       >
         <Icon size={16} />
-      </button>
+      </ActionButton>
     )
 
     return (
       <li key={form_id} className="kivo-packet-forms__row" {...reorder.row(place)}>
         {admin && (
-          <button
-            type="button"
-            className="kivo-btn-icon"
+          <ActionButton
+            look="icon"
             aria-label={`Drag to move ${name}. Alt and arrow keys move it up or down.`}
             title="Drag to reorder"
             {...reorder.handle(place, form_id)}
           >
             <GripVerticalIcon size={16} />
-          </button>
+          </ActionButton>
         )}
         <span className="kivo-packet-forms__place" aria-hidden>
           {place + 1}

@@ -8,6 +8,7 @@ import {
   type SaveState,
 } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption } from '#shared/packets.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import type { ToolbarProps } from '#ui/page/Toolbar.tsx'
@@ -52,12 +53,8 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
         <>
           {admin && (
             <>
-              <button type="button" className="kivo-btn-tinted" onClick={onRename}>
-                Rename
-              </button>
-              <button type="button" className="kivo-btn-tinted" onClick={props.onDelete}>
-                Delete
-              </button>
+              <ActionButton onClick={onRename}>Rename</ActionButton>
+              <ActionButton onClick={props.onDelete}>Delete</ActionButton>
             </>
           )}
           {props.sendButton}

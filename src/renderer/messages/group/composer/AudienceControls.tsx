@@ -1,5 +1,6 @@
-import './groupComposer.css'
 import { DatePicker, Select } from 'antd'
+
+import './groupComposer.css'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useState } from 'react'
 
@@ -12,6 +13,7 @@ import type { AudienceKind } from '#shared/bulkTexts.ts'
 import { dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarClockIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
@@ -136,10 +138,10 @@ function PickedInSchedule({ draft: { row }, fixedRow, prefill }: GroupComposer) 
             ? 'Open the group visit in Schedule and choose Message the group.'
             : 'Select appointments in Schedule › Day, then choose Text people.'}
         </GroupHint>
-        <button type="button" className="kivo-btn-tinted" onClick={() => navigateTo('/schedule')}>
+        <ActionButton onClick={() => navigateTo('/schedule')}>
           <CalendarClockIcon size={15} />
           Open Schedule
-        </button>
+        </ActionButton>
       </>
     )
   const people = prefill?.people ?? []

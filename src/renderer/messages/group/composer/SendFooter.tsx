@@ -1,8 +1,9 @@
-import './groupComposer.css'
 import { useEffect, useState, type MouseEvent, type ReactNode } from 'react'
 
+import './groupComposer.css'
 import { GroupAlert } from '#renderer/messages/group/GroupPane.tsx'
 import { at, peopleCount, reachedCount } from '#renderer/messages/group/groupTextWords.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { GroupComposer } from './useGroupComposer.ts'
@@ -69,9 +70,8 @@ export function SendFooter(composer: GroupComposer) {
         )}
       </div>
       {/* While busy it isn't disabled, which would drop the keyboard's focus just before Undo is needed. */}
-      <button
-        type="button"
-        className={state.phase === 'undo' ? 'kivo-btn-tinted' : 'kivo-btn-filled'}
+      <ActionButton
+        look={state.phase === 'undo' ? 'tinted' : 'filled'}
         disabled={!press && !busy}
         aria-disabled={!press}
         aria-busy={busy}
@@ -79,7 +79,7 @@ export function SendFooter(composer: GroupComposer) {
         onKeyDown={(event) => event.repeat && event.preventDefault()}
       >
         {label}
-      </button>
+      </ActionButton>
     </>
   )
 }

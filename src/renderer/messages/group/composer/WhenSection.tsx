@@ -1,9 +1,10 @@
-import './groupComposer.css'
 import { useState } from 'react'
 
+import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 
 import { whenHint } from './previewWords.ts'
@@ -47,9 +48,7 @@ export function WhenSection({
               sending.clearError()
             }}
           >
-            <button type="button" className="kivo-link">
-              {sendAt === null ? 'Pick a time' : scheduledWhen(sendAt)}
-            </button>
+            <ActionButton look="quiet">{sendAt === null ? 'Pick a time' : scheduledWhen(sendAt)}</ActionButton>
           </SendLater>
         )}
       </div>

@@ -1,5 +1,7 @@
-import './shotViewer.css'
 import type { ShotKey } from '#renderer/porting/guides/guideParts.ts'
+
+import './shotViewer.css'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 
@@ -27,19 +29,14 @@ export function ShotViewer({ shots, title, at, onAt, onClose }: ShotViewerProps)
           <p aria-live="polite">{several ? `${RECREATED} ${at + 1} of ${shots.length}` : RECREATED}</p>
           {several && (
             <>
-              <button type="button" className="kivo-btn-tinted" disabled={at === 0} onClick={() => onAt(at - 1)}>
+              <ActionButton disabled={at === 0} onClick={() => onAt(at - 1)}>
                 <ChevronLeftIcon size={16} />
                 Previous
-              </button>
-              <button
-                type="button"
-                className="kivo-btn-tinted"
-                disabled={at === shots.length - 1}
-                onClick={() => onAt(at + 1)}
-              >
+              </ActionButton>
+              <ActionButton disabled={at === shots.length - 1} onClick={() => onAt(at + 1)}>
                 Next
                 <ChevronRightIcon size={16} />
-              </button>
+              </ActionButton>
             </>
           )}
         </div>
