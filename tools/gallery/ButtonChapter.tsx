@@ -102,8 +102,8 @@ export function ButtonChapter() {
       </Specimen>
       <Specimen name="Card">
         <div className="kivo-card">
-          <h4 className="kivo-card__title">Today</h4>
-          <p className="kivo-card__sub">Two visits, one callback.</p>
+          <h4 className="kivo-text-heading">Today</h4>
+          <p className="kivo-text-quiet">Two visits, one callback.</p>
           <div
             className="kivo-scrollarea"
             tabIndex={0}

@@ -81,7 +81,7 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
         {!collapsed && (
           <>
             <span className="kivo-profile-menu__who" aria-hidden>
-              <span className="kivo-profile-menu__name">{userName}</span>
+              <span className="kivo-text-cut kivo-profile-menu__name">{userName}</span>
               <span className="kivo-profile-menu__status">
                 <span className={cx('kivo-profile-menu__dot', TONE_CLASS[status.tone])} />
                 {status.text}

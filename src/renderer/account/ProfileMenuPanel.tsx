@@ -99,10 +99,10 @@ export function ProfileMenuPanel({
       <div className="kivo-profile-menu__head">
         <Avatar name={userName} size={40} />
         <div>
-          <p id={nameId} className="kivo-profile-menu__title">
+          <p id={nameId} className="kivo-text-strong">
             {userName}
           </p>
-          {who && <p className="kivo-profile-menu__role">{who}</p>}
+          {who && <p className="kivo-text-caption">{who}</p>}
         </div>
       </div>
       {hasLine && calls && (
@@ -111,7 +111,7 @@ export function ProfileMenuPanel({
             <MoonIcon size={16} />
             <span className="kivo-profile-menu__pause-text">
               {PROFILE_COPY.pause}
-              <span className="kivo-profile-menu__hint">{pauseSwitchSub(calls, now)}</span>
+              <span className="kivo-text-caption kivo-profile-menu__hint">{pauseSwitchSub(calls, now)}</span>
             </span>
             <BusySwitch
               size="small"
@@ -122,7 +122,7 @@ export function ProfileMenuPanel({
             />
           </div>
           <ErrorLine>{error}</ErrorLine>
-          <p className="kivo-profile-menu__hint">
+          <p className="kivo-text-caption kivo-profile-menu__hint">
             {paused ? PROFILE_COPY.paused : PROFILE_COPY.notPaused}
             {paused ? (
               <LinkButton disabled={busy} onClick={() => setPaused(false)}>

@@ -23,7 +23,7 @@ export function StepPanel({ phase, step, badge, title, children, buttons }: Step
         </span>
       )}
       <header>
-        {step && <p className="kivo-step-panel__step">Step {step} of 3</p>}
+        {step && <p className="kivo-text-quiet">Step {step} of 3</p>}
         <h3 ref={heading} tabIndex={-1}>
           {title}
         </h3>

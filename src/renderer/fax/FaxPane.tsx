@@ -27,7 +27,7 @@ export function FaxPane({ eyebrow, title, meta, action, children }: FaxPaneProps
             <PhoneDigits>{title}</PhoneDigits>
           </h2>
           {meta && (
-            <p className="kivo-fax-pane__meta">
+            <p className="kivo-text-muted">
               <PhoneDigits>{meta}</PhoneDigits>
             </p>
           )}
@@ -53,4 +53,4 @@ export function Row({ label, children }: Content & { label: string }) {
 /** Words or buttons side by side. */
 export const Line = ({ children }: Content) => <div className="kivo-fax-pane__line">{children}</div>
 
-export const Quiet = ({ children }: Content) => <span className="kivo-fax-pane__quiet">{children}</span>
+export const Quiet = ({ children }: Content) => <span className="kivo-text-quiet">{children}</span>

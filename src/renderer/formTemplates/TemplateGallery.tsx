@@ -89,7 +89,7 @@ function BlankCard({ busyId, onUse }: Making) {
           <PlusIcon size={24} />
         </span>
         <span className="kivo-template-gallery__name">{busyId === BLANK_TEMPLATE_ID ? COPY.creating : COPY.blank}</span>
-        <span className="kivo-template-gallery__text">{COPY.blankText}</span>
+        <span className="kivo-text-quiet kivo-template-gallery__text">{COPY.blankText}</span>
       </button>
     </li>
   )
@@ -108,7 +108,7 @@ function TemplateCard({ template: { id, name, description }, onPreview, canCreat
         <SkeletonLines />
       </span>
       <h2 className="kivo-template-gallery__name">{name}</h2>
-      {description && <p className="kivo-template-gallery__text">{description}</p>}
+      {description && <p className="kivo-text-quiet kivo-template-gallery__text">{description}</p>}
       <div className="kivo-template-gallery__actions">
         {canCreate && (
           <ActionButton

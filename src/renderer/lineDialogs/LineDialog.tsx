@@ -72,7 +72,9 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
       title={
         <>
           {title}
-          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+          <span className="kivo-text-quiet kivo-line-dialog__line">
+            {dots(line.display_name, formatPhone(line.telnyx_number))}
+          </span>
         </>
       }
       width={width}

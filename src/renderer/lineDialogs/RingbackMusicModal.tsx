@@ -113,7 +113,7 @@ export function Tracks({ music, change }: EditorProps) {
             aria-pressed={id === music.track_id}
             onClick={() => change({ track_id: id, audio_url: remoteCopy(id) })}
           >
-            {name} <span className="kivo-tracks__description">{description}</span>
+            {name} <span className="kivo-text-quiet kivo-tracks__description">{description}</span>
             {id === music.track_id && <CheckIcon size={16} />}
           </button>
         </li>

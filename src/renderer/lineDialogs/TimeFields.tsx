@@ -18,7 +18,7 @@ export function DayButtons({ days, onChange }: { days: string[]; onChange: (days
         <button
           key={day}
           type="button"
-          className="kivo-line-form__day"
+          className="kivo-text-quiet kivo-line-form__day"
           aria-label={capitalize(day)}
           aria-pressed={days.includes(day)}
           onClick={() => onChange(days.includes(day) ? days.filter((one) => one !== day) : [...days, day])}

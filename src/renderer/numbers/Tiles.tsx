@@ -44,7 +44,7 @@ export function Tiles<Value extends string>({ tiles, value, onChange, columns = 
             {Icon && <Icon size={18} />}
             <span>
               <strong>{label}</strong>
-              <span className="kivo-tiles__description">{description}</span>
+              <span className="kivo-text-quiet">{description}</span>
             </span>
           </label>
           {extra}

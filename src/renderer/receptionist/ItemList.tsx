@@ -14,7 +14,7 @@ interface ItemProps {
 export const Item = ({ mark, title, menu, children }: ItemProps) => (
   <li className="kivo-item-list__item">
     {mark}
-    <div className="kivo-item-list__words">
+    <div className="kivo-text-quiet kivo-item-list__words">
       <p className="kivo-item-list__title">{title}</p>
       {children}
     </div>

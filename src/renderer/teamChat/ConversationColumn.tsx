@@ -28,7 +28,7 @@ export const ConversationColumn = ({ title, action, search, foot, narrow, childr
     </div>
     {search && <div className="kivo-conversation-column__search">{search}</div>}
     <div className="kivo-conversation-column__rows">{children}</div>
-    {foot && <p className="kivo-conversation-column__foot">{foot}</p>}
+    {foot && <p className="kivo-text-caption kivo-conversation-column__foot">{foot}</p>}
   </nav>
 )
 
@@ -50,7 +50,7 @@ export const ConversationSection = ({ title, action, note, children }: Conversat
         </ActionButton>
       )}
     </div>
-    {note && <p className="kivo-conversation-column__note">{note}</p>}
+    {note && <p className="kivo-text-quiet kivo-conversation-column__note">{note}</p>}
     {children}
   </section>
 )
@@ -92,7 +92,7 @@ export function ConversationItem(props: ConversationItemProps) {
       <span className="kivo-conversation-column__icon" aria-hidden>
         {icon}
       </span>
-      <span className="kivo-conversation-column__name" aria-hidden={spoken !== undefined}>
+      <span className="kivo-text-cut kivo-conversation-column__name" aria-hidden={spoken !== undefined}>
         {name}
       </span>
       {children}

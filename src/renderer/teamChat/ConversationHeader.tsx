@@ -63,7 +63,7 @@ function People({ onClose, ...props }: ConversationHeaderProps & { onClose: () =
             <span className="kivo-conversation-header__person">
               {name}
               {id === me && ' (you)'}
-              <span className="kivo-conversation-header__role">{teamRoleLabel(role)}</span>
+              <span className="kivo-text-caption kivo-conversation-header__role">{teamRoleLabel(role)}</span>
             </span>
             {id !== me && (
               <LinkButton

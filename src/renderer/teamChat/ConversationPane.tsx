@@ -100,7 +100,7 @@ export function ConversationPane(props: ConversationPaneProps) {
           onMessage={onMessage}
         />
         {!online && shown.length > 0 && (
-          <p className="kivo-conversation-pane__offline" role="status">
+          <p className="kivo-text-quiet kivo-conversation-pane__offline" role="status">
             <WifiOffIcon size={14} />
             {TEAM_COPY.offline}
           </p>

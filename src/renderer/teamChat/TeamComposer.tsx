@@ -123,7 +123,7 @@ function Chip({ icon, label, name, onRemove }: { icon: ReactNode; label: string;
   return (
     <span className="kivo-team-composer__chip">
       {icon}
-      <span className="kivo-team-composer__chip-label">{label}</span>
+      <span className="kivo-text-cut">{label}</span>
       <ActionButton look="icon" aria-label={`Remove ${name}`} onClick={onRemove}>
         <XIcon size={12} />
       </ActionButton>

@@ -49,7 +49,7 @@ export function FileButton({ messageId, file }: FileProps) {
       onClick={() => save.run()}
     >
       <DocumentIcon size={18} />
-      <span className="kivo-team-files__name">{file.name}</span>
+      <span className="kivo-text-cut kivo-team-files__name">{file.name}</span>
       <span className="kivo-team-files__size">{sizeOf(file)}</span>
       <DownloadIcon size={16} />
     </button>

@@ -25,7 +25,7 @@ function ContactCard({ card: { name, line, phone } }: { card: TeamChatCard }) {
       <Avatar name={name} size={30} tone="soft" />
       <span className="kivo-team-message__card-text">
         <span>
-          <strong>{name}</strong> <span className="kivo-team-message__tag">Contact</span>
+          <strong>{name}</strong> <span className="kivo-text-caption">Contact</span>
         </span>
         {line && <span>{line === phone ? formatPhone(phone) : line}</span>}
       </span>
@@ -90,7 +90,7 @@ export const TeamMessageView = memo(function TeamMessageView(props: TeamMessageV
   return (
     <div className={cx('kivo-team-message', flash && 'kivo-team-message--flash')} data-message={id}>
       <ChatRow side={side} continues={!first}>
-        {showName && <span className="kivo-team-message__sender">{name}</span>}
+        {showName && <span className="kivo-text-caption kivo-team-message__sender">{name}</span>}
         <div className={cx('kivo-team-message__line', mine && 'kivo-team-message__line--mine')}>
           <ChatBubble
             side={side}

@@ -56,7 +56,7 @@ export const RegistrationLoading = () => (
 )
 
 export const StepTrail = ({ steps, current }: { steps: readonly string[]; current: string }) => (
-  <ol className="kivo-registration__steps" aria-label="Steps">
+  <ol className="kivo-text-quiet kivo-registration__steps" aria-label="Steps">
     {steps.map((step) => (
       <li key={step} aria-current={step === current ? 'step' : undefined}>
         {step}
@@ -83,7 +83,7 @@ export const Buttons = ({ children }: Content) => <div className="kivo-registrat
 
 /** What still stops the person, beside the button that it disables. */
 export const StillMissing = ({ to, steps, last = ', ' }: { to: string; steps: readonly string[]; last?: string }) =>
-  steps.length > 0 && <p className="kivo-registration__missing">{`To ${to}, ${steps.join(last)}.`}</p>
+  steps.length > 0 && <p className="kivo-text-quiet kivo-registration__missing">{`To ${to}, ${steps.join(last)}.`}</p>
 
 export interface LongTextProps extends Omit<FieldProps, 'children'> {
   value: string

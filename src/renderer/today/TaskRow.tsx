@@ -23,8 +23,8 @@ export const TaskRow = ({ icon: Icon, tone, compact, title, detail, error, actio
       <Icon size={16} />
     </span>
     <div className="kivo-task-row__text">
-      <p className="kivo-task-row__title">{title}</p>
-      {detail && <p className="kivo-task-row__detail">{detail}</p>}
+      <p className="kivo-text-strong">{title}</p>
+      {detail && <p className="kivo-text-quiet">{detail}</p>}
       {children}
       <ErrorLine>{error}</ErrorLine>
     </div>
@@ -33,7 +33,7 @@ export const TaskRow = ({ icon: Icon, tone, compact, title, detail, error, actio
 )
 
 export const TaskStatus = ({ children }: { children: string }) => (
-  <span className="kivo-task-row__detail" role="status">
+  <span className="kivo-text-quiet" role="status">
     {children}
   </span>
 )

@@ -10,7 +10,7 @@ interface TodayCardProps {
 
 export const TodayCard = ({ title, note, children }: TodayCardProps) => (
   <section className="kivo-card kivo-today-card" aria-label={title}>
-    <h2 className="kivo-today-card__title">
+    <h2 className="kivo-text-quiet kivo-today-card__title">
       {title}
       {note && <span className="kivo-today-card__note">{note}</span>}
     </h2>

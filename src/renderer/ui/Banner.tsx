@@ -40,7 +40,7 @@ export function Banner({
     >
       <span className="kivo-banner__dot" aria-hidden />
       <div className="kivo-banner__text">
-        {title && <p className="kivo-banner__title">{title}</p>}
+        {title && <p className="kivo-text-strong">{title}</p>}
         {children && <div className="kivo-banner__body">{children}</div>}
       </div>
       {action && (

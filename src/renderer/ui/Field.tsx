@@ -49,7 +49,7 @@ export function Field({ label, action, required = false, hint, error, announce =
         </p>
       )}
       {hint && !error && (
-        <p id={messageId} className="kivo-field__hint">
+        <p id={messageId} className="kivo-text-quiet">
           {hint}
         </p>
       )}

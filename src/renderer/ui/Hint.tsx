@@ -9,7 +9,7 @@ export interface HintProps {
 
 /** A quiet note that belongs to a control or a card. */
 export const Hint = ({ id, icon, children }: HintProps) => (
-  <p id={id} className="kivo-hint">
+  <p id={id} className="kivo-text-quiet kivo-hint">
     {icon}
     <span>{children}</span>
   </p>

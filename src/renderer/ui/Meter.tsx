@@ -22,7 +22,7 @@ export function Meter({ label, used, limit, unit, tone = 'default', note }: Mete
     <div className={cx('kivo-meter', TONE_CLASS[tone])} {...(tone === 'ai' && { 'data-kivo-ai': '' })}>
       <div className="kivo-meter__head">
         <span className="kivo-meter__label">{label}</span>
-        <span className="kivo-meter__value">{value}</span>
+        <span className="kivo-text-quiet kivo-meter__value">{value}</span>
       </div>
       <div
         className="kivo-meter__track"
@@ -35,7 +35,7 @@ export function Meter({ label, used, limit, unit, tone = 'default', note }: Mete
       >
         <div className="kivo-meter__used" style={{ width: `${fill}%` }} />
       </div>
-      {note && <p className="kivo-meter__note">{note}</p>}
+      {note && <p className="kivo-text-quiet kivo-meter__note">{note}</p>}
     </div>
   )
 }

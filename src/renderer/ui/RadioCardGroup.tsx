@@ -57,7 +57,7 @@ export function RadioCardGroup<T extends string>({
             <span className="kivo-radiocard__circle" />
             <span className="kivo-radiocard__text">
               <span className="kivo-radiocard__label">{option.label}</span>
-              {option.description && <span className="kivo-radiocard__desc">{option.description}</span>}
+              {option.description && <span className="kivo-text-quiet kivo-radiocard__desc">{option.description}</span>}
             </span>
             {option.meta && <span className="kivo-radiocard__meta">{option.meta}</span>}
           </label>

@@ -23,7 +23,7 @@ export interface ConfirmItsYouModalProps {
 export function ConfirmItsYouModal({ open, text, footnote, phase, onSignIn, onCancel }: ConfirmItsYouModalProps) {
   const waiting = phase === 'signing_in'
   const title = (
-    <span className="kivo-confirm-its-you__title">
+    <span className="kivo-flow-row">
       <PasskeyIcon size={20} />
       Confirm it’s you
     </span>

@@ -38,7 +38,9 @@ export const Columns = ({ children }: Children) => <div className="kivo-settings
 export const Column = ({ children }: Children) => <div className="kivo-settings__col">{children}</div>
 
 /** A small heading above a card. */
-export const CardLabel = ({ children }: Children) => <h3 className="kivo-settings__label">{children}</h3>
+export const CardLabel = ({ children }: Children) => (
+  <h3 className="kivo-text-quiet kivo-settings__label">{children}</h3>
+)
 
 /** The part of a card that isn't rows. */
 export const CardBody = ({ children }: Children) => <div className="kivo-settings__card-body">{children}</div>

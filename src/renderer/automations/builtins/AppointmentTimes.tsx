@@ -30,7 +30,7 @@ export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartPro
         <h3 id={timesId}>Reminder times</h3>
         <ReminderTimes times={times} disabled={disabled} onChange={save} />
       </div>
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         Up to 3. Texts keep your quiet hours; a reminder due in quiet hours goes the evening before. Emails go when due.
       </p>
       <div className="kivo-builtin-editor__switch">

@@ -136,7 +136,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
       actions={
         <>
           {savedOnce && !busy && (
-            <span className="kivo-builtin-editor__saved" role="status">
+            <span className="kivo-text-quiet kivo-builtin-editor__saved" role="status">
               <CheckIcon size={16} />
               Saved
             </span>
@@ -207,7 +207,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
 
 const Step = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="kivo-card kivo-builtin-editor__card" aria-label={title}>
-    <h2 className="kivo-card__title">{title}</h2>
+    <h2 className="kivo-text-heading">{title}</h2>
     {children}
   </section>
 )
@@ -239,7 +239,7 @@ function SendTest({ builtin: { key, template }, userEmail, answer, onAnswer }: S
   })
   return (
     <Step title="Send me a test">
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         {template
           ? `Sends “${template.name}” to ${address}, filled in for a sample client, ${SAMPLE_CLIENT.firstName}.`
           : 'This one has no email template to test yet.'}
@@ -249,7 +249,7 @@ function SendTest({ builtin: { key, template }, userEmail, answer, onAnswer }: S
         {test.busy ? 'Sending…' : 'Send me a test'}
       </ActionButton>
       {answer && (
-        <p className={answer.ok ? undefined : 'kivo-builtin-editor__error'} role={answer.ok ? 'status' : 'alert'}>
+        <p className={answer.ok ? undefined : 'kivo-text-urgent'} role={answer.ok ? 'status' : 'alert'}>
           {answer.text}
         </p>
       )}
@@ -260,7 +260,7 @@ function SendTest({ builtin: { key, template }, userEmail, answer, onAnswer }: S
 function RecentSends({ builtin: { recent_sends: sends } }: { builtin: BuiltinAutomation }) {
   return (
     <Step title="Recent sends">
-      {sends.length === 0 && <p className="kivo-card__sub">Nothing sent yet.</p>}
+      {sends.length === 0 && <p className="kivo-text-quiet">Nothing sent yet.</p>}
       <ul className="kivo-builtin-editor__sends">
         {sends.map((send) => {
           const { what, status, tone } = recentWords(send)

@@ -28,7 +28,7 @@ export function Channels({ builtin, disabled, onChange }: BuiltinPartProps) {
           </Checkbox>
         ))}
       </div>
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         Texts go from {key === 'appointment_emails' ? 'the calendar’s own line' : 'your practice line'}. Emails go only
         to clients who gave an address.
       </p>

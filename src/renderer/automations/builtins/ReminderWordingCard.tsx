@@ -46,7 +46,7 @@ export function ReminderWordingCard({ builtin, disabled, onChange }: BuiltinPart
         disabled={disabled}
         onChange={(next) => unsaved.set(editedSince(next, saved))}
       />
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         {'Placeholders: {first_name}, {practice}, {date}, {time}, {clinician}. Never the reason for the visit.'}
       </p>
       {!disabled && (

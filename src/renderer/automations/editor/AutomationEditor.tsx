@@ -302,7 +302,7 @@ function SaveStatus({ automation, onServer }: { automation: Automation; onServer
   const { status, failure, blocker, retry, discard } = automation
   if (status === 'failed')
     return (
-      <span className="kivo-automation-editor__status" role="alert">
+      <span className="kivo-text-quiet kivo-automation-editor__status" role="alert">
         <AlertCircleIcon size={16} />
         {failure?.text}
         <LinkButton onClick={() => void retry()}>Try again</LinkButton>
@@ -310,19 +310,19 @@ function SaveStatus({ automation, onServer }: { automation: Automation; onServer
     )
   if (blocker)
     return (
-      <span className="kivo-automation-editor__status" role="status">
+      <span className="kivo-text-quiet kivo-automation-editor__status" role="status">
         Not saved yet · {blocker}
         {onServer && <LinkButton onClick={discard}>Discard changes</LinkButton>}
       </span>
     )
   if (status === 'waiting' || status === 'saving')
     return (
-      <span className="kivo-automation-editor__status" role="status">
+      <span className="kivo-text-quiet kivo-automation-editor__status" role="status">
         Saving…
       </span>
     )
   return onServer ? (
-    <span className="kivo-automation-editor__status" role="status">
+    <span className="kivo-text-quiet kivo-automation-editor__status" role="status">
       <CheckIcon size={16} />
       Saved
     </span>
@@ -340,7 +340,7 @@ function Trigger({ formId, readOnly, onChange }: TriggerProps) {
   const options = (forms ?? []).map(({ form_id, name }) => ({ value: form_id, label: name }))
   return (
     <section className="kivo-card kivo-automation-editor__card" aria-label="Trigger">
-      <h2 className="kivo-card__title kivo-automation-editor__trigger">
+      <h2 className="kivo-text-heading kivo-automation-editor__trigger">
         <WorkflowIcon size={18} />
         When someone submits
       </h2>

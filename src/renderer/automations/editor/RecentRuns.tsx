@@ -32,9 +32,9 @@ export function RecentRuns(props: RecentRunsProps) {
   const empty = emptyText(props)
   return (
     <section className="kivo-card kivo-automation-editor__card" aria-label="Recent runs">
-      <h2 className="kivo-card__title">Recent runs</h2>
+      <h2 className="kivo-text-heading">Recent runs</h2>
       {empty ? (
-        <p className="kivo-card__sub">{empty}</p>
+        <p className="kivo-text-quiet">{empty}</p>
       ) : (
         <ul className="kivo-automation-editor__lines">
           {props.runs.data?.runs.map((run) => {

@@ -29,7 +29,7 @@ export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft,
         tabIndex={-1}
         aria-label={`Step ${number}: ${label}`}
       >
-        <header className="kivo-step-card__head">
+        <header className="kivo-flow-row">
           {!readOnly && (
             <ActionButton
               look="icon"
@@ -44,7 +44,7 @@ export function StepCard({ id, type, place, reorder, readOnly, onRemove, onLeft,
           <span className="kivo-step-card__icon">
             <Icon size={16} />
           </span>
-          <h2 className="kivo-card__title">
+          <h2 className="kivo-text-heading">
             {number}. {label}
           </h2>
           {!readOnly && (

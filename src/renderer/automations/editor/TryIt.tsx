@@ -59,7 +59,7 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
 
   return (
     <section className="kivo-card kivo-automation-editor__card" aria-label="Try it">
-      <h2 className="kivo-card__title">Try it</h2>
+      <h2 className="kivo-text-heading">Try it</h2>
       <RadioCardGroup
         aria-label="How to try it"
         options={[
@@ -79,7 +79,7 @@ export function TryIt({ flowId, formId, steps, userEmail, readOnly, ready, hint,
         <PlayIcon size={16} />
         {test.busy ? 'Running…' : 'Run with a sample'}
       </ActionButton>
-      {!readOnly && hint && <p className="kivo-card__sub">{hint}</p>}
+      {!readOnly && hint && <p className="kivo-text-quiet">{hint}</p>}
       <ErrorLine>{test.error}</ErrorLine>
       {result && (
         <ul className="kivo-automation-editor__lines" aria-label="Test result">

@@ -85,7 +85,7 @@ export function WebhookSecretRow({ flowId }: { flowId: string }) {
           Rotate
         </LinkButton>
       </div>
-      <p className="kivo-webhook-secret-row__hint">
+      <p className="kivo-text-quiet">
         Each request carries a signature in the {header} header, made with this secret. Check it on your side to know it
         came from Kivo.
       </p>

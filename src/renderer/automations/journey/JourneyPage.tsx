@@ -143,7 +143,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             </>
           )}
           {admin && !isDirty && saved.updated_at && (
-            <span className="kivo-journey-page__line" role="status">
+            <span className="kivo-text-quiet kivo-journey-page__line" role="status">
               <CheckIcon size={16} />
               Saved
             </span>
@@ -163,7 +163,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
     >
       <ErrorLine>{journey.error}</ErrorLine>
       {!admin && (
-        <p className="kivo-journey-page__line">
+        <p className="kivo-text-quiet kivo-journey-page__line">
           <ShieldIcon size={16} />
           Only Owners and Admins can change the journey.
         </p>
@@ -217,7 +217,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
                 )}
               </Field>
             </Fields>
-            <p className="kivo-journey-page__line">
+            <p className="kivo-text-quiet kivo-journey-page__line">
               <MessageIcon size={16} />
               Replies go by email for now. Texts from your practice number turn on later, once your line’s texting is
               approved.
@@ -243,7 +243,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             </Field>
           </Step>
           <section className="kivo-card kivo-journey-page__card" aria-label="Coming next">
-            <h2 className="kivo-card__title">Coming next</h2>
+            <h2 className="kivo-text-heading">Coming next</h2>
             {LATER_STAGES.map(({ icon: Icon, title, text }) => (
               <div key={title} className="kivo-journey-page__stage">
                 <Icon size={16} />
@@ -258,14 +258,14 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
         </div>
         <aside>
           <section className="kivo-journey-page__card" aria-label="Preview">
-            <h2 className="kivo-card__title">Preview</h2>
+            <h2 className="kivo-text-heading">Preview</h2>
             <EmailCard
               from={look.name}
               subject={previewSubject(draft.reply_subject, practice) || 'No subject'}
               text={previewText(draft.reply_body, practice)}
               button="Book a time"
             />
-            <p className="kivo-card__sub">
+            <p className="kivo-text-quiet">
               Shown with a sample name, {SAMPLE_CLIENT.firstName}.{bookingName && ` The button opens ${bookingName}.`}
             </p>
           </section>
@@ -297,9 +297,9 @@ interface StepProps {
 
 const Step = ({ icon: Icon, title, tag, children }: StepProps) => (
   <section className="kivo-card kivo-journey-page__card" aria-label={title}>
-    <header className="kivo-journey-page__line">
+    <header className="kivo-text-quiet kivo-journey-page__line">
       <Icon size={18} />
-      <h2 className="kivo-card__title">{title}</h2>
+      <h2 className="kivo-text-heading">{title}</h2>
       {tag && <StatusTag tone="muted">{tag}</StatusTag>}
     </header>
     {children}
@@ -365,19 +365,19 @@ function SendTest({ journey: { draft, problems }, userEmail, answer, onAnswer }:
   const isUnsound = !!problems.reply_subject || !!problems.reply_body
   return (
     <section className="kivo-card kivo-journey-page__card" aria-label="Send me a test">
-      <h2 className="kivo-card__title">Send me a test</h2>
-      <p className="kivo-card__sub">Sends this reply as it is now, saved or not, to {userEmail || 'your email'}.</p>
+      <h2 className="kivo-text-heading">Send me a test</h2>
+      <p className="kivo-text-quiet">Sends this reply as it is now, saved or not, to {userEmail || 'your email'}.</p>
       <ActionButton disabled={test.busy || !draft.booking_form_id || isUnsound} onClick={test.run}>
         <SendIcon size={16} animated={test.busy} />
         {test.busy ? 'Sending…' : 'Send me a test'}
       </ActionButton>
       {!draft.booking_form_id ? (
-        <p className="kivo-card__sub">Pick a booking page first.</p>
+        <p className="kivo-text-quiet">Pick a booking page first.</p>
       ) : (
-        isUnsound && <p className="kivo-card__sub">Fix the subject or message first.</p>
+        isUnsound && <p className="kivo-text-quiet">Fix the subject or message first.</p>
       )}
       {answer?.ok && (
-        <p className="kivo-journey-page__line" role="status">
+        <p className="kivo-text-quiet kivo-journey-page__line" role="status">
           <CheckIcon size={16} />
           {answer.to ? `Sent to ${answer.to}.` : 'Sent.'} Check your inbox in a minute.
         </p>

@@ -181,7 +181,7 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
           )
         })}
       </Table>
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         Automations only ever send a name, email and phone number. Answers stay sealed in Kivo.
       </p>
     </>

@@ -57,7 +57,7 @@ function Journey({ onNavigate }: OnItsOwnProps) {
         error={journey.failed ? 'Couldn’t load. Open it to try again.' : null}
         onOpen={() => onNavigate(builtinPath('client_journey'))}
       />
-      <h2 className="kivo-on-its-own__heading">Your automations</h2>
+      <h2 className="kivo-text-heading">Your automations</h2>
     </>
   )
 }
@@ -78,9 +78,9 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
   return (
     <section className="kivo-on-its-own" aria-label="Kivo sends these on its own">
       <header>
-        <h2 className="kivo-on-its-own__heading">Kivo sends these on its own</h2>
+        <h2 className="kivo-text-heading">Kivo sends these on its own</h2>
         {isKept && (
-          <p className="kivo-card__sub">
+          <p className="kivo-text-quiet">
             {dots('You’re offline', Number.isNaN(keptAt) ? null : `As of ${shortWhen(keptAt, now)}`)}
           </p>
         )}

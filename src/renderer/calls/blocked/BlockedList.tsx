@@ -48,7 +48,7 @@ export function BlockedList({ tab, selectedKey, onSelect }: BlockedListProps) {
       <StaleNote from={log} what="blocked calls" />
       <div className="kivo-blocked-list__head">
         {note && <ContactNote note={note} tab={tab} />}
-        <p className="kivo-blocked-list__intro">{BLOCKED_COPY.intro}</p>
+        <p className="kivo-text-quiet">{BLOCKED_COPY.intro}</p>
       </div>
       <TimeSpine aria-label="Blocked calls, newest first">
         {days.flatMap(({ dayStart, label, groups }) => [

@@ -19,7 +19,7 @@ export function HandledNote({ at, by, reason, now, onUndo }: HandledNoteProps) {
   const canUndo = useUndoUntil(at, now) !== null
   const when = dayOffset(at, now) >= 0 ? timeLabel(at) : `${dayLabel(at, now)} ${timeLabel(at)}`
   return (
-    <p className="kivo-handled-note" role="status">
+    <p className="kivo-text-quiet kivo-handled-note" role="status">
       <CheckCircleIcon size={16} />
       <span>{dots(`${by ? `Handled by ${by}` : 'Handled'}, ${when}`, reason && CRISIS_REASON_WORDS[reason])}</span>
       {onUndo && canUndo && <LinkButton onClick={onUndo}>Undo</LinkButton>}

@@ -143,7 +143,7 @@ export function CallDetail({
         />
       )}
       {call.recording_deleted && (
-        <p className="kivo-call-detail__aside">
+        <p className="kivo-text-quiet kivo-call-detail__aside">
           <TrashIcon size={14} /> The recording was deleted
         </p>
       )}
@@ -184,7 +184,7 @@ export function CallDetail({
         </LinkButton>
       )}
       {(recording || kind === 'voicemail') && (
-        <p className="kivo-call-detail__aside">
+        <p className="kivo-text-quiet kivo-call-detail__aside">
           <LockIcon size={14} /> {kind === 'voicemail' ? 'Voicemail audio is' : 'Recordings are'} stored for your
           practice only. Transcripts are off.
         </p>

@@ -58,7 +58,7 @@ export function CallSteps({ item, lineName, now }: { item: CallItem; lineName: s
       sub,
     }))
     const foot = (
-      <p className="kivo-call-detail__note">
+      <p className="kivo-text-quiet kivo-call-detail__note">
         {call.screening.mode !== 'basic' && <span>Only your team sees screening labels.</span>}
         {/* The line-only build has no settings of it. */}
         {kivoConfig.practiceScope && (

@@ -40,9 +40,9 @@ export function CallbackBlock({ item, onChanged }: { item: CallItem; onChanged: 
   return (
     <section className={cx('kivo-call-detail__block', open && 'kivo-status-hang')} aria-label="Callback request">
       {open && <StatusDot tone="attention" label="Waiting for a call back" />}
-      <h3 className="kivo-call-detail__lead">Callback request</h3>
+      <h3 className="kivo-text-heading">Callback request</h3>
       <p>{open ? wish : 'Call back done'}</p>
-      {sub && <p className="kivo-call-detail__note">{sub}</p>}
+      {sub && <p className="kivo-text-quiet kivo-call-detail__note">{sub}</p>}
       {reason && <p>“{reason}”</p>}
       {open && item.mine && (
         <p className="kivo-call-detail__links">

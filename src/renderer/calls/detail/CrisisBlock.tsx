@@ -22,7 +22,7 @@ export function CrisisBlock({
       aria-label={handled ? 'Crisis handled' : 'Possible crisis'}
     >
       {!handled && <StatusDot tone="urgent" label="Possible crisis" />}
-      <p className="kivo-call-detail__lead">{kivoWords(crisisBanner(call))}</p>
+      <p className="kivo-text-heading">{kivoWords(crisisBanner(call))}</p>
       {handled && <HandledNote {...handled} now={now} onUndo={mine ? () => undo(crisis) : undefined} />}
     </section>
   )

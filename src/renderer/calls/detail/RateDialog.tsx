@@ -86,7 +86,7 @@ export function RateDialog({ open, call, admin, onClose }: RateDialogProps) {
           onChange={(event) => setCorrection(event.target.value)}
         />
       ) : (
-        <p className="kivo-call-detail__note">Only owners and admins can correct the AI.</p>
+        <p className="kivo-text-quiet kivo-call-detail__note">Only owners and admins can correct the AI.</p>
       )}
     </Dialog>
   )

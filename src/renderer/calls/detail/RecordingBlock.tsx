@@ -78,7 +78,7 @@ export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStar
         onPlayStart={onPlayStart}
       />
       <p className="kivo-call-detail__links">
-        <span className="kivo-call-detail__note">{recordingDetail(item)}</span>
+        <span className="kivo-text-quiet kivo-call-detail__note">{recordingDetail(item)}</span>
         <LinkButton className="kivo-call-detail__link" onClick={() => setDownloading(true)}>
           <DownloadIcon size={14} /> Download
         </LinkButton>
@@ -86,7 +86,7 @@ export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStar
           <TrashIcon size={14} /> Delete
         </LinkButton>
       </p>
-      {note && <p className="kivo-call-detail__note">{note}</p>}
+      {note && <p className="kivo-text-quiet kivo-call-detail__note">{note}</p>}
       {downloading && (
         <PasswordBeforeExport
           title="Enter your password to download"

@@ -21,7 +21,7 @@ interface CallFromFieldProps {
 const LineFace = ({ line }: { line: CallFromLine }) => (
   <span className="kivo-dialer__line">
     <PracticeBadge />
-    <span className="kivo-dialer__line-name">{callFromLabel(line)}</span>
+    <span className="kivo-text-cut">{callFromLabel(line)}</span>
   </span>
 )
 
@@ -41,7 +41,7 @@ export function CallFromField({ lines, value, onChange, mayAddLine }: CallFromFi
       <label id={CALL_FROM_LABEL_ID} htmlFor={CALL_FROM_ID}>
         Call from
       </label>
-      {!lines && <p className="kivo-dialer__fixed kivo-dialer__fixed--loading">Loading your lines…</p>}
+      {!lines && <p className="kivo-dialer__fixed kivo-text-muted">Loading your lines…</p>}
       {only && (
         <div className="kivo-dialer__fixed" role="group" aria-label={callFromAccessibilityLabel(only)}>
           <LineFace line={only} />

@@ -70,7 +70,7 @@ export function CallsHeader({
             onChange={(id) => onLine(id || null)}
           />
         ) : (
-          <span className="kivo-calls-page__line">{lines[0]?.display_name}</span>
+          <span className="kivo-text-muted">{lines[0]?.display_name}</span>
         )}
       </div>
       {/* Its room is kept on the Blocked tab, so that the tabs don't move under the pointer. */}

@@ -119,7 +119,7 @@ function CallDays({ nameOf, lineText, selectedId, now, onRow, ...props }: CallsS
           )
         }),
         day.blocked > 0 && (
-          <div key={`blocked:${day.dayStart}`} className="kivo-calls-page__blocked" role="listitem">
+          <div key={`blocked:${day.dayStart}`} className="kivo-text-quiet kivo-calls-page__blocked" role="listitem">
             <BanIcon size={14} />
             {blockedDayLine(day.blocked, day.dayStart, now)}
             <LinkButton onClick={props.onSeeBlocked}>{BLOCKED_COPY.seeBlocked}</LinkButton>

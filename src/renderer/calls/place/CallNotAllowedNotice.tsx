@@ -24,15 +24,15 @@ export function CallNotAllowedNotice({ number, lineName, onClose }: CallNotAllow
       onKeyDown={({ key }) => key === 'Escape' && onClose()}
     >
       <header>
-        <h2 id={headingId} className="kivo-e911-pop__title">
+        <h2 id={headingId} className="kivo-text-heading">
           {number}
         </h2>
-        <p className="kivo-e911-pop__note">{dots('Didn’t call', lineName)}</p>
+        <p className="kivo-text-quiet">{dots('Didn’t call', lineName)}</p>
       </header>
       <div id={bodyId} className="kivo-e911-abroad__body">
         <strong>{EMERGENCY_TEXT.abroadTitle}</strong>
         <p>{EMERGENCY_TEXT.abroadBody}</p>
-        <p className="kivo-e911-pop__note">{EMERGENCY_TEXT.abroadNote}</p>
+        <p className="kivo-text-quiet">{EMERGENCY_TEXT.abroadNote}</p>
       </div>
       <footer className="kivo-e911-pop__foot">
         <LinkButton autoFocus onClick={onClose}>

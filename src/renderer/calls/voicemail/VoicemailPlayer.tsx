@@ -66,7 +66,7 @@ export function VoicemailPlayer({ voicemailId, durationHint, onPlayStart, autoPl
             tooltip={{ formatter: clock }}
             onChange={seek}
           />
-          <span className="kivo-voicemail-player__time">
+          <span className="kivo-text-quiet kivo-voicemail-player__time">
             {ready && position > 0 && `${clock(position)} / `}
             {clock(duration)}
           </span>

@@ -19,7 +19,7 @@ export function AboutBlock({ label, error, children }: Content & { label?: strin
   )
 }
 
-export const AboutSub = ({ children }: Content) => <p className="kivo-about-block__sub">{children}</p>
+export const AboutSub = ({ children }: Content) => <p className="kivo-text-quiet">{children}</p>
 
 export const AboutActions = ({ children }: Content) => <div className="kivo-about-block__actions">{children}</div>
 

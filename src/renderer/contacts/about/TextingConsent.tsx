@@ -75,7 +75,7 @@ function NumberConsent(props: TextingConsentProps & { number: string }) {
       </AboutActions>
       {canAsk && ask.error && <ErrorLine>{ask.error}</ErrorLine>}
       {canAsk && asked && (
-        <p className="kivo-about-block__sub" role="status">
+        <p className="kivo-text-quiet" role="status">
           Asked. When they reply YES, it shows here.
         </p>
       )}

@@ -156,12 +156,12 @@ function EntryRow({ entry, party, lineName }: { entry: LogEntry; party: string; 
   return (
     <div className="kivo-audit-log__row" data-type={type}>
       <Icon size={16} className="kivo-audit-log__icon" />
-      <span className="kivo-audit-log__title" title={`${title} — ${party}`}>
+      <span className="kivo-text-cut" title={`${title} — ${party}`}>
         {title} — {party}
       </span>
-      <span className="kivo-audit-log__meta">{duration}</span>
-      <span className="kivo-audit-log__meta">{lineName}</span>
-      <span className="kivo-audit-log__meta">{formatDate(time, 'paddedClock')}</span>
+      <span className="kivo-text-cut kivo-audit-log__meta">{duration}</span>
+      <span className="kivo-text-cut kivo-audit-log__meta">{lineName}</span>
+      <span className="kivo-text-cut kivo-audit-log__meta">{formatDate(time, 'paddedClock')}</span>
     </div>
   )
 }

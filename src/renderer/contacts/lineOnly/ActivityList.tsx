@@ -55,7 +55,9 @@ export function ActivityList({ activity, lines = [], max }: ActivityListProps) {
       {({ rows, incomplete }) => (
         <>
           <StaleNote from={{ stale: incomplete && !activity.stale, reload: activity.reload }} what="calls and texts" />
-          {rows.length === 0 && !incomplete && <p className="kivo-activity-list__sub">No interactions yet</p>}
+          {rows.length === 0 && !incomplete && (
+            <p className="kivo-text-quiet kivo-activity-list__sub">No interactions yet</p>
+          )}
           <ul className="kivo-activity-list">
             {rows.slice(0, max).map((item) => {
               const { Icon, tone, title, detail, attachments } = lookOf(item, lines)
@@ -64,8 +66,8 @@ export function ActivityList({ activity, lines = [], max }: ActivityListProps) {
                   <span className="kivo-activity-list__icon">
                     <Icon size={16} />
                   </span>
-                  <span className="kivo-activity-list__title">{title}</span>
-                  <span className="kivo-activity-list__sub">
+                  <span className="kivo-text-cut kivo-activity-list__title">{title}</span>
+                  <span className="kivo-text-quiet kivo-activity-list__sub">
                     {dots(`${shortDate(item.timestamp, today)}, ${timeLabel(item.timestamp)}`, detail)}
                     {!!attachments && (
                       <>

@@ -49,7 +49,7 @@ export function CardDetail({ card, lines, knownLines, onClose }: CardDetailProps
 
   return (
     <DetailPane narrow>
-      <header className="kivo-card-detail__head">
+      <header className="kivo-flow-row">
         <CardAvatar name={name} large />
         <div className="kivo-card-detail__who">
           <h2 className="kivo-card-detail__name">{name}</h2>

@@ -42,7 +42,7 @@ export const LabelTag = ({ label }: { label: string }) =>
 export function CardSection({ title, aside, children }: { title: string; aside?: ReactNode; children: ReactNode }) {
   return (
     <section className="kivo-card-parts__section" aria-label={title}>
-      <div className="kivo-card-parts__head">
+      <div className="kivo-text-quiet kivo-card-parts__head">
         <h3 className="kivo-card-parts__title">{title}</h3>
         {aside}
       </div>

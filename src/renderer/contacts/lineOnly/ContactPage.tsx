@@ -60,7 +60,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
         </Loaded>
         <CardActions phone={phone} lines={lines} onLeave={onBack} />
         {activity.data && (
-          <p className="kivo-contact-page__sub">
+          <p className="kivo-text-quiet">
             {dots(plural(countOf(activity, 'message'), 'message'), plural(countOf(activity, 'call'), 'call'))}
           </p>
         )}
@@ -149,7 +149,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
           </ActionButton>
         </div>
       )}
-      <p className="kivo-contact-page__sub">{formatPhone(phone)}</p>
+      <p className="kivo-text-quiet">{formatPhone(phone)}</p>
     </div>
   )
 }

@@ -100,9 +100,11 @@ const ContactRow = memo(function ContactRow(props: ContactRowProps) {
       <span className="kivo-contact-list__letter" aria-hidden>
         {startsLetter && letter}
       </span>
-      <span className="kivo-contact-list__name">{name.startsWith('(') ? <PhoneDigits>{name}</PhoneDigits> : name}</span>
+      <span className="kivo-text-cut kivo-contact-list__name">
+        {name.startsWith('(') ? <PhoneDigits>{name}</PhoneDigits> : name}
+      </span>
       <span className="kivo-contact-list__when">{when}</span>
-      <span className="kivo-contact-list__subtitle">{subtitle}</span>
+      <span className="kivo-text-cut kivo-contact-list__subtitle">{subtitle}</span>
       {dot && <StatusDot tone={dot} className="kivo-contact-list__dot" />}
     </button>
   )

@@ -109,7 +109,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
       <form id={formId} noValidate onSubmit={submit}>
         <Fields>
           {!contact && (
-            <p className="kivo-new-contact-sheet__hint">
+            <p className="kivo-text-quiet">
               Most contacts are added for you when someone calls, texts or fills a form. Add one here when they haven’t
               yet.
             </p>
@@ -141,11 +141,11 @@ export function NewContactSheet(props: NewContactSheetProps) {
           {taken && !save.busy && (
             <div className="kivo-new-contact-sheet__taken" role="status">
               <PersonIcon size={18} />
-              <div className="kivo-new-contact-sheet__owner">
+              <div className="kivo-flow-grow">
                 <p>
                   {listName(taken.owner)} already has this {taken.what}
                 </p>
-                <p className="kivo-new-contact-sheet__hint">{STATUS_LABEL[taken.owner.status]}</p>
+                <p className="kivo-text-quiet">{STATUS_LABEL[taken.owner.status]}</p>
               </div>
               <LinkButton onClick={() => onOpenExisting(taken.owner)}>
                 Open {taken.owner.first_name.trim() || listName(taken.owner)}
@@ -193,8 +193,8 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
-          {noteChanged && <p className="kivo-new-contact-sheet__hint">{COPY.noteChanged(contact.notes)}</p>}
-          <p className="kivo-new-contact-sheet__hint">Only a name and a phone or email are needed.</p>
+          {noteChanged && <p className="kivo-text-quiet">{COPY.noteChanged(contact.notes)}</p>}
+          <p className="kivo-text-quiet">Only a name and a phone or email are needed.</p>
           {(gone || save.error) && (
             <p className="kivo-field__error" role="alert">
               {gone ? COPY.gone : save.error}

@@ -37,7 +37,7 @@ export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberPr
         {COPY.keepNumber(number)}
       </Checkbox>
       {ahead.length > 0 && (
-        <p className="kivo-new-contact-sheet__hint" role="status">
+        <p className="kivo-text-quiet" role="status">
           {COPY.remindersStay(andList(ahead), number)}
         </p>
       )}

@@ -37,7 +37,7 @@ export function CrisisBlock({ call, phone, firstName, lineName, now, onChanged }
   if (handledAt) {
     return (
       <section className="kivo-crisis-block" aria-label="Crisis handled">
-        <p className="kivo-crisis-block__meta">
+        <p className="kivo-text-quiet kivo-crisis-block__meta">
           {dots('Crisis flag', timeLabel(at), `handled ${timeLabel(handledAt)}`)}
         </p>
         <h3 className="kivo-crisis-block__title">{handledHeading(call)}</h3>
@@ -45,7 +45,7 @@ export function CrisisBlock({ call, phone, firstName, lineName, now, onChanged }
         {undoUntil !== null && (
           <div className="kivo-crisis-block__actions">
             <LinkButton onClick={() => undo({ lineId, callId, onChanged })}>Undo</LinkButton>
-            <span className="kivo-crisis-block__meta">Undo is open until {timeLabel(undoUntil)}</span>
+            <span className="kivo-text-quiet kivo-crisis-block__meta">Undo is open until {timeLabel(undoUntil)}</span>
           </div>
         )}
       </section>
@@ -56,7 +56,7 @@ export function CrisisBlock({ call, phone, firstName, lineName, now, onChanged }
   const length = seconds ? `${Math.max(1, Math.round(seconds / 60))} min` : null
   return (
     <section className="kivo-crisis-block kivo-crisis-block--open" aria-label="Possible crisis">
-      <p className="kivo-crisis-block__meta">
+      <p className="kivo-text-quiet kivo-crisis-block__meta">
         <StatusDot tone="urgent" label="Possible crisis" />
         {dots('Crisis flag', storyWhen(at, now), lineName, length)}
       </p>

@@ -56,7 +56,7 @@ export function StoryColumn({ contact, rows, now, loading, incomplete, reload }:
   return (
     <div className="kivo-story-column" aria-busy={loading}>
       <div className="kivo-story-column__head">
-        <h3 className="kivo-story-column__title">{COPY.story}</h3>
+        <h3 className="kivo-text-heading">{COPY.story}</h3>
         <span className="kivo-story-column__note">{COPY.newestFirst}</span>
       </div>
       {incomplete && (

@@ -153,7 +153,7 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
           ]}
         />
       </div>
-      {reach.hint && <p className="kivo-story-header__hint">{reach.hint}</p>}
+      {reach.hint && <p className="kivo-text-quiet">{reach.hint}</p>}
       <ErrorLine>{setStatus.error ?? (hasChanged && remove.error)}</ErrorLine>
 
       <ConfirmDanger

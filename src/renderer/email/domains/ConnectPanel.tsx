@@ -1,6 +1,5 @@
 import type { Dispatch } from 'react'
 
-import './connectPanel.css'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -78,7 +77,7 @@ export function ConnectPanel(props: ConnectPanelProps) {
         </LinkButton>
       }
     >
-      <p className="kivo-connect-panel__checking" role="status">
+      <p className="kivo-flow-row" role="status">
         <KivoLoader size={16} decorative delay={false} />
         {`Checking ${domain}…${counted}`}
       </p>

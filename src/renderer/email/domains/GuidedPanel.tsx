@@ -85,7 +85,7 @@ export function GuidedPanel({ domain, state, now, send, onBack, onAllAdded, onSe
                 >
                   {SETTING_TITLE[one.purpose]}
                   {!one.required && ' (optional)'}
-                  <span className="kivo-guided-panel__state" data-found={found}>
+                  <span className="kivo-text-quiet kivo-guided-panel__state" data-found={found}>
                     {found && '✓ '}
                     {listState(one, one === record)}
                   </span>

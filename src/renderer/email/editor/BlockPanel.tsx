@@ -174,7 +174,7 @@ function ButtonEdit({ block, uid, editor }: PanelProps<BlockOf<'button'>>) {
     <PanelFrame editor={editor}>
       <MarksBox id={`${uid}-label`} label="Button words" mode="label" rows={1} {...words} onLeave={editor.done} />
       <div className="kivo-block-panel__row">
-        <span className="kivo-block-panel__hint">Goes to</span>
+        <span className="kivo-text-quiet">Goes to</span>
         <SegmentedControl aria-label="Button goes to" options={TARGET_CHOICES} value={to} onChange={setTo} />
       </div>
       {to === 'url' && (

@@ -38,7 +38,7 @@ export function BlockView({ block, images }: BlockViewProps) {
           <span className="kivo-block-view__button">
             <Runs runs={block.label} />
           </span>
-          <span className="kivo-block-view__target">Goes to {linkSummary(block.href)}</span>
+          <span className="kivo-text-caption kivo-block-view__target">Goes to {linkSummary(block.href)}</span>
         </div>
       )
     case 'image': {

@@ -56,7 +56,7 @@ export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanva
 
   return (
     <div className="kivo-editor-canvas" data-context={context}>
-      <div className="kivo-editor-canvas__bar">
+      <div className="kivo-text-quiet kivo-editor-canvas__bar">
         <p>Click a block to change it. Arrow keys move between blocks.</p>
         <ActionButton
           look="icon"
@@ -121,7 +121,7 @@ export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanva
           })}
         </ul>
         {footer ?? (
-          <div className="kivo-editor-canvas__footer" role="note" aria-label="Footer, added by Kivo">
+          <div className="kivo-text-caption kivo-editor-canvas__footer" role="note" aria-label="Footer, added by Kivo">
             <LockIcon size={14} />
             {context === 'newsletter'
               ? 'Footer: your practice’s name and address and an unsubscribe link. Kivo adds it to every newsletter.'
@@ -130,7 +130,7 @@ export function EditorCanvas({ editor, context, mac, look, footer }: EditorCanva
         )}
       </div>
 
-      <div className="kivo-editor-canvas__add" role="group" aria-label="Add a block">
+      <div className="kivo-text-quiet kivo-editor-canvas__add" role="group" aria-label="Add a block">
         <span>Add</span>
         {blockTypesFor(context).map((type) => {
           const Icon = ADD_ICONS[type]

@@ -67,7 +67,7 @@ export function EditorRail({ style, context, controller, practiceColor, fields, 
       <section>
         <h3>Style</h3>
         <ButtonColour color={style.button_color} practiceColor={practiceColor} controller={controller} />
-        <label className="kivo-editor-rail__font">
+        <label className="kivo-text-quiet kivo-editor-rail__font">
           Font
           <Select
             aria-label="Font"
@@ -81,7 +81,7 @@ export function EditorRail({ style, context, controller, practiceColor, fields, 
         </Checkbox>
       </section>
       {extra}
-      <p className="kivo-editor-rail__hint">{note ?? PRIVACY_NOTE}</p>
+      <p className="kivo-text-quiet">{note ?? PRIVACY_NOTE}</p>
     </aside>
   )
 }
@@ -100,7 +100,7 @@ function FieldTools({ given, controller }: Tools & { given: readonly string[] | 
   return (
     <section>
       <h3>Fields</h3>
-      <p className="kivo-editor-rail__hint">
+      <p className="kivo-text-quiet">
         Goes into the selected block. The fallback shows when a client has no value on file.
       </p>
       {!fields && <p role="status">{load.failed ? 'Fields aren’t available right now.' : 'Loading fields…'}</p>}

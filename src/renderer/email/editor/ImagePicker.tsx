@@ -103,7 +103,7 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
           }}
         />
       ) : (
-        <div className="kivo-image-picker">
+        <div className="kivo-flow-stack">
           {canManage ? (
             <div>
               <Button
@@ -117,7 +117,7 @@ export function ImagePicker({ current, library, canManage, onClose }: ImagePicke
               </Button>
             </div>
           ) : (
-            <p className="kivo-image-picker__hint">Only the practice owner or an admin can add images.</p>
+            <p className="kivo-text-quiet">Only the practice owner or an admin can add images.</p>
           )}
           {images.length === 0 && library.data && <p>No images yet.</p>}
           {images.length > 0 && (
@@ -168,14 +168,14 @@ interface UploadViewProps {
 function UploadView({ busy, onFile, onBack }: UploadViewProps) {
   const picker = useRef<HTMLInputElement>(null)
   return (
-    <div className="kivo-image-picker">
+    <div className="kivo-flow-stack">
       <div>
         <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={onBack} disabled={busy}>
           Back
         </LinkButton>
       </div>
       <Banner tone="attention">{EMAIL_IMAGE_WARNING}</Banner>
-      <p className="kivo-image-picker__hint">
+      <p className="kivo-text-quiet">
         PNG, JPG or WebP, up to 5 MB. Kivo resizes it and removes hidden details such as location.
       </p>
       <div>

@@ -65,7 +65,7 @@ export function LivePreview({ content, preview = templatePreview, isKept = true 
           Missing details
         </Checkbox>
       </div>
-      <p className="kivo-live-preview__for">
+      <p className="kivo-text-quiet">
         Filled for {SAMPLE_CLIENT.name} (sample)
         {loading && shown && ' · Updating…'}
       </p>
@@ -76,7 +76,7 @@ export function LivePreview({ content, preview = templatePreview, isKept = true 
         </p>
       )}
       {lines.length > 0 && (
-        <ul className="kivo-live-preview__missing" aria-label="Missing details">
+        <ul className="kivo-text-quiet kivo-live-preview__missing" aria-label="Missing details">
           {lines.map((line) => (
             <li key={line}>{line}</li>
           ))}

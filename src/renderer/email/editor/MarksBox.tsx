@@ -115,7 +115,7 @@ export function MarksBox({ id, label, mode, rows = 3, value, error, onChange, on
           onLeave()
         }}
       />
-      <p id={`${id}-hint`} className="kivo-marks-box__hint">
+      <p id={`${id}-hint`} className="kivo-text-caption">
         {mode === 'rich' ? FIELDS_HINT : 'Esc when you’re done.'}
       </p>
       <ErrorLine id={`${id}-error`}>{error}</ErrorLine>

@@ -68,7 +68,7 @@ export function SendStepsDialog({ domainId, api, onClose }: SendStepsDialogProps
         onClick: () => void send(),
       }}
     >
-      <div className="kivo-send-steps" data-phase="steps">
+      <div className="kivo-flow-stack" data-phase="steps">
         <p>{COPY.lead}</p>
         <Fields>
           <Field label={COPY.to} error={textOf(errors.to)} announce>
@@ -97,10 +97,10 @@ export function SendStepsDialog({ domainId, api, onClose }: SendStepsDialogProps
             )}
           </Field>
         </Fields>
-        <p className="kivo-send-steps__count" data-over={length > STEPS_NOTE_MAX}>
+        <p className="kivo-text-quiet kivo-send-steps__count" data-over={length > STEPS_NOTE_MAX}>
           {noteCountText(length)}
         </p>
-        <p className="kivo-send-steps__about">{COPY.about}</p>
+        <p className="kivo-text-quiet">{COPY.about}</p>
       </div>
     </Dialog>
   )

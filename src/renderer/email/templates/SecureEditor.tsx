@@ -53,7 +53,7 @@ export function SecureEditor({ text, parsed, fields, onChange }: SecureEditorPro
           value={text}
           onChange={({ target }) => onChange(target.value)}
         />
-        <p id="secure-words-help" className="kivo-secure-editor__hint">
+        <p id="secure-words-help" className="kivo-text-quiet">
           {'The client reads this on your practice’s secure page after a code. Fields look like {{first_name|there}}: ' +
             'the word after | is used when it’s empty.'}
         </p>
@@ -72,7 +72,7 @@ export function SecureEditor({ text, parsed, fields, onChange }: SecureEditorPro
             ))}
           </div>
         )}
-        <p className="kivo-secure-editor__hint">{PRIVACY_NOTE}</p>
+        <p className="kivo-text-quiet">{PRIVACY_NOTE}</p>
       </div>
       <SecurePreview parsed={parsed} />
     </div>

@@ -27,7 +27,7 @@ export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
   return (
     <section className="kivo-fax-pages" aria-label={label}>
       <div className="kivo-fax-pages__toolbar">
-        <span className="kivo-fax-pages__counter" aria-live="polite">
+        <span className="kivo-text-quiet kivo-fax-pages__counter" aria-live="polite">
           Page <b>{total ? page : '–'}</b> of {total || '–'}
         </span>
         <ActionButton look="icon" aria-label="Previous page" disabled={page === 1} onClick={() => setPage(page - 1)}>

@@ -43,7 +43,7 @@ export function PageStrip({ pages, cover, forms, onChange, onAdd }: PageStripPro
   }
 
   return (
-    <ol className="kivo-page-strip" aria-label="Pages to send">
+    <ol className="kivo-text-caption kivo-page-strip" aria-label="Pages to send">
       {cover && (
         <li>
           {cover}

@@ -138,7 +138,7 @@ export function Canvas(props: CanvasProps) {
   return (
     <div className={cx('kivo-canvas', DEVICE_CLASS[device])}>
       {spec.elements.length === 0 && view === 'form' && (
-        <p className="kivo-canvas__empty">Add a question from the list on the left.</p>
+        <p className="kivo-text-quiet kivo-canvas__empty">Add a question from the list on the left.</p>
       )}
       <div className="kivo-canvas__page" style={width === null ? undefined : { width: width + scrollBar }}>
         <FormFrame

@@ -72,7 +72,7 @@ export function CalloutStyle(props: ElementEditorProps<ElementOf<'callout'>>) {
             <button
               key={side}
               type="button"
-              className="kivo-inspector__toggle"
+              className="kivo-text-quiet kivo-inspector__toggle"
               aria-pressed={sides.includes(side)}
               disabled={sides.length === 1 && sides[0] === side}
               onClick={() => flip(side)}
@@ -96,7 +96,7 @@ export function CalloutStyle(props: ElementEditorProps<ElementOf<'callout'>>) {
               <button
                 key={label}
                 type="button"
-                className="kivo-inspector__toggle"
+                className="kivo-text-quiet kivo-inspector__toggle"
                 aria-label={label}
                 aria-pressed={on}
                 onClick={() => patch(change)}

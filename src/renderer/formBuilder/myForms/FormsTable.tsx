@@ -50,7 +50,7 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>
         <span className="kivo-my-forms__name">
           <FormIcon size={18} />
-          <span className="kivo-my-forms__text" title={form.name}>
+          <span className="kivo-text-cut kivo-my-forms__text" title={form.name}>
             {form.name}
           </span>
           {!form.is_enabled && <StatusTag tone="muted">Draft</StatusTag>}
@@ -59,7 +59,7 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>
         <span className="kivo-my-forms__use">
           <UseIcon size={16} />
-          <span className="kivo-my-forms__text" title={use.text}>
+          <span className="kivo-text-cut kivo-my-forms__text" title={use.text}>
             {use.text}
           </span>
         </span>
@@ -67,7 +67,7 @@ function FormTableRow({ form, onOpen, onShare, onDuplicate, onUnpublish, onDelet
       <td>{monthText(form)}</td>
       <td>
         <span
-          className="kivo-my-forms__text"
+          className="kivo-text-cut kivo-my-forms__text"
           data-lost={form.is_enabled && lostRecipients(form)}
           title={form.recipients.flatMap(({ name, email }) => name ?? email ?? []).join(', ')}
         >

@@ -141,7 +141,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
         </Banner>
       )}
       {body()}
-      <p className="kivo-my-forms__foot">
+      <p className="kivo-text-quiet kivo-my-forms__foot">
         <LockIcon size={16} />
         Every form is encrypted and covered by your BAA. Only the people a form goes to can open what clients send.
       </p>

@@ -28,7 +28,7 @@ export function BuilderRail({ rail, onRail, problems }: BuilderRailProps) {
           <button
             key={key}
             type="button"
-            className="kivo-builder__rail-item"
+            className="kivo-text-caption kivo-builder__rail-item"
             aria-current={key === rail}
             aria-label={count > 0 ? `${label}, ${count} to fix` : undefined}
             onClick={() => onRail(key)}

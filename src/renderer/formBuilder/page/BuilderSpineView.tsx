@@ -95,8 +95,8 @@ export function BuilderSpineView(props: BuilderSpineViewProps) {
           aria-label={title}
           tabIndex={-1}
         >
-          <h2 className="kivo-builder__panel-title">{title}</h2>
-          <p className="kivo-builder__panel-lede">{lede}</p>
+          <h2 className="kivo-text-heading">{title}</h2>
+          <p className="kivo-text-quiet kivo-builder__panel-lede">{lede}</p>
           {props.panel}
         </aside>
         <section className="kivo-builder__form" aria-label="Form" tabIndex={-1}>

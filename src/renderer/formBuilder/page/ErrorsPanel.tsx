@@ -27,8 +27,8 @@ interface ErrorsPanelProps {
 export function ErrorsPanel({ problems, onOpen, onAfter }: ErrorsPanelProps) {
   return (
     <>
-      <h3 className="kivo-builder__group-title">To fix before you publish</h3>
-      {problems.length === 0 && <p className="kivo-builder__none">Nothing. This form is ready to publish.</p>}
+      <h3 className="kivo-text-caption kivo-builder__group-title">To fix before you publish</h3>
+      {problems.length === 0 && <p className="kivo-text-quiet">Nothing. This form is ready to publish.</p>}
       <ul className="kivo-builder__problems">
         {problems.map((problem) => {
           const { id, title, text } = problem
@@ -44,17 +44,17 @@ export function ErrorsPanel({ problems, onOpen, onAfter }: ErrorsPanelProps) {
           return (
             <li key={`${id ?? ''} ${text}`}>
               {id !== null || problem.section ? (
-                <button type="button" className="kivo-builder__problem" onClick={() => onOpen(problem)}>
+                <button type="button" className="kivo-text-quiet kivo-builder__problem" onClick={() => onOpen(problem)}>
                   {words}
                 </button>
               ) : (
-                <div className="kivo-builder__problem">{words}</div>
+                <div className="kivo-text-quiet kivo-builder__problem">{words}</div>
               )}
             </li>
           )
         })}
       </ul>
-      <p className="kivo-builder__hint">
+      <p className="kivo-text-quiet">
         The words for a form that doesn’t send are in <LinkButton onClick={onAfter}>After sending</LinkButton>.
       </p>
     </>

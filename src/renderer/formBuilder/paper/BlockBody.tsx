@@ -20,17 +20,17 @@ export function BlockBody({ element, selected, actions }: BlockBodyProps) {
   const { id, type } = element
   if (isQuestion(element)) return <QuestionBody element={element} selected={selected} actions={actions} />
   if (type === 'divider') return <hr className="kivo-paper__divider" aria-label="Divider" />
-  if (type === 'spacer') return <div className="kivo-paper__space">{selected && 'Space'}</div>
-  if (type === 'html_sanitized') return <p className="kivo-paper__aside">Formatted text (HTML)</p>
+  if (type === 'spacer') return <div className="kivo-text-caption kivo-paper__space">{selected && 'Space'}</div>
+  if (type === 'html_sanitized') return <p className="kivo-text-caption">Formatted text (HTML)</p>
   if (type === 'paragraph') {
     return (
       <p className="kivo-paper__paragraph">
         {elementTitle(element)}
-        {selected && <span className="kivo-paper__aside"> · change its formatting on the right</span>}
+        {selected && <span className="kivo-text-caption"> · change its formatting on the right</span>}
       </p>
     )
   }
-  if (type !== 'heading' && type !== 'callout') return <p className="kivo-paper__aside">Check</p>
+  if (type !== 'heading' && type !== 'callout') return <p className="kivo-text-caption">Check</p>
   const name = type === 'callout' ? 'Note' : 'Heading'
   return (
     <Editable

@@ -39,11 +39,11 @@ function ContainerBody({ element, selected, actions, children = [] }: PaperBlock
     return (
       <>
         {selected && (
-          <p className="kivo-paper__aside">
+          <p className="kivo-text-caption">
             Row · {children.length} of {ROW_MAX} fields side by side
           </p>
         )}
-        {children.length === 0 && <p className="kivo-paper__aside">Empty row. Drag fields into it.</p>}
+        {children.length === 0 && <p className="kivo-text-caption">Empty row. Drag fields into it.</p>}
         <div
           className="kivo-paper__row"
           style={{ gridTemplateColumns: `repeat(${Math.max(children.length, 1)}, minmax(0, 1fr))` }}
@@ -67,7 +67,7 @@ function ContainerBody({ element, selected, actions, children = [] }: PaperBlock
         onChange={(title) => actions.onSectionTitle(element.id, title)}
       />
       {children.length === 0 && (
-        <p className="kivo-paper__aside">Empty section. Drag questions into it, or select it and pick a type.</p>
+        <p className="kivo-text-caption">Empty section. Drag questions into it, or select it and pick a type.</p>
       )}
       {children}
     </>
@@ -128,7 +128,7 @@ export const PaperBlock = memo(function PaperBlock(props: PaperBlockProps) {
         <GripVerticalIcon size={14} />
       </button>
       {(problem || when) && (
-        <p className="kivo-paper__meta">
+        <p className="kivo-text-caption kivo-paper__meta">
           {problem && (
             <span>
               <StatusDot tone="attention" label="Needs fixing" /> {problem}

@@ -155,7 +155,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
         className={cx('kivo-paper__sheet', drag && 'kivo-paper__sheet--is-dragging')}
       >
         <header ref={head} className="kivo-paper__head">
-          <p className="kivo-paper__practice">
+          <p className="kivo-text-quiet kivo-paper__practice">
             {props.logoUrl ? <img src={props.logoUrl} alt="" /> : <span className="kivo-paper__logo" />}
             {props.practiceName}
           </p>
@@ -182,7 +182,7 @@ export function PaperCanvas(props: PaperCanvasProps) {
         <div ref={body} className="kivo-paper__body">
           {blocks}
           {blocks.length === 0 && (
-            <div className="kivo-paper__empty">
+            <div className="kivo-text-quiet kivo-paper__empty">
               <p className="kivo-paper__empty-title">No questions yet</p>
               <p>Pick a type on the left, drag one here, or add one now.</p>
               <AddMenu label="Add a question" onPick={(item) => onAddAfter(item, null)} />

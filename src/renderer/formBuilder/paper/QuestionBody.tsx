@@ -126,7 +126,7 @@ export function QuestionBody({ element, selected, actions }: QuestionBodyProps) 
           onChange={(text) => actions.onLabel(element.id, text)}
         />
         {canRequire(element) && !selected && (
-          <span className="kivo-paper__mark-word">{isRequired(element) ? 'Required' : 'Optional'}</span>
+          <span className="kivo-text-caption">{isRequired(element) ? 'Required' : 'Optional'}</span>
         )}
       </div>
       {(selected || help) && (

@@ -117,7 +117,7 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
         ))}
         <AddAddress extras={extras} onAdd={(address) => set({ extras: [...extras, address] })} />
       </Labelled>
-      <p role="status" className="kivo-form-settings__status">
+      <p role="status" className="kivo-text-quiet kivo-form-settings__status">
         {saver.status === 'saving' && 'Saving…'}
         {saver.status === 'saved' && 'Saved'}
       </p>

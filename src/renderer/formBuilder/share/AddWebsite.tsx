@@ -30,7 +30,7 @@ export function AddWebsite({ onAdded }: { onAdded: (domain: string) => Promise<v
 
   return (
     <form noValidate onSubmit={submit}>
-      <div className="kivo-share-dialog__row">
+      <div className="kivo-flow-row">
         <Input
           autoFocus
           aria-label="Website"

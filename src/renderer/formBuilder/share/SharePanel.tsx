@@ -37,7 +37,7 @@ export function SharePanel({
 
   return (
     <div className="kivo-share-dialog">
-      <p className="kivo-share-dialog__lead">Anyone with the link can open the form and fill it out.</p>
+      <p className="kivo-text-muted">Anyone with the link can open the form and fill it out.</p>
       {notice && (
         <div className="kivo-share-dialog__notice" role="status">
           <InfoIcon size={16} />
@@ -85,10 +85,10 @@ function FormLink({ url, name, isMain }: { url: string; name: string; isMain: bo
   return (
     <section className="kivo-share-dialog__link">
       <h3>Form link</h3>
-      <p className="kivo-share-dialog__url" title={url}>
+      <p className="kivo-text-cut kivo-share-dialog__url" title={url}>
         {displayLink(url)}
       </p>
-      <div className="kivo-share-dialog__row">
+      <div className="kivo-flow-row">
         <CopyButton
           text={url}
           label="Copy link"

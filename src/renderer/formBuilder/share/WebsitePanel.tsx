@@ -108,7 +108,7 @@ export function WebsitePanel({ form, onBack, onChanged }: WebsitePanelProps) {
           <pre className="kivo-share-dialog__snippet" aria-label="Website code" tabIndex={0}>
             {shown || (website && !failure ? 'Making the code…' : ' ')}
           </pre>
-          <div className="kivo-share-dialog__row">
+          <div className="kivo-flow-row">
             <CopyButton text={shown} label="Copy code" look="filled" withIcon disabled={!shown} />
             <LinkButton disabled={!code} onClick={() => setIsFrame(!isFrame)}>
               {isFrame ? 'Use the script instead' : 'Use an iframe instead'}

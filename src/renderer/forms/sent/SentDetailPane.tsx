@@ -63,7 +63,7 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
 
       <section className="kivo-card" aria-label="Forms in this packet">
         <div className="kivo-sent-detail__card-head">
-          <h3 className="kivo-card__title">Forms in this packet</h3>
+          <h3 className="kivo-text-heading">Forms in this packet</h3>
           <Progress done={row.items_completed} total={row.items_total} />
         </div>
         <ul className="kivo-sent-detail__lines">
@@ -81,8 +81,8 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
       </section>
 
       <section className="kivo-card" aria-label="Reminders">
-        <h3 className="kivo-card__title">Reminders</h3>
-        <p className="kivo-card__sub">Sent for you by email, 3 days and 1 day before it’s due. Nothing to set.</p>
+        <h3 className="kivo-text-heading">Reminders</h3>
+        <p className="kivo-text-quiet">Sent for you by email, 3 days and 1 day before it’s due. Nothing to set.</p>
         <ul className="kivo-sent-detail__lines">
           {reminderLines(row, now).map(({ title, time, upcoming }, index) => (
             <li key={index} data-upcoming={upcoming}>

@@ -61,7 +61,7 @@ export function LegalAcceptanceGate({ canCall, onDecline, onAccepted }: LegalAcc
           const about = gate.current[document]
           const title = LEGAL_TITLES[document]
           return (
-            <li key={document} className="kivo-legal-gate__document">
+            <li key={document} className="kivo-text-quiet kivo-legal-gate__document">
               <DocumentIcon size={20} />
               <div className="kivo-legal-gate__about">
                 <p className="kivo-legal-gate__title">{title}</p>
@@ -72,7 +72,7 @@ export function LegalAcceptanceGate({ canCall, onDecline, onAccepted }: LegalAcc
                   </p>
                 )}
                 {about?.summary && <p>{about.summary}</p>}
-                <span className="kivo-legal-gate__read">
+                <span className="kivo-flow-row">
                   <LinkButton disabled={document === 'baa' && gate.openingBaa} onClick={() => gate.read(document)}>
                     Read the full {title}
                   </LinkButton>

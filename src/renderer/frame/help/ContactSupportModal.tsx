@@ -40,8 +40,8 @@ export function ContactSupportModal({ onClose }: { onClose: () => void }) {
         <pre className="kivo-support__preview" role="group" aria-label="Diagnostics">
           {lines.join('\n') || ' '}
         </pre>
-        <p className="kivo-support__hint">{SUPPORT_COPY.noClients}</p>
-        <p className="kivo-support__hint">
+        <p className="kivo-text-quiet">{SUPPORT_COPY.noClients}</p>
+        <p className="kivo-text-quiet">
           {SUPPORT_COPY.didNotOpen}
           <SupportAddress onCopy={copyAddress} copied={addressCopied} />
         </p>

@@ -46,7 +46,7 @@ export function HelpPage() {
             <SupportRows onWrite={() => setWriting(true)} />
           </SettingsSection>
         </div>
-        <aside className="kivo-help-page__side">
+        <aside className="kivo-text-quiet kivo-help-page__side">
           <h2 className="kivo-help-page__heading">{HELP_COPY.included}</h2>
           <p>{DIAGNOSTICS_INCLUDE}</p>
           <h2 className="kivo-help-page__heading">{HELP_COPY.emergency}</h2>

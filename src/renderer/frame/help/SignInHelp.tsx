@@ -48,7 +48,7 @@ function HelpCard({ up }: { up: boolean }) {
   const { copy, copyAddress, write, copied, addressCopied, lastCopied, error } = useSupportActions()
   return (
     <div
-      className={cx('kivo-sign-in-help__card', up && 'kivo-sign-in-help__card--up')}
+      className={cx('kivo-text-quiet kivo-sign-in-help__card', up && 'kivo-sign-in-help__card--up')}
       role="dialog"
       aria-label={SIGN_IN_HELP_COPY.title}
     >

@@ -21,7 +21,7 @@ export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
     <>
       <p>{COPY.recoveryText}</p>
       <form
-        className="kivo-link-recovery"
+        className="kivo-flow-stack"
         onSubmit={(event) => {
           event.preventDefault()
           askToConfirm()

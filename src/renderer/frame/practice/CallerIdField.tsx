@@ -46,7 +46,7 @@ export function CallerIdField(props: CallerIdFieldProps) {
         suffix={
           <span
             id={`${id}-count`}
-            className="kivo-caller-id__line"
+            className="kivo-text-quiet kivo-caller-id__line"
             data-tone={count > CNAM_MAX ? 'bad' : count === CNAM_MAX ? 'attention' : 'plain'}
             aria-live="polite"
           >
@@ -58,7 +58,7 @@ export function CallerIdField(props: CallerIdFieldProps) {
           onText(fold.text, fold)
         }}
       />
-      <p id={`${id}-verdict`} className="kivo-caller-id__line" data-tone={tone} aria-live="polite">
+      <p id={`${id}-verdict`} className="kivo-text-quiet kivo-caller-id__line" data-tone={tone} aria-live="polite">
         {tone === 'bad' && <AlertCircleIcon size={14} />}
         {tone === 'attention' && <AlertTriangleIcon size={14} />}
         {override || (level === 'ok' && (foldNote ?? hint)) || message}

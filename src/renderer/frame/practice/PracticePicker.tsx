@@ -67,7 +67,7 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
   return (
     <main className="kivo-practice-picker">
       <section className="kivo-card kivo-practice-picker__card" aria-labelledby="practice-picker">
-        <h1 id="practice-picker" className="kivo-practice-picker__title">
+        <h1 id="practice-picker" className="kivo-text-title">
           Select Practice
         </h1>
         <ul className="kivo-practice-picker__list">
@@ -95,13 +95,11 @@ export function PracticePicker({ practices, onSelect, onCancel }: PracticePicker
           })}
         </ul>
         {onCall && (
-          <p className="kivo-practice-picker__note" role="status">
+          <p className="kivo-text-quiet" role="status">
             You can choose a practice once your call has ended.
           </p>
         )}
-        {shown.length > 1 && (
-          <p className="kivo-practice-picker__note">Switching changes which practice’s lines ring here.</p>
-        )}
+        {shown.length > 1 && <p className="kivo-text-quiet">Switching changes which practice’s lines ring here.</p>}
         <LinkButton onClick={onCancel}>Cancel</LinkButton>
       </section>
     </main>

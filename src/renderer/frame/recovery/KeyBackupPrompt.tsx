@@ -68,7 +68,7 @@ export function KeyBackupPrompt() {
     >
       <div className="kivo-recovery-dialog">
         <p>{COPY.promptText}</p>
-        {codeOrigin === 'server' && <p className="kivo-recovery-dialog__note">{COPY.promptServerMade}</p>}
+        {codeOrigin === 'server' && <p className="kivo-text-warning">{COPY.promptServerMade}</p>}
       </div>
     </Dialog>
   )

@@ -105,7 +105,7 @@ function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void })
           {code}
         </p>
         <p>{COPY.keepSafe}</p>
-        {!backedUp && <p className="kivo-recovery-dialog__note">{COPY.notBackedUp}</p>}
+        {!backedUp && <p className="kivo-text-warning">{COPY.notBackedUp}</p>}
       </div>
     </Dialog>
   )

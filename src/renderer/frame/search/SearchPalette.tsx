@@ -112,7 +112,7 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
           }}
           onKeyDown={onKeyDown}
         />
-        <kbd className="kivo-search__key">esc</kbd>
+        <kbd className="kivo-text-caption kivo-search__key">esc</kbd>
       </div>
       <SearchResults
         id={id}

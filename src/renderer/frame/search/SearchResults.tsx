@@ -68,8 +68,10 @@ export function SearchResults({ id, results, active, onSelect, onChoose }: Searc
       }}
     >
       {iconFor(result)}
-      <span className="kivo-search__label">{result.label}</span>
-      {result.detail && result.detail !== result.label && <span className="kivo-search__detail">{result.detail}</span>}
+      <span className="kivo-text-cut">{result.label}</span>
+      {result.detail && result.detail !== result.label && (
+        <span className="kivo-text-cut kivo-search__detail">{result.detail}</span>
+      )}
     </div>
   )
 

@@ -126,7 +126,7 @@ export function Sidebar({
         <img className="kivo-sidebar__logo" src={logoSmall} alt="Kivo" draggable={false} />
         {!collapsed && (
           <>
-            <span className="kivo-sidebar__practice" title={practiceName || undefined}>
+            <span className="kivo-text-cut kivo-sidebar__practice" title={practiceName || undefined}>
               {practiceName || 'Kivo'}
             </span>
             <Tooltip title="Collapse sidebar" mouseEnterDelay={0.3}>

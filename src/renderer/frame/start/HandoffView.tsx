@@ -15,7 +15,7 @@ export interface HandoffViewProps {
 
 export const HandoffView = ({ action, onOpenAgain, onCancel }: HandoffViewProps) => (
   <StartView picture={<BrandMoment name="sign-in" />} title={COPY.title} text={COPY[action]} announced>
-    <p className="kivo-handoff-view">
+    <p className="kivo-flow-row">
       <KivoLoader size={16} decorative />
       {COPY.waiting}
     </p>

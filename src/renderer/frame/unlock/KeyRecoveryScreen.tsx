@@ -45,7 +45,7 @@ const restoreKeys = (code: string) => window.kivo.recoveryCodes.restoreKeys(code
 function RestoreWithCode({ onDone }: { onDone: () => void }) {
   const { field, busy, complete, submit } = useCodeEntry({ send: restoreKeys, errorText: recoveryErrorText, onDone })
   return (
-    <form className="kivo-key-recovery" onSubmit={submit}>
+    <form className="kivo-flow-stack" onSubmit={submit}>
       <RecoveryCodeField {...field} />
       <ActionButton look="filled" large disabled={busy || !complete} aria-busy={busy} onClick={() => submit()}>
         {busy ? COPY.submitting : COPY.submit}

@@ -86,7 +86,7 @@ export function UpdateRequiredGate({ signedIn }: { signedIn: boolean }) {
             </Button>
           </div>
         )}
-        {view.note && <p className="kivo-update-required-gate__note">{view.note}</p>}
+        {view.note && <p className="kivo-text-quiet">{view.note}</p>}
       </div>
     </Dialog>
   )

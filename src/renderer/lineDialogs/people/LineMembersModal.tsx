@@ -35,7 +35,9 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
       title={
         <>
           Team Members
-          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+          <span className="kivo-text-quiet kivo-line-dialog__line">
+            {dots(line.display_name, formatPhone(line.telnyx_number))}
+          </span>
         </>
       }
       width={460}
@@ -129,7 +131,9 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
         <strong>{name}</strong>
         {email && <small>{email}</small>}
       </span>
-      {role !== 'member' && <span className="kivo-line-members__role">{lineOnlyRoleLabel(role)}</span>}
+      {role !== 'member' && (
+        <span className="kivo-text-caption kivo-line-members__role">{lineOnlyRoleLabel(role)}</span>
+      )}
       {/* The texts of a line that nobody is on can't be read by anyone. */}
       {!isOwner && others.length > 0 && (
         <ActionButton

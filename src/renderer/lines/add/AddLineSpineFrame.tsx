@@ -56,7 +56,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
           {cancelLabel}
         </LinkButton>
         <h1 className="kivo-step-frame__title">{title}</h1>
-        {props.note && <p className="kivo-step-frame__quiet">{props.note}</p>}
+        {props.note && <p className="kivo-text-quiet kivo-step-frame__quiet">{props.note}</p>}
         <ol className="kivo-step-frame__steps" aria-label="Steps">
           {steps.map((step, index) => (
             <li key={step.key} data-state={step.state} aria-current={step === current ? 'step' : undefined}>
@@ -66,7 +66,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
               <div>
                 {step.title}
                 <span className="kivo-spoken">{SPOKEN_STATE[step.state]}</span>
-                {step.summary && <p className="kivo-step-frame__quiet">{step.summary}</p>}
+                {step.summary && <p className="kivo-text-quiet kivo-step-frame__quiet">{step.summary}</p>}
               </div>
             </li>
           ))}
@@ -98,7 +98,7 @@ export function AddLineSpineFrame(props: AddLineSpineFrameProps) {
         </div>
         {props.footerActions && (
           <div className="kivo-step-frame__footer">
-            <p className="kivo-step-frame__quiet">{props.footerNote}</p>
+            <p className="kivo-text-quiet kivo-step-frame__quiet">{props.footerNote}</p>
             {props.footerActions}
           </div>
         )}

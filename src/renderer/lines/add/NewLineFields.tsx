@@ -166,7 +166,7 @@ export function E911Row({ form: { via, addresses, address, change } }: E911RowPr
   if (via) return <Hint icon={<InfoIcon size={14} />}>{tollFreeNote(via)}</Hint>
   if (!addresses.data) return <AddressesUnread from={addresses} />
   const missing = (
-    <span className="kivo-new-line__warning">Not set yet. 911 needs to know where this line’s phones are.</span>
+    <span className="kivo-text-warning">Not set yet. 911 needs to know where this line’s phones are.</span>
   )
   return (
     <Box>

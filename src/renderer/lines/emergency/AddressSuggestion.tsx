@@ -16,7 +16,7 @@ export function AddressSuggestion({ suggested, onUse, onEdit }: AddressSuggestio
   const form = normalCaseAddress(suggested)
   return (
     <div className="kivo-e911-address__suggestion" role="status">
-      <p className="kivo-e911-address__suggestion-title">We found a slightly different version of this address.</p>
+      <p className="kivo-text-strong">We found a slightly different version of this address.</p>
       <p>
         911 services list it as: <strong>{lineOf(form)}</strong>
       </p>

@@ -22,7 +22,7 @@ export function E911Banner({ state, admin, busy, error, onRetry, onChoose }: E91
   return (
     <div className="kivo-e911-status" data-tone={state.tone} role="status">
       <SirenIcon size={20} className="kivo-e911-status__icon" />
-      <div className="kivo-e911-status__text">
+      <div className="kivo-text-quiet kivo-e911-status__text">
         <strong className="kivo-e911-status__title">{state.title}</strong>
         <p>{state.body}</p>
         {!admin && state.canRetry && <p>Ask an owner or admin at your practice to fix it.</p>}

@@ -79,7 +79,7 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
         <AddressesUnread from={addresses} />
         {!addresses.failed && (
           <section className="kivo-e911-panel__group">
-            <h3 className="kivo-e911-panel__heading">{EMERGENCY_TEXT.firstRunAddressLabel}</h3>
+            <h3 className="kivo-text-heading">{EMERGENCY_TEXT.firstRunAddressLabel}</h3>
             <div className="kivo-e911-panel__address">
               <span>{address?.text ?? (addresses.loading ? 'Loading…' : 'No address yet')}</span>
               {!address?.id && !addresses.loading && (
@@ -88,12 +88,12 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
                 </LinkButton>
               )}
             </div>
-            <p className="kivo-e911-panel__hint">{EMERGENCY_TEXT.firstRunAddressHint}</p>
+            <p className="kivo-text-caption">{EMERGENCY_TEXT.firstRunAddressHint}</p>
           </section>
         )}
         <section className="kivo-e911-panel__group">
-          <h3 className="kivo-e911-panel__heading">{EMERGENCY_TEXT.howTitle}</h3>
-          <ul className="kivo-e911-panel__how">
+          <h3 className="kivo-text-heading">{EMERGENCY_TEXT.howTitle}</h3>
+          <ul className="kivo-text-quiet kivo-e911-panel__how">
             {EMERGENCY_TEXT.how.map((line) => (
               <li key={line}>{line}</li>
             ))}

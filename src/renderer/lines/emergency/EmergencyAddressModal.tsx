@@ -53,8 +53,8 @@ export function EmergencyAddressModal({ value, onCancel, onChosen }: EmergencyAd
         onClick: () => (isNew ? check.run() : onChosen(choice)),
       }}
     >
-      <div className="kivo-e911-address">
-        <p className="kivo-e911-address__intro">
+      <div className="kivo-flow-stack">
+        <p className="kivo-text-muted">
           Where this line’s phones are. 911 services send help here if someone calls 911 from it.
         </p>
         <AddressesUnread from={addresses} />

@@ -69,8 +69,8 @@ export function LineE911Modal({ line, onCancel, onSave }: LineE911ModalProps) {
         onClick: save.run,
       }}
     >
-      <div className="kivo-e911-address">
-        <p className="kivo-e911-address__intro">
+      <div className="kivo-flow-stack">
+        <p className="kivo-text-muted">
           Where this line’s phones are. 911 services get this address when someone calls 911 from the line.
         </p>
         <AddressesUnread from={addresses} />
@@ -87,7 +87,7 @@ export function LineE911Modal({ line, onCancel, onSave }: LineE911ModalProps) {
             })),
           ]}
           footer={
-            <div className="kivo-e911-address__another">
+            <div className="kivo-text-quiet kivo-e911-address__another">
               <LinkButton icon={<PlusIcon size={14} />} disabled={save.busy} onClick={() => setAdding(true)}>
                 Another address
               </LinkButton>

@@ -28,7 +28,7 @@ export function CallFlow({ line, facts, admin, onOpen }: CallFlowProps) {
       <ol className="kivo-call-flow">
         {rows.map(({ key, label, title, sub, fallback, ai, now, dimmed, action }) => (
           <li key={key} className="kivo-call-flow__row" aria-current={now ? 'step' : undefined} data-dimmed={dimmed}>
-            <div className="kivo-call-flow__words">
+            <div className="kivo-text-quiet kivo-call-flow__words">
               <p className="kivo-call-flow__label">
                 {label} {now && <span className="kivo-call-flow__now">Now</span>}
               </p>

@@ -44,11 +44,11 @@ export function LineHeader({ line, facts, admin, reopen, onOpen, onMove }: LineH
 
   return (
     <header className="kivo-line-page__header">
-      <p className="kivo-line-page__eyebrow">
+      <p className="kivo-text-quiet kivo-line-page__eyebrow">
         <PracticeBadge />
         {dots(badge?.name, lineKindWords(line))}
       </p>
-      <h2 className="kivo-line-page__title">{nameOfLine(line)}</h2>
+      <h2 className="kivo-text-title">{nameOfLine(line)}</h2>
       <p className="kivo-line-page__status">
         <PhoneDigits>{formatPhone(line.telnyx_number)}</PhoneDigits> · {moving && `${moving} · `}
         <span data-tone={tone}>{kivoWords(text.replace(/^Open(?=$| ·)/, 'Open now'))}</span>

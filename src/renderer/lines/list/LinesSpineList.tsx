@@ -46,7 +46,7 @@ export function LinesSpineList(props: LinesSpineListProps) {
         {footerFirst && footer}
         {body || (
           <>
-            {sectionLabel && <h2 className="kivo-lines-list__section">{sectionLabel}</h2>}
+            {sectionLabel && <h2 className="kivo-text-caption kivo-lines-list__section">{sectionLabel}</h2>}
             <ul className="kivo-lines-list__rows">
               {items.map((item) => (
                 <LineRow key={item.id} item={item} selected={item.id === selectedId} />
@@ -92,7 +92,7 @@ function LineRow({ item, selected }: { item: LinesListItem; selected: boolean })
   const { name, ariaLabel, onOpen, action, ...facts } = item
   return (
     <li className="kivo-lines-list__row">
-      <div className="kivo-lines-list__words">
+      <div className="kivo-text-quiet kivo-lines-list__words">
         <span className="kivo-lines-list__name">
           {item.dot && <StatusDot tone={item.dot} />}
           <RowBadge />

@@ -125,7 +125,7 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
                     <>
                       {person.name || 'Someone'}
                       {person.me && ' (you)'}{' '}
-                      <span className="kivo-who-answers__role">{roleLabel(person.role ?? '')}</span>
+                      <span className="kivo-text-quiet kivo-who-answers__role">{roleLabel(person.role ?? '')}</span>
                     </>
                   }
                   note={devicesText(person, now)}

@@ -191,7 +191,7 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
         {replies ? (
           <>
             {replies.map(({ title, name = title, text, message, toggle }) => (
-              <div key={title} className="kivo-line-texts__row">
+              <div key={title} className="kivo-text-quiet kivo-line-texts__row">
                 <div className="kivo-line-texts__words">
                   <button
                     type="button"
@@ -207,7 +207,7 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
                 {toggle && <Switch {...toggle} aria-label={title} disabled={!admin || !!toggle.disabled} />}
               </div>
             ))}
-            <div className="kivo-line-texts__cooldown">
+            <div className="kivo-text-quiet kivo-line-texts__cooldown">
               <ClockIcon size={16} />
               The same person gets at most one automatic reply every
               <Select

@@ -47,7 +47,7 @@ export function GroupSection({ label, aside, children }: { label: string; aside?
 
 export function GroupHint({ id, children }: { id?: string; children: ReactNode }) {
   return (
-    <p id={id} className="kivo-group-pane__hint">
+    <p id={id} className="kivo-text-quiet kivo-group-pane__hint">
       {children}
     </p>
   )
@@ -55,7 +55,7 @@ export function GroupHint({ id, children }: { id?: string; children: ReactNode }
 
 export function GroupAlert({ children }: { children: ReactNode }) {
   return (
-    <p className="kivo-group-pane__alert" role="alert">
+    <p className="kivo-text-quiet kivo-group-pane__alert" role="alert">
       {children}
     </p>
   )

@@ -46,7 +46,7 @@ function RuledLinkCard({ url, mode, why }: { url: string; mode: PreviewMode; why
 
 function LinkLineView({ url, why, children }: { url: string; why: string | null; children?: ReactNode }) {
   return (
-    <div className="kivo-link-card__line">
+    <div className="kivo-text-caption kivo-link-card__line">
       <MessageLink href={url} className="kivo-link-card__host">
         <LinkIcon size={12} />
         <span>{shownHost(url)}</span>

@@ -40,13 +40,16 @@ export function MessageRow(props: MessageRowProps) {
       <span className="kivo-message-row__line" aria-hidden>
         {dot}
         <span
-          className={cx('kivo-message-row__title', /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number')}
+          className={cx(
+            'kivo-text-cut kivo-message-row__title',
+            /^(\(?\+?\d|\*)/.test(title) && 'kivo-message-row__title--number',
+          )}
         >
           {title}
         </span>
-        <span className="kivo-message-row__time">{time}</span>
+        <span className="kivo-text-caption kivo-message-row__time">{time}</span>
       </span>
-      <span className="kivo-message-row__preview" aria-hidden>
+      <span className="kivo-text-cut kivo-message-row__preview" aria-hidden>
         {children}
       </span>
     </button>

@@ -68,7 +68,7 @@ export function SecureChatImage({ message, image, onOpen }: SecureChatImageProps
       return (
         <button
           type="button"
-          className="kivo-secure-image kivo-secure-image--ready"
+          className="kivo-text-quiet kivo-secure-image kivo-secure-image--ready"
           style={shape}
           aria-label={`Open photo: ${name.toLowerCase()}`}
           onClick={() => onOpen({ messageId: message.message_id, image, url: view.url })}
@@ -78,20 +78,27 @@ export function SecureChatImage({ message, image, onOpen }: SecureChatImageProps
       )
     case 'loading':
       return (
-        <div ref={box} className="kivo-secure-image" style={shape} role="img" aria-label="Loading photo" aria-busy>
+        <div
+          ref={box}
+          className="kivo-text-quiet kivo-secure-image"
+          style={shape}
+          role="img"
+          aria-label="Loading photo"
+          aria-busy
+        >
           <ImageIcon size={22} />
         </div>
       )
     case 'pending':
       return (
-        <div className="kivo-secure-image" style={shape}>
+        <div className="kivo-text-quiet kivo-secure-image" style={shape}>
           Couldn’t load the photo.
           <LinkButton onClick={retry}>Try again</LinkButton>
         </div>
       )
     case 'blocked':
       return (
-        <div className="kivo-secure-image">
+        <div className="kivo-text-quiet kivo-secure-image">
           <ShieldAlertIcon size={22} />
           <strong>{BLOCKED_TEXT}</strong>
           {message.direction === 'patient' && BLOCKED_HINT}
@@ -101,7 +108,7 @@ export function SecureChatImage({ message, image, onOpen }: SecureChatImageProps
     case 'missing':
     case 'invalid':
       return (
-        <div className="kivo-secure-image">
+        <div className="kivo-text-quiet kivo-secure-image">
           <ImageIcon size={22} />
           {GONE_TEXT[view.kind]}
         </div>

@@ -52,7 +52,7 @@ function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt
 function ChatEnded({ sessionId, messages }: { sessionId: string; messages: SecureChatMessage[] }) {
   const { text } = useSecureDraft(sessionId, messages)
   return (
-    <div className="kivo-secure-thread__ended">
+    <div className="kivo-text-quiet kivo-secure-thread__ended">
       <p>{SECURE_COPY.ended}</p>
       {text.trim() && (
         <p className="kivo-secure-thread__draft">

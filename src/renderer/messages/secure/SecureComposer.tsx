@@ -19,17 +19,17 @@ import { useSecureDraft } from './useSecureDraft.ts'
 function Attachment({ picked, drop }: ReturnType<typeof usePickedPhoto>) {
   return (
     <div aria-live="polite">
-      {picked?.kind === 'preparing' && <p className="kivo-secure-composer__note">Preparing photo…</p>}
+      {picked?.kind === 'preparing' && <p className="kivo-text-quiet kivo-secure-composer__note">Preparing photo…</p>}
       {picked?.kind === 'refused' && (
-        <p className="kivo-secure-composer__note" role="alert">
+        <p className="kivo-text-quiet kivo-secure-composer__note" role="alert">
           {picked.text}
         </p>
       )}
       {picked?.kind === 'held' && (
-        <div className="kivo-secure-composer__photo">
+        <div className="kivo-text-quiet kivo-secure-composer__photo">
           <img src={picked.previewUrl} alt="Photo to send" />
           <div className="kivo-secure-composer__about">
-            <span className="kivo-secure-composer__name">{picked.image.name}</span>
+            <span className="kivo-text-cut kivo-secure-composer__name">{picked.image.name}</span>
             <span>
               <LockIcon size={12} /> Encrypted · location removed
             </span>

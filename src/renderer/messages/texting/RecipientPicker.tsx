@@ -76,7 +76,7 @@ function OpenPicker({ contacts, chosen, onClose, onAdd }: Omit<RecipientPickerPr
                     setPicked(target.checked ? [...picked, phone] : picked.filter((one) => one !== phone))
                   }
                 >
-                  <span className="kivo-recipient-picker__name">{name || formatPhone(phone)}</span>{' '}
+                  <span className="kivo-text-cut">{name || formatPhone(phone)}</span>{' '}
                   <span className="kivo-recipient-picker__phone">{formatPhone(phone)}</span>
                 </Checkbox>
               )

@@ -137,7 +137,7 @@ function SendLaterPanel({ zone, value, onCancel, onSchedule }: SendLaterPanelPro
         if (key === 'Escape' && !isInOpenList) onCancel()
       }}
     >
-      <p id={`${id}-title`} className="kivo-send-later__title">
+      <p id={`${id}-title`} className="kivo-text-heading">
         Send later
       </p>
       <label htmlFor={`${id}-day`}>Date</label>

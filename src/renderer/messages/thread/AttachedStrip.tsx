@@ -8,7 +8,7 @@ export function AttachedStrip({ files, onRemove }: { files: File[]; onRemove: (f
   return (
     <ul className="kivo-attached-strip" aria-label="Attached files">
       {files.map((file, index) => (
-        <li key={index} className="kivo-attached-strip__file" title={file.name}>
+        <li key={index} className="kivo-text-caption kivo-attached-strip__file" title={file.name}>
           {file.type.startsWith('image/') ? (
             <BlobImage blob={file} className="kivo-attached-strip__picture" alt={file.name} />
           ) : (

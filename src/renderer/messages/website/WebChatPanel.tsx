@@ -41,7 +41,7 @@ export function WebChatPanel({ session, details, lines, onOpenContact }: WebChat
       <section className="kivo-web-chat-panel__from">
         <h3>From</h3>
         <p>Website chat · {dayLabel(Date.parse(session.created_at) || now, now)}</p>
-        <p className="kivo-web-chat-panel__reach">{reachLine(details) ?? 'No phone number or email left'}</p>
+        <p className="kivo-text-quiet">{reachLine(details) ?? 'No phone number or email left'}</p>
         {phone && <LinkButton onClick={() => call(phone)}>Call back</LinkButton>}
       </section>
       {phone && (

@@ -39,7 +39,7 @@ function Message({ message, visitor, working }: { message: WebChatMessage; visit
       </p>
       <LinkCard text={message.body} place={{ where: 'webchat', outbound: fromAi, known: false }} />
       {video && (
-        <p className="kivo-web-chat__video">
+        <p className="kivo-text-quiet">
           Suggested video: <MessageLink href={video.url}>{video.title}</MessageLink>
         </p>
       )}
@@ -72,7 +72,7 @@ function DetailsLeft({ details, name }: { details: VisitorDetails; name: string 
       </h3>
       <p>{dots(details.name || name, reachLine(details))}</p>
       {details.message && <p>“{details.message}”</p>}
-      {saved && <p className="kivo-web-chat__saved">Saved to Contacts as {saved.name}</p>}
+      {saved && <p className="kivo-text-quiet">Saved to Contacts as {saved.name}</p>}
     </section>
   )
 }
@@ -118,12 +118,14 @@ export function WebChatThread({ session, details, lines, onText }: WebChatThread
       <div className="kivo-web-chat">
         <ChatLog label={`Website chat with ${name}`}>
           {failed && (
-            <p className="kivo-web-chat__blank">
+            <p className="kivo-text-quiet kivo-web-chat__blank">
               Couldn’t load this chat. Check your connection and open it again.{' '}
               <LinkButton onClick={() => void reload()}>Try again</LinkButton>
             </p>
           )}
-          {messages?.length === 0 && !details && <p className="kivo-web-chat__blank">No messages in this chat.</p>}
+          {messages?.length === 0 && !details && (
+            <p className="kivo-text-quiet kivo-web-chat__blank">No messages in this chat.</p>
+          )}
           {messages?.map((message) => (
             <Message
               key={message.id}
@@ -135,7 +137,7 @@ export function WebChatThread({ session, details, lines, onText }: WebChatThread
           {messages && details && <DetailsLeft details={details} name={name} />}
         </ChatLog>
       </div>
-      <p className="kivo-web-chat__footer">
+      <p className="kivo-text-quiet kivo-web-chat__footer">
         <InfoIcon size={15} />
         {footerNote(name, details)}
       </p>

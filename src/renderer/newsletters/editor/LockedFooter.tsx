@@ -18,7 +18,12 @@ import {
 export function FooterSection({ why, children }: { why: string; children?: ReactNode }) {
   const id = useId()
   return (
-    <section className="kivo-locked-footer" tabIndex={0} aria-labelledby={`${id}-label`} aria-describedby={`${id}-why`}>
+    <section
+      className="kivo-text-quiet kivo-locked-footer"
+      tabIndex={0}
+      aria-labelledby={`${id}-label`}
+      aria-describedby={`${id}-why`}
+    >
       <h3 id={`${id}-label`}>
         <LockIcon size={14} />
         {FOOTER_LABEL}

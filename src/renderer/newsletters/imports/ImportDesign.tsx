@@ -96,8 +96,8 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
   return (
     <div className="kivo-import-design">
       <section className="kivo-card" aria-label="Get a design made with any AI">
-        <h2 className="kivo-card__title">Get a design made with any AI</h2>
-        <p className="kivo-card__sub">
+        <h2 className="kivo-text-heading">Get a design made with any AI</h2>
+        <p className="kivo-text-quiet">
           Copy this prompt into any AI, say what the email is for, then paste the HTML it gives you below.
         </p>
         <p className="kivo-import-design__prompt" role="group" aria-label="The prompt">
@@ -128,7 +128,7 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
           value={html}
           onChange={({ target }) => paste(target.value)}
         />
-        <p className="kivo-card__sub">
+        <p className="kivo-text-quiet">
           Up to 100 KB. Kivo removes anything that isn’t safe in email before you see a preview.
         </p>
         <div className="kivo-import-design__line">
@@ -145,7 +145,7 @@ export function ImportDesign({ onUsed }: ImportDesignProps) {
         {checking && <p role="status">Checking…</p>}
         {view && (
           <section className="kivo-card" role={view.asIs ? undefined : 'alert'}>
-            <h2 className="kivo-card__title">{view.title}</h2>
+            <h2 className="kivo-text-heading">{view.title}</h2>
             <p>{view.text}</p>
             {view.retry && (
               <LinkButton disabled={!idle} onClick={() => void runCheck(html)}>
@@ -176,7 +176,7 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
   const ready = hasFix ? 'Your design is ready. One thing is worth fixing first.' : 'Your design is ready.'
   return (
     <section className="kivo-card kivo-import-design__changes" aria-label="What we changed">
-      <h2 className="kivo-card__title">What we changed</h2>
+      <h2 className="kivo-text-heading">What we changed</h2>
       <p>{noAreas ? 'Fields can’t be edited in this design, but you can still send it.' : ready}</p>
       <ul aria-label="What we changed">
         {report.map(({ key, text, tone }) => (
@@ -191,7 +191,7 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
           </li>
         ))}
       </ul>
-      {imageWarning && <p className="kivo-card__sub">{imageWarning}</p>}
+      {imageWarning && <p className="kivo-text-quiet">{imageWarning}</p>}
       <ForeignHtmlFrame className="kivo-import-design__frame" html={check.cleanedHtml} title="The cleaned design" />
       <Field label="Name" announce error={error}>
         {(control) => (

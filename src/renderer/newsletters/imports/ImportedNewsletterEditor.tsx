@@ -150,7 +150,7 @@ function ReadyImported({
     >
       <div className="kivo-imported-newsletter">
         <aside className="kivo-imported-newsletter__rail" aria-label="Editable parts">
-          <p className="kivo-card__sub">{NEWSLETTER_RAIL_NOTE}</p>
+          <p className="kivo-text-quiet">{NEWSLETTER_RAIL_NOTE}</p>
           {areas.length === 0 && <p>This design has no editable areas. It’s sent as it is.</p>}
           <Fields>
             {areas.map((area) => (
@@ -168,7 +168,7 @@ function ReadyImported({
           <FooterSection why="Kivo adds the footer where the design asks for it, or at the bottom, when it’s sent. It can’t be changed or removed." />
         </aside>
         <section aria-label="Preview">
-          <p className="kivo-card__sub">
+          <p className="kivo-text-quiet">
             The design as Kivo cleaned it, with its starting words. Your words go into it when it’s sent.
           </p>
           <ForeignHtmlFrame
@@ -228,7 +228,7 @@ function DesignImages({ design, focusFirst, onReplaced }: DesignImagesProps) {
 
   return (
     <section ref={section} className="kivo-imported-newsletter__images" tabIndex={-1} aria-label="Images">
-      <h3 className="kivo-card__title">Images</h3>
+      <h3 className="kivo-text-heading">Images</h3>
       <ul>
         {images.map((image) => (
           <li key={image.name}>
@@ -249,7 +249,7 @@ function DesignImages({ design, focusFirst, onReplaced }: DesignImagesProps) {
           </li>
         ))}
       </ul>
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         Images come from your image library on Kivo. Anyone with the link can see them, so never use one about a client.
       </p>
       <p role="status">{status}</p>

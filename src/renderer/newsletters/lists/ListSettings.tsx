@@ -97,7 +97,7 @@ export function ListSettings({ list }: { list: MailingList }) {
         <NotifySetting list={list} />
         <section className="kivo-card kivo-list-settings__card" aria-label="Confirmation email">
           <header>
-            <h2 className="kivo-card__title">Confirmation email</h2>
+            <h2 className="kivo-text-heading">Confirmation email</h2>
             <BusySwitch
               checked={draft.confirm_required}
               loading={busy && !isDirty}
@@ -106,7 +106,7 @@ export function ListSettings({ list }: { list: MailingList }) {
               onChange={settings.setRequired}
             />
           </header>
-          <p className="kivo-card__sub">
+          <p className="kivo-text-quiet">
             People join once they click the link in it, so nobody can sign up someone else.
           </p>
           {draft.confirm_required ? (
@@ -183,7 +183,7 @@ export function ListSettings({ list }: { list: MailingList }) {
         </section>
       </div>
       <section className="kivo-list-settings__column" aria-label="Preview">
-        <h2 className="kivo-card__title">Preview</h2>
+        <h2 className="kivo-text-heading">Preview</h2>
         {draft.confirm_required ? (
           <>
             <div role="group" aria-label="Confirmation email preview">
@@ -200,15 +200,15 @@ export function ListSettings({ list }: { list: MailingList }) {
               />
             </div>
             <div className="kivo-card" role="group" aria-label="Confirmed page preview">
-              <p className="kivo-card__sub">Confirmed page</p>
+              <p className="kivo-text-quiet">Confirmed page</p>
               <p>{filled(draft.confirmed_message) || 'You’re subscribed.'}</p>
             </div>
-            <p className="kivo-card__sub">
+            <p className="kivo-text-quiet">
               Shown with a sample name, {SAMPLE_CLIENT.firstName}. Confirm links work for 7 days.
             </p>
           </>
         ) : (
-          <p className="kivo-card__sub">
+          <p className="kivo-text-quiet">
             No email is sent while confirmation is off. Turn it on to see the email here.
           </p>
         )}

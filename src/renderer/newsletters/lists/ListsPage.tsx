@@ -94,7 +94,7 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
           </ErrorLine>
         )}
         <ListsTable lists={lists} newsletters={newsletters} onNavigate={onNavigate} />
-        {!newsletters && <p className="kivo-card__sub">{LISTS_LATER}</p>}
+        {!newsletters && <p className="kivo-text-quiet">{LISTS_LATER}</p>}
       </>
     )
   }

@@ -8,8 +8,8 @@ export function FirstRun({ onStart }: { onStart: (designId?: string) => void }) 
   const designs = useNewsletterDesigns()
   return (
     <section aria-label="Your first newsletter">
-      <h2 className="kivo-card__title">Write your first newsletter</h2>
-      <p className="kivo-card__sub">Pick a design to start from. It already has your logo, colour and words.</p>
+      <h2 className="kivo-text-heading">Write your first newsletter</h2>
+      <p className="kivo-text-quiet">Pick a design to start from. It already has your logo, colour and words.</p>
       {designs.data && <DesignList designs={designs.data.designs} onPick={onStart} />}
       {designs.loading && <SkeletonList rows={2} label="Loading designs" />}
       <p>

@@ -159,7 +159,7 @@ function NewsletterRows({ data: { newsletters, timeZone }, reload, onNavigate }:
   }
   return groups.map(({ title, time, when, rows }) => (
     <section key={title} aria-label={title}>
-      <h2 className="kivo-card__title">{title}</h2>
+      <h2 className="kivo-text-heading">{title}</h2>
       <Table
         className="kivo-newsletters-tab"
         label={title}

@@ -62,7 +62,7 @@ export function StartWithDesign({ preselect, design, onNavigate, onImport }: Sta
     >
       <section aria-label="Ready-made designs">
         <header className="kivo-start-with-design__head">
-          <h2 className="kivo-card__title">Designs</h2>
+          <h2 className="kivo-text-heading">Designs</h2>
           <label>
             Use home care words
             <Switch
@@ -135,7 +135,7 @@ function MyTemplates({ busy, onUse }: MyTemplatesProps) {
 
   return (
     <section aria-label="My templates">
-      <h2 className="kivo-card__title">My templates</h2>
+      <h2 className="kivo-text-heading">My templates</h2>
       <Loaded
         from={templates}
         what="templates"
@@ -147,7 +147,7 @@ function MyTemplates({ busy, onUse }: MyTemplatesProps) {
       >
         {(rows) =>
           rows.length === 0 ? (
-            <p className="kivo-card__sub">{TEMPLATES_EMPTY_TEXT}</p>
+            <p className="kivo-text-quiet">{TEMPLATES_EMPTY_TEXT}</p>
           ) : (
             <ul className="kivo-card kivo-start-with-design__templates" aria-label="My templates">
               {rows.map((template) => (

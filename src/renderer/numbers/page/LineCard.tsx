@@ -36,7 +36,7 @@ export function LineCard({ line, admin, paused, members, status, notice, menu, o
     </>,
     calls && `${calls.total_calls} calls this week`,
     calls && calls.unlistened_voicemails > 0 && (
-      <strong className="kivo-numbers__voicemails">{plural(calls.unlistened_voicemails, 'voicemail')}</strong>
+      <strong className="kivo-text-urgent">{plural(calls.unlistened_voicemails, 'voicemail')}</strong>
     ),
     phone !== undefined && <PhoneButton phone={phone} onClick={() => onOpen('phone')} />,
   ]

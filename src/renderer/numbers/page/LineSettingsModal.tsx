@@ -101,7 +101,9 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
       title={
         <>
           Line Settings
-          <span className="kivo-line-dialog__line">{dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+          <span className="kivo-text-quiet kivo-line-dialog__line">
+            {dots(line.display_name, formatPhone(line.telnyx_number))}
+          </span>
         </>
       }
       width={560}

@@ -247,7 +247,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
         />
         {admin && lines.length > 0 && (
           <section aria-labelledby="practice-tools">
-            <h2 id="practice-tools" className="kivo-numbers__label">
+            <h2 id="practice-tools" className="kivo-text-caption kivo-numbers__label">
               Practice Tools
             </h2>
             <div className="kivo-numbers__buttons">

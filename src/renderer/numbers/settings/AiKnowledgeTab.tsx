@@ -175,7 +175,7 @@ function KnowledgeEditor({ stored, admin, onSaved }: KnowledgeEditorProps) {
           'e.g., We offer a free 15-minute consultation. Parking is available behind the building. We are wheelchair accessible.',
         )}
       </Card>
-      <p className="kivo-ai-knowledge-tab__note">
+      <p className="kivo-text-quiet kivo-ai-knowledge-tab__note">
         <ShieldIcon size={16} />
         AI knowledge is used to answer questions only — never to diagnose, treat, or access records. The phone AI always
         says it is an AI and gives callers the 988 Suicide &amp; Crisis Lifeline number if they mention a crisis.
@@ -205,8 +205,8 @@ const Group = ({ icon: Icon, title, sub, children }: TitledProps & { icon: KivoI
 
 const Card = ({ title, sub, children }: TitledProps) => (
   <div className="kivo-card kivo-ai-knowledge-tab__card">
-    <h4 className="kivo-card__title">{title}</h4>
-    <p className="kivo-card__sub">{sub}</p>
+    <h4 className="kivo-text-heading">{title}</h4>
+    <p className="kivo-text-quiet">{sub}</p>
     {children}
   </div>
 )

@@ -61,7 +61,7 @@ function BrandColumns({ color, practice }: BrandColumnsProps) {
           style={{ '--kivo-brand-color': color.shown } as CSSProperties}
           aria-hidden
         >
-          <div className="kivo-brand-tab__chat-head">
+          <div className="kivo-flow-row">
             <span className="kivo-brand-tab__mark">{initialsOf(name)}</span>
             <span>
               <strong>{name}</strong>

@@ -102,7 +102,7 @@ function BusinessForm({ stored, onSaved }: BusinessFormProps) {
   return (
     <form onSubmit={submit}>
       {registered && (
-        <p className="kivo-business-tab__note">
+        <p className="kivo-text-quiet kivo-business-tab__note">
           Registered with the carriers for texting. Email {kivoConfig.supportEmail} to change these.
         </p>
       )}

@@ -24,7 +24,7 @@ export function PracticeFaqs({ list, onChange }: PracticeFaqsProps) {
   return (
     <div className="kivo-card kivo-ai-knowledge-tab__card">
       <div className="kivo-ai-knowledge-tab__row">
-        <h4 className="kivo-card__title">Practice-wide FAQs</h4>
+        <h4 className="kivo-text-heading">Practice-wide FAQs</h4>
         <Button
           type="dashed"
           size="small"
@@ -35,11 +35,11 @@ export function PracticeFaqs({ list, onChange }: PracticeFaqsProps) {
           Add
         </Button>
       </div>
-      <p className="kivo-card__sub">
+      <p className="kivo-text-quiet">
         Shared by the chatbot and all phone AI assistants. Also appear as chatbot quick-reply chips. For line-specific
         FAQs, use Teach AI on each number.
       </p>
-      {list.length === 0 && <p className="kivo-card__sub">No FAQs added</p>}
+      {list.length === 0 && <p className="kivo-text-quiet">No FAQs added</p>}
       {list.map((faq, index) => (
         <div key={index} className="kivo-ai-knowledge-tab__entry">
           {field('question', 'Question', faq, index)}

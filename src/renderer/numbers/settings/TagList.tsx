@@ -23,8 +23,8 @@ export function TagList({ title, placeholder, items, onChange }: TagListProps) {
   }
   return (
     <form className="kivo-card kivo-ai-knowledge-tab__card" onSubmit={add}>
-      <h4 className="kivo-card__title">{title}</h4>
-      {items.length === 0 && <p className="kivo-card__sub">None added</p>}
+      <h4 className="kivo-text-heading">{title}</h4>
+      {items.length === 0 && <p className="kivo-text-quiet">None added</p>}
       <Chips label={title}>
         {items.map((item, index) => (
           <Chip key={`${index} ${item}`} value={item} onRemove={() => onChange(items.toSpliced(index, 1))} />

@@ -62,7 +62,9 @@ export function EhrConfigModal({ line, onClose }: EhrConfigModalProps) {
       title={
         <>
           EHR Integration
-          <span className="kivo-ehr__line">{line && dots(line.display_name, formatPhone(line.telnyx_number))}</span>
+          <span className="kivo-text-quiet kivo-ehr__line">
+            {line && dots(line.display_name, formatPhone(line.telnyx_number))}
+          </span>
         </>
       }
       centered

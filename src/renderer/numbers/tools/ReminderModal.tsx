@@ -155,7 +155,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
           </p>
           <ErrorLine>{unfinished && 'Fill in all highlighted fields above before sending.'}</ErrorLine>
           <ErrorLine>{isOver && 'This appointment is over. Check its date and time.'}</ErrorLine>
-          <p className="kivo-reminder__count">{message.length} / 1,600 characters</p>
+          <p className="kivo-text-quiet kivo-reminder__count">{message.length} / 1,600 characters</p>
         </Labelled>
         <Hint>{NOT_ENCRYPTED}</Hint>
       </Fields>

@@ -167,7 +167,7 @@ function Voices({ voice, greeting, onChange }: VoicesProps) {
       <div className="kivo-voices">
         {VOICE_TIERS.map(({ tierLabel, voices }) => (
           <div key={tierLabel}>
-            <p className="kivo-voices__tier">{tierLabel}</p>
+            <p className="kivo-text-caption kivo-voices__tier">{tierLabel}</p>
             <Tiles
               aria-label={tierLabel}
               columns={3}

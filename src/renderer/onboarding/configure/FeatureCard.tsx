@@ -36,11 +36,11 @@ export function FeatureCard({ feature, status, summary, onStatus, children }: Fe
     <section ref={card} className="kivo-feature-card" data-status={status} aria-label={title} tabIndex={-1}>
       <header className="kivo-feature-card__head">
         {status === 'completed' ? <CheckIcon size={20} /> : <Icon size={20} />}
-        <div className="kivo-feature-card__words">
+        <div className="kivo-flow-grow">
           <h3 className="kivo-feature-card__title">
             {title} {status === 'pending' && recommended && <StatusTag tone="tint">Recommended</StatusTag>}
           </h3>
-          <p className="kivo-feature-card__note">{note}</p>
+          <p className="kivo-text-quiet">{note}</p>
         </div>
         {(status === 'pending' || status === 'skipped') && button('Set Up', 'configuring')}
         {status === 'pending' && button('Skip', 'skipped')}

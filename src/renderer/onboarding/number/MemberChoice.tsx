@@ -55,7 +55,7 @@ export function MemberChoice({ people, onChange, othersPlaceholder, selfNote }: 
           icon={<PersonPlusIcon size={18} />}
           title={
             <>
-              Additional members <span className="kivo-member-choice__note">(optional)</span>
+              Additional members <span className="kivo-text-quiet">(optional)</span>
             </>
           }
           note="Team members who should also access this line"
@@ -79,7 +79,7 @@ export function MemberChoice({ people, onChange, othersPlaceholder, selfNote }: 
         <span className="kivo-member-choice__title">
           <TeamIcon size={18} /> Also add me to this line
         </span>
-        <span className="kivo-member-choice__note">{selfNote}</span>
+        <span className="kivo-text-quiet">{selfNote}</span>
       </Checkbox>
     </div>
   )
@@ -90,7 +90,7 @@ const Panel = (props: { icon: ReactNode; title: ReactNode; note: string; childre
     <h3 className="kivo-member-choice__title">
       {props.icon} {props.title}
     </h3>
-    <p className="kivo-member-choice__note">{props.note}</p>
+    <p className="kivo-text-quiet">{props.note}</p>
     {props.children}
   </section>
 )

@@ -40,7 +40,7 @@ function Results({ finder, before }: NumberResultsProps): ReactNode {
   }
   return (
     <>
-      <p className="kivo-number-results__head">
+      <p className="kivo-text-quiet kivo-number-results__head">
         <span role="status">{numbers.length === 1 ? '1 number found' : `${numbers.length} numbers found`}</span>
         {selected && <span className="kivo-number-results__selected">1 selected</span>}
       </p>

@@ -56,7 +56,7 @@ export function NumberSearchStep({ finder, fields, onChange }: NumberSearchStepP
       <StepHead title="Find Your Number">
         Search by area code, city, or specific digits. Combine any filters you like.
       </StepHead>
-      <div className="kivo-number-search-step__filters">
+      <div className="kivo-flow-stack">
         <Row>
           <Select
             aria-label="Country"

@@ -81,7 +81,7 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
         <SettingsRow
           label="Monthly cost"
           description="Number rental, calls and texting usage included"
-          value={<span className="kivo-review-provision-step__cost">Included</span>}
+          value={<span className="kivo-text-heading">Included</span>}
         />
       </SettingsSection>
       <Button

@@ -91,7 +91,7 @@ export function WizardFrame({ step, leaving, locked, email, bar, children, ...pr
             {children}
           </div>
         </div>
-        {bar && <div className="kivo-wizard-frame__bar">{bar}</div>}
+        {bar && <div className="kivo-text-quiet kivo-wizard-frame__bar">{bar}</div>}
       </main>
     </div>
   )

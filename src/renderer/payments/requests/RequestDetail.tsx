@@ -29,7 +29,7 @@ export function RequestDetail({ requestId, listed, asOf }: RequestDetailProps) {
   if (record) return <Facts record={record} asOf={asOf} />
   if (!own.failed) return <SkeletonList rows={3} label="Loading the request" />
   const code = own.error?.message
-  if (code === 'NOT_ALLOWED') return <p className="kivo-request-detail__gone">{COPY.gone}</p>
+  if (code === 'NOT_ALLOWED') return <p className="kivo-text-muted">{COPY.gone}</p>
   return <LoadError what="request" title={COPY.detailFailed} text={errorWords(code)} onRetry={own.reload} />
 }
 
@@ -50,8 +50,8 @@ function Facts({ record, asOf }: { record: PaymentRequestRow; asOf: number }) {
   ]
   return (
     <article className="kivo-request-detail">
-      <h2 className="kivo-request-detail__client">{client.name}</h2>
-      {client.sub && <p className="kivo-request-detail__payer">{client.sub}</p>}
+      <h2 className="kivo-text-heading">{client.name}</h2>
+      {client.sub && <p className="kivo-text-muted">{client.sub}</p>}
       <p className="kivo-request-detail__amount">{amountCell(record)}</p>
       <StatusTag tone={look.dot ?? (look.check ? 'tint' : 'neutral')}>{look.words}</StatusTag>
       <dl className="kivo-request-detail__facts">

@@ -69,7 +69,7 @@ export function RequestRow({ record, asOf, selected, top, onOpen, ...own }: Requ
       <span role="cell" className="kivo-payreq__action">
         <QuickAction record={record} asOf={asOf} name={client.name} {...own} />
         {problem !== null && (
-          <span className="kivo-payreq__problem" role="alert" title={problem}>
+          <span className="kivo-text-cut kivo-payreq__problem" role="alert" title={problem}>
             {problem}
           </span>
         )}

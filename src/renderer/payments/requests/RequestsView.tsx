@@ -152,7 +152,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
     if (items.length === 0) return emptyBody()
     return (
       <div className="kivo-payreq__table" role="table" aria-label={`${COPY.tabs[tab]} payment requests`}>
-        <div className="kivo-payreq__heads" aria-hidden>
+        <div className="kivo-text-caption kivo-payreq__heads" aria-hidden>
           <span />
           {Object.entries(COPY.columns).map(([column, label]) => (
             <span key={column} data-column={column}>
@@ -199,7 +199,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
             </ActionButton>
           </div>
           {filtersOpen && <FiltersPanel value={filters} onChange={setFilters} />}
-          {searched && search.data?.capped && <p className="kivo-payreq__hint">{COPY.searchCapped}</p>}
+          {searched && search.data?.capped && <p className="kivo-text-muted">{COPY.searchCapped}</p>}
           {body()}
         </>
       }

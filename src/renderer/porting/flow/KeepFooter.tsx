@@ -39,9 +39,7 @@ export function KeepActions({ keep }: Props) {
   const isOpen = view !== 'sent'
   return (
     <>
-      {view === 'pick' && !picked.source && (
-        <span className="kivo-keep-number__quiet">Choose where your number is now</span>
-      )}
+      {view === 'pick' && !picked.source && <span className="kivo-text-quiet">Choose where your number is now</span>}
       {isOpen && look === 'guided' && port && (
         <Button disabled={!!busy} onClick={saveAndClose}>
           Save and close

@@ -31,7 +31,7 @@ export function ProofStep({ keep, compact }: { keep: KeepNumberState; compact: b
   const uploading = busy?.name === 'uploadBill' ? busy.file.name : null
   return (
     <section className="kivo-proof-step" aria-label={title}>
-      <h3 className="kivo-proof-step__title">{title}</h3>
+      <h3 className="kivo-text-heading">{title}</h3>
       <p>Carriers use it to confirm the number is yours.</p>
       <ul>
         {checks.map((check) => (
@@ -64,7 +64,7 @@ export function ProofStep({ keep, compact }: { keep: KeepNumberState; compact: b
           </button>
         ))}
       <FileChooser ref={picker} accept=".pdf,.png,.jpg,.jpeg" onChoose={(file) => send({ type: 'upload', file })} />
-      {errors.bill ? <ErrorLine>{errors.bill}</ErrorLine> : <p className="kivo-proof-step__hint">PDF, PNG or JPEG</p>}
+      {errors.bill ? <ErrorLine>{errors.bill}</ErrorLine> : <p className="kivo-text-quiet">PDF, PNG or JPEG</p>}
       {switchTo && (
         <div>
           <LinkButton onClick={() => send({ type: 'proof', proof: switchTo.type })}>{switchTo.label}</LinkButton>

@@ -20,7 +20,7 @@ export function StepHeading({ flow }: { flow: Flow }) {
       <h2 ref={title} className="kivo-keep-number__heading" tabIndex={-1}>
         <PhoneDigits>{heading}</PhoneDigits>
       </h2>
-      {intro && <p className="kivo-keep-number__quiet">{intro}</p>}
+      {intro && <p className="kivo-text-quiet">{intro}</p>}
     </header>
   )
 }

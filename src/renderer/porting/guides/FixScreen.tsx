@@ -34,12 +34,10 @@ export function FixScreen({ rows, nothing, team, values, onValue, onGo, errors }
           <StatusDot tone={changed ? 'quiet' : 'attention'} />
           <div className="kivo-fix-screen__words">
             <h3>{correction.title}</h3>
-            <p className="kivo-fix-screen__quiet">
-              {changed ? 'Changed. Send the transfer again.' : `Needs you · ${reason}`}
-            </p>
+            <p className="kivo-text-quiet">{changed ? 'Changed. Send the transfer again.' : `Needs you · ${reason}`}</p>
             <div className="kivo-fix-screen__advice">
               <div>
-                <p className="kivo-fix-screen__quiet">How to fix it</p>
+                <p className="kivo-text-quiet">How to fix it</p>
                 <p>{how}</p>
               </div>
               {item && <ShotThumb item={item} />}

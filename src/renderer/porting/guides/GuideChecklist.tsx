@@ -22,7 +22,11 @@ export const GuideSubtitle = ({ guide: { subtitle, switchVariant }, onChange, on
     {subtitle}
     <LinkButton onClick={onChange}>Change</LinkButton>
     {switchVariant && (
-      <button type="button" className="kivo-guide-checklist__switch" onClick={() => onVariant(switchVariant.to)}>
+      <button
+        type="button"
+        className="kivo-text-quiet kivo-guide-checklist__switch"
+        onClick={() => onVariant(switchVariant.to)}
+      >
         Not right? {switchVariant.label}
       </button>
     )}
@@ -59,7 +63,7 @@ function ChecklistItem({ item }: { item: GuideItem }) {
       <div className="kivo-guide-checklist__words">
         <h3>{title}</h3>
         <p>{body}</p>
-        <p className="kivo-guide-checklist__goes">
+        <p className="kivo-text-quiet kivo-guide-checklist__goes">
           <ArrowRightIcon size={14} />
           <span>
             Goes in: <strong>{goesIn}</strong>

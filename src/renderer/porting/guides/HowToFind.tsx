@@ -27,13 +27,13 @@ export function HowToFind({ guide, item, index, onClose }: HowToFindProps) {
   const checklist = ['From your', companyOf(guide), 'checklist'].filter(Boolean).join(' ')
   return (
     <section className="kivo-how-to-find" aria-label={`How to find this: ${title}`}>
-      <p className="kivo-how-to-find__quiet">{`${checklist} · ${index + 1} of ${guide.items.length}`}</p>
+      <p className="kivo-text-caption">{`${checklist} · ${index + 1} of ${guide.items.length}`}</p>
       <h3>{title}</h3>
       <p>{panel}</p>
       {shots && (
         <>
           <ShotThumb item={item} large />
-          <p className="kivo-how-to-find__quiet">{RECREATED}</p>
+          <p className="kivo-text-caption">{RECREATED}</p>
         </>
       )}
       <div className="kivo-how-to-find__actions">

@@ -84,7 +84,7 @@ function Transfer({
   const canFix = stage === 'needs_corrections' && actionableCorrections(port).length > 0
   const name = port.display_name || formatPhone(port.phone_number)
   return (
-    <article className="kivo-port-transfers__card" data-tone={tone} aria-label={name}>
+    <article className="kivo-text-quiet kivo-port-transfers__card" data-tone={tone} aria-label={name}>
       <h3>{name}</h3>
       <p>
         <PhoneDigits>{`${formatPhone(port.phone_number)} · from ${carrierLabel(port)}`}</PhoneDigits>

@@ -55,7 +55,7 @@ function OpenWizard({ resume, onClose, onChanged }: Omit<PortWizardProps, 'open'
       }
     >
       <div className="kivo-port-wizard kivo-dialog__scroll">
-        <nav className="kivo-port-wizard__rail" aria-label="Steps">
+        <nav className="kivo-text-quiet kivo-port-wizard__rail" aria-label="Steps">
           <strong>{fixing ? 'Fix your transfer' : 'Transfer your number'}</strong>
           <p>{port ? formatPhone(port.phone_number) : 'Keep the number your clients know'}</p>
           <ol>

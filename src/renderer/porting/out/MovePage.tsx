@@ -34,7 +34,7 @@ export function MovePage({ back, onBack, eyebrow, title, lede, aside, children }
               <h1 className="kivo-move-page__title">
                 <PhoneDigits>{title}</PhoneDigits>
               </h1>
-              {lede && <p className="kivo-move-page__lede">{lede}</p>}
+              {lede && <p className="kivo-text-muted">{lede}</p>}
             </header>
           )}
           {children}

@@ -18,12 +18,12 @@ export function MovedAwaySection({ items, selectedId, onOpen }: MovedAwaySection
   if (lines.length === 0) return null
   return (
     <section aria-label="Moved away">
-      <h2 className="kivo-moved-away__heading">Moved away</h2>
+      <h2 className="kivo-text-caption kivo-moved-away__heading">Moved away</h2>
       {lines.map((item) => (
         <button
           key={item.id}
           type="button"
-          className="kivo-moved-away__row"
+          className="kivo-text-quiet kivo-moved-away__row"
           aria-current={item.id === selectedId ? 'page' : undefined}
           onClick={() => onOpen(item)}
         >

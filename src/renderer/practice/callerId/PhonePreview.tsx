@@ -6,7 +6,7 @@ import { PhoneHangupIcon, PhoneIcon } from '#ui/icons/icons.ts'
 export function PhonePreview({ number, name }: { number: string; name: string | null }) {
   const description = `A phone being called from ${number}${name ? `, showing ${name}` : ''}`
   return (
-    <figure className="kivo-phone-preview">
+    <figure className="kivo-text-quiet kivo-phone-preview">
       <div className="kivo-phone-preview__screen" role="img" aria-label={description}>
         <span>{number}</span>
         <span className="kivo-phone-preview__name">{name ?? number}</span>

@@ -73,7 +73,7 @@ function RenameNotice({ card, saved, newName }: { card: CallerIdCard; saved: str
         <strong>{saved}</strong>
         <StatusTag tone="tint">In use</StatusTag>
       </div>
-      <p className="kivo-caller-id__line">
+      <p className="kivo-text-quiet kivo-caller-id__line">
         <InfoIcon size={14} />
         Your name changed to {newName}. Caller ID still says {saved}.
       </p>
@@ -172,14 +172,16 @@ function Status({ card }: { card: CallerIdCard }) {
         </Button>
         {nudge && <Button onClick={() => card.edit({ text: nudge, foldNote: null })}>Use {nudge}</Button>}
         <LinkButton onClick={cancel}>{COPY.cancel}</LinkButton>
-        {card.canSave && !nudge && <p className="kivo-caller-id__line">Every line will show {value}.</p>}
+        {card.canSave && !nudge && (
+          <p className="kivo-text-quiet kivo-caller-id__line">Every line will show {value}.</p>
+        )}
       </>
     )
   }
   if (phase.kind === 'partial') {
     return (
       <>
-        <p className="kivo-caller-id__line" data-tone="attention" role="status">
+        <p className="kivo-text-quiet kivo-caller-id__line" data-tone="attention" role="status">
           {partialFailureText(phase.lines)}
         </p>
         <Button onClick={() => save(state.name)}>{COPY.tryAgain}</Button>

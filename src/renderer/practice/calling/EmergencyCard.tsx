@@ -146,8 +146,8 @@ function AddressModal({ list, onCancel, onChosen }: AddressModalProps) {
       action={{ label: 'Check and use', busyLabel: 'Checking…', disabled: !complete, onClick: () => check.run() }}
       onClose={onCancel}
     >
-      <div className="kivo-e911-address">
-        <p className="kivo-e911-address__intro">
+      <div className="kivo-flow-stack">
+        <p className="kivo-text-muted">
           Where your phones are. 911 services send help here when someone calls 911 from a line that uses the practice
           address.
         </p>

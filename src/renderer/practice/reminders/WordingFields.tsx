@@ -53,7 +53,7 @@ export function WordingFields({ words, channels, disabled, onChange }: WordingFi
   }
 
   return (
-    <div ref={fields} className="kivo-wording-fields">
+    <div ref={fields} className="kivo-flow-stack">
       <Fields>
         {shows('sms_text') && (
           <Field
@@ -88,7 +88,7 @@ export function WordingFields({ words, channels, disabled, onChange }: WordingFi
         )}
       </Fields>
       {!disabled && (
-        <div className="kivo-wording-fields__insert" role="group" aria-label="Insert a placeholder">
+        <div className="kivo-text-quiet kivo-wording-fields__insert" role="group" aria-label="Insert a placeholder">
           Insert
           {/* Names never go in a subject line. */}
           {PLACEHOLDERS.filter(({ key }) => lastField !== 'email_subject' || key === 'practice').map(

@@ -78,7 +78,7 @@ export function InviteModal({ lines, onClose, onSent }: InviteModalProps) {
             <LineChecks lines={lines} value={lineIds} onChange={setLineIds} />
           </div>
         )}
-        <p className="kivo-team__note">The link lasts 7 days.</p>
+        <p className="kivo-text-quiet">The link lasts 7 days.</p>
       </Fields>
     </Dialog>
   )

@@ -19,7 +19,7 @@ export const LineChecks = ({ lines, value, disabled = false, onChange }: LineChe
         disabled={disabled}
         onChange={({ target }) => onChange(target.checked ? [...value, id] : value.filter((one) => one !== id))}
       >
-        {display_name} {telnyx_number && <span className="kivo-team__number">{formatPhone(telnyx_number)}</span>}
+        {display_name} {telnyx_number && <span className="kivo-text-quiet">{formatPhone(telnyx_number)}</span>}
       </Checkbox>
     ))}
   </div>

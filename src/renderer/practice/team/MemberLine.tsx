@@ -29,7 +29,7 @@ export function MemberLine({ member, me, lines, linesKnown, busy, onRole, onActi
         <div className="kivo-team__person">
           <Avatar name={name} src={member.avatar_url} size={32} />
           <div>
-            <strong>{name}</strong> {me && <span className="kivo-team__tag">You</span>}
+            <strong>{name}</strong> {me && <span className="kivo-text-quiet kivo-team__tag">You</span>}
             {member.email && <p>{member.email}</p>}
           </div>
         </div>

@@ -45,7 +45,7 @@ export function ChatHeader({ turnOn, business, onOpenDetails }: ChatHeaderProps)
               ` · This week: ${plural(week.data.chats, 'chat')}, ${plural(week.data.messages, 'message')}`}
           </p>
         </div>
-        <label className="kivo-website-chat__switch">
+        <label className="kivo-flow-row">
           <span aria-hidden>{isOn ? 'On' : 'Off'}</span>
           <BusySwitch
             aria-label="Website chat on"
@@ -60,7 +60,7 @@ export function ChatHeader({ turnOn, business, onOpenDetails }: ChatHeaderProps)
       <ErrorLine>{turnOn.error}</ErrorLine>
       {readOnly && <Hint>Only owners and admins can change website chat.</Hint>}
       {!readOnly && !business.loading && !website && (
-        <p className="kivo-website-chat__note">
+        <p className="kivo-text-quiet">
           <WebsiteMissing business={business} onOpenDetails={onOpenDetails} />
         </p>
       )}

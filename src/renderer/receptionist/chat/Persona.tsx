@@ -37,7 +37,7 @@ export function Persona({ avatar, onChangeType, onOpenKnowledge }: PersonaProps)
         onSave={(bot_role) => save({ bot_role })}
       />
       <Personality />
-      <div className="kivo-persona__knowledge">
+      <div className="kivo-text-quiet kivo-persona__knowledge">
         <span>
           <strong>What Kivo knows</strong>
           <br />

@@ -103,7 +103,7 @@ export function StartView({ admin, chat, business, onOpenDetails }: StartViewPro
                 Cancel
               </LinkButton>
             )}
-            <p className="kivo-website-chat__note">{note()}</p>
+            <p className="kivo-text-quiet">{note()}</p>
           </RowEnd>
         </CardBody>
       </SettingsSection>

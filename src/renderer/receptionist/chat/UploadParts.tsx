@@ -15,7 +15,7 @@ export function UploadStatus({ upload, children }: { upload: ChatUpload; childre
     if (error) {
       const { text, action } = error
       return (
-        <span className="kivo-upload-parts__error">
+        <span className="kivo-text-urgent">
           {text} {action && <LinkButton onClick={upload[action.does]}>{action.label}</LinkButton>}
         </span>
       )
@@ -23,7 +23,7 @@ export function UploadStatus({ upload, children }: { upload: ChatUpload; childre
     return isSaved ? <Done>Saved</Done> : children
   }
   return (
-    <div className="kivo-upload-parts__status" role="status">
+    <div className="kivo-text-quiet kivo-upload-parts__status" role="status">
       {content()}
     </div>
   )

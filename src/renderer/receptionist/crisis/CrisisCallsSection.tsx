@@ -82,7 +82,7 @@ export function CrisisCallsSection({ crisis, lineId }: { crisis: Crisis; lineId:
       )}
       <ErrorLine>{shown.form}</ErrorLine>
       <ErrorLine>{state.error}</ErrorLine>
-      <div className="kivo-crisis-calls__row">
+      <div className="kivo-flow-row">
         <Button type="primary" loading={!!state.sending} disabled={!unsaved} onClick={() => void save()}>
           Save crisis settings
         </Button>
@@ -114,7 +114,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
         <ol className="kivo-crisis-calls__list">
           {oncall.map((contact, place) => (
             <li key={contact.row}>
-              <div className="kivo-crisis-calls__row">
+              <div className="kivo-flow-row">
                 <span>{place + 1}</span>
                 <ContactFields
                   contact={contact}
@@ -138,7 +138,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
           ))}
         </ol>
       </Labelled>
-      <div className="kivo-crisis-calls__row">
+      <div className="kivo-flow-row">
         <Button
           icon={<PlusIcon size={14} />}
           disabled={isFull}
@@ -149,7 +149,7 @@ function OnCallList({ draft, errors, onChange }: OnCallListProps) {
         <Hint>{isFull ? `That’s the most (${MAX_CONTACTS}).` : `Up to ${MAX_CONTACTS}.`}</Hint>
       </div>
       <Labelled label="Ring time per contact">
-        <div className="kivo-crisis-calls__row">
+        <div className="kivo-flow-row">
           <InputNumber<number>
             aria-label="Ring time per contact, in seconds"
             min={MIN_RING_SECS}

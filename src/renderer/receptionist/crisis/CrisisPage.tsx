@@ -86,10 +86,10 @@ export function CrisisPage({ crisis, admin, test, options }: CrisisPageProps) {
           {draft.oncall.length > 0 && (
             <ol className="kivo-crisis-page">
               {draft.oncall.map((contact, place) => (
-                <li key={contact.user_id ?? contact.number} className="kivo-crisis-page__person">
+                <li key={contact.user_id ?? contact.number} className="kivo-flow-row">
                   <span>{place + 1}</span>
                   <Avatar name={contact.name} size={28} tone="soft" />
-                  <div className="kivo-crisis-page__words">
+                  <div className="kivo-text-quiet kivo-crisis-page__words">
                     <strong>{contact.name}</strong>
                     <Reached contact={contact} options={options} />
                   </div>
@@ -154,5 +154,5 @@ function Reached({ contact, options }: { contact: DraftContact; options: AiTrans
   if (!contact.user_id) return <p>{formatPhone(contact.number)}</p>
   const person = options?.people.find(({ user_id }) => user_id === contact.user_id)
   if (!options || person?.has_mobile) return <p>Mobile</p>
-  return <p className="kivo-crisis-page__warning">{person ? NO_MOBILE : 'Left your practice, so nobody rings them'}</p>
+  return <p className="kivo-text-warning">{person ? NO_MOBILE : 'Left your practice, so nobody rings them'}</p>
 }

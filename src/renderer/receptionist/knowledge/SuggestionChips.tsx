@@ -35,7 +35,7 @@ export function SuggestionChips({ questions, show, onPick, onHide }: SuggestionC
         <button
           key={`${index} ${question}`}
           type="button"
-          className="kivo-suggestion-chips__chip"
+          className="kivo-text-cut kivo-suggestion-chips__chip"
           title={question}
           disabled={!show}
           onClick={() => onPick(question)}

@@ -11,7 +11,7 @@ interface UsedByRowProps {
 export function UsedByRow({ onNavigate, onOpenChat }: UsedByRowProps) {
   const users = useUsedBy()
   return (
-    <div className="kivo-used-by-row" aria-live="polite">
+    <div className="kivo-text-quiet kivo-used-by-row" aria-live="polite">
       <span>Used by</span>
       {users.loading && 'Loading…'}
       {users.failed && (

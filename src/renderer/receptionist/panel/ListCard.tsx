@@ -12,7 +12,7 @@ export interface ListCardProps {
 }
 
 export const ListCard = ({ empty, action, children }: ListCardProps) => (
-  <div className="kivo-list-card">
+  <div className="kivo-text-quiet kivo-list-card">
     {children.length > 0 ? <ItemList>{children}</ItemList> : <p>{empty}</p>}
     {action && (
       <ActionButton onClick={action.onClick}>

@@ -43,7 +43,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
   const section = (name: PanelSection) => ({ open: expanded.includes(name), onToggle: () => onToggle(name) })
   return (
     <>
-      <p className="kivo-ai-panel__promise">
+      <p className="kivo-text-quiet kivo-ai-panel__promise">
         <InfoIcon size={16} />
         It always tells callers it’s an AI, and never gives medical advice.
       </p>

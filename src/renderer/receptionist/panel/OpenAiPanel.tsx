@@ -105,7 +105,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
     <ErrorLine>{shownError}</ErrorLine>
   ) : (
     isSaved && (
-      <span className="kivo-ai-panel__saved" role="status">
+      <span className="kivo-text-quiet kivo-ai-panel__saved" role="status">
         <CheckIcon size={14} />
         Saved
       </span>

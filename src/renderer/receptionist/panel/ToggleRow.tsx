@@ -16,7 +16,7 @@ export interface ToggleRowProps {
 export const ToggleRow = ({ icon, title, sub, links, checked, disabled, onChange }: ToggleRowProps) => (
   <div className="kivo-toggle-row">
     {icon}
-    <div className="kivo-toggle-row__words">
+    <div className="kivo-text-quiet kivo-toggle-row__words">
       <p className="kivo-toggle-row__title">{title}</p>
       <p>{sub}</p>
       {links}

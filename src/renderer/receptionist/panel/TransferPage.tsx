@@ -88,7 +88,7 @@ export function TransferPage({ record, admin, change, line, options }: TransferP
         </ListCard>
       </Labelled>
       <Labelled label="What happens">
-        <ol className="kivo-transfer-page__steps">
+        <ol className="kivo-text-quiet kivo-transfer-page__steps">
           {STEPS.map((step) => (
             <li key={step}>{step}</li>
           ))}
@@ -145,7 +145,7 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
       }
     >
       {isLine ? (
-        <p className={isGone ? 'kivo-transfer-page__warning' : undefined}>
+        <p className={isGone ? 'kivo-text-warning' : undefined}>
           {isGone ? GONE : lineName && `Rings everyone on the ${lineName} line`}
         </p>
       ) : person?.has_mobile ? (
@@ -154,7 +154,7 @@ function Target({ target, options, onChange, onRemove }: TargetProps) {
           Mobile
         </p>
       ) : (
-        <p className="kivo-transfer-page__warning">{isGone ? GONE : NO_MOBILE}</p>
+        <p className="kivo-text-warning">{isGone ? GONE : NO_MOBILE}</p>
       )}
       <p>When: {target.when}</p>
     </Item>

@@ -105,7 +105,7 @@ export function AiTab(props: PartProps['AiTab']) {
       </div>
       <div className="kivo-ai-tab__column">
         <SettingsSection title="Right now">
-          <div className="kivo-ai-tab__card">
+          <div className="kivo-text-quiet kivo-ai-tab__card">
             <p className="kivo-ai-tab__now">
               {isUnknown ? 'Kivo can’t tell who answers until everything has loaded.' : rightNow(times)}
             </p>
@@ -114,7 +114,7 @@ export function AiTab(props: PartProps['AiTab']) {
           </div>
         </SettingsSection>
         <SettingsSection title="Crisis calls">
-          <div className="kivo-ai-tab__card">
+          <div className="kivo-text-quiet kivo-ai-tab__card">
             <p>{known(crisis, ({ config }) => crisisWords(config))}</p>
             {isIdle && <p>This does nothing while the AI neither answers nor screens this line’s calls.</p>}
             <LinkButton label={`${admin ? 'Change' : 'See'}: Crisis calls`} onClick={() => setFocus('crisis')}>
@@ -123,7 +123,7 @@ export function AiTab(props: PartProps['AiTab']) {
           </div>
         </SettingsSection>
         <SettingsSection title="Always">
-          <div className="kivo-ai-tab__card kivo-ai-tab__card--always">
+          <div className="kivo-text-quiet kivo-ai-tab__card kivo-ai-tab__card--always">
             <AiGlyph size={16} />
             <p>It always tells callers it’s an AI, and never gives medical advice.</p>
           </div>

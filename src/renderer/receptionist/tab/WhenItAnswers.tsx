@@ -86,7 +86,7 @@ export function WhenItAnswers({ line, times, assistant, admin, onSaved }: WhenIt
         )
       }
     >
-      <div className="kivo-ai-tab__card">
+      <div className="kivo-text-quiet kivo-ai-tab__card">
         {assistant.failed || assistant.stale ? (
           <LoadError what="AI settings" onRetry={assistant.reload} />
         ) : (

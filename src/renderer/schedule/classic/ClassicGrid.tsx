@@ -83,7 +83,7 @@ function Header({ schedule }: Props) {
         </div>
       </div>
       <div className="kivo-classic-grid__bar">
-        <ul className="kivo-schedule__row kivo-classic-grid__legend" aria-label="Calendars">
+        <ul className="kivo-schedule__row kivo-text-quiet kivo-classic-grid__legend" aria-label="Calendars">
           {schedule.calendars.map(({ id, name, colour }) => (
             <li key={id}>
               <span className="kivo-schedule__swatch" style={{ background: colour }} /> {name}

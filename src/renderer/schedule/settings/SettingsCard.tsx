@@ -13,10 +13,10 @@ export function SettingsCard({ title, sub, beside, children }: SettingsCardProps
     <section className="kivo-card kivo-schedule__stack" aria-labelledby={id}>
       <div className="kivo-booking-settings__card-head">
         <div>
-          <h2 id={id} className="kivo-card__title">
+          <h2 id={id} className="kivo-text-heading">
             {title}
           </h2>
-          {sub && <p className="kivo-card__sub">{sub}</p>}
+          {sub && <p className="kivo-text-quiet">{sub}</p>}
         </div>
         {beside}
       </div>

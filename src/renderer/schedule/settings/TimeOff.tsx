@@ -23,7 +23,7 @@ export function TimeOff({ dates, canManage, onChange }: TimeOffProps) {
   return (
     <div className="kivo-schedule__field">
       <div className="kivo-schedule__between">
-        <h3 className="kivo-card__title">Time off</h3>
+        <h3 className="kivo-text-heading">Time off</h3>
         {canManage && !adding && (
           <LinkButton icon={<PlusIcon size={14} />} onClick={() => setAdding(true)}>
             Add time off

@@ -31,7 +31,7 @@ export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
             <li key={id} className="kivo-offer-opening__person">
               <span className="kivo-schedule__hint">{position}</span>
               <span>{personName(entry)}</span>
-              <span className="kivo-offer-opening__channels">
+              <span className="kivo-text-quiet kivo-offer-opening__channels">
                 {sms.status === 'needs_device_offer' ? (
                   <TextFromHere offer={offer} entry={entry} />
                 ) : (

@@ -111,7 +111,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
             </ConversationItem>
             {team.members.map(person)}
             {team.members.length === 0 && (
-              <p className="kivo-conversation-column__note">Invite members from Settings → Team</p>
+              <p className="kivo-text-quiet kivo-conversation-column__note">Invite members from Settings → Team</p>
             )}
           </ConversationSection>
         </>
@@ -121,4 +121,4 @@ export function TeamSidebar(props: TeamSidebarProps) {
 }
 
 const Role = ({ role }: { role: string | null | undefined }) =>
-  role && <span className="kivo-conversation-column__detail">{capitalize(role)}</span>
+  role && <span className="kivo-text-caption">{capitalize(role)}</span>

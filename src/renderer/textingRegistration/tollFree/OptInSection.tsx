@@ -54,7 +54,7 @@ export function OptInSection({ setup }: SetupProps) {
         <Button disabled={form.opt_in_methods.length === 0} loading={preview.busy} onClick={preview.run}>
           Preview your opt-in page
         </Button>
-        <span className="kivo-opt-in-section__url">{record.opt_in_page_url}</span>
+        <span className="kivo-text-quiet kivo-opt-in-section__url">{record.opt_in_page_url}</span>
       </div>
       <BlankForm setup={setup} />
       <OwnLinks setup={setup} />

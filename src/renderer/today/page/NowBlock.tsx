@@ -35,7 +35,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">
-      <p className="kivo-now-block__meta">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
+      <p className="kivo-text-quiet">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
       <h3 className="kivo-now-block__heading">
         <StatusDot tone="urgent" label="Possible crisis" />
         <span>
@@ -54,7 +54,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
-      <p className="kivo-now-block__text">
+      <p className="kivo-text-quiet">
         {kivoWords(rowDetail(row))}
         {recorded && ' Listen, then call back.'}
       </p>
@@ -83,12 +83,12 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
 
 const EmergencyCard = ({ row, context, filled }: CardProps<E911Row>) => (
   <article className="kivo-now-block__card">
-    <p className="kivo-now-block__meta">{row.lineName}</p>
+    <p className="kivo-text-quiet">{row.lineName}</p>
     <h3 className="kivo-now-block__heading">
       <StatusDot tone="urgent" />
       {row.title}
     </h3>
-    <p className="kivo-now-block__text">{row.detail}</p>
+    <p className="kivo-text-quiet">{row.detail}</p>
     <div className="kivo-now-block__actions">
       <ActionButton
         look={filled ? 'filled' : 'tinted'}

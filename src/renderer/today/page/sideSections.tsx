@@ -19,7 +19,7 @@ const Figure = ({ value, word }: { value: ReactNode; word: string }) => (
 export const WeekFigures = ({ week, faxesIn }: { week: WeekStats; faxesIn: number | null }) => (
   <section aria-label="This week">
     <SectionMarker variant="eyebrow">This week</SectionMarker>
-    <ul className="kivo-side-sections__figures">
+    <ul className="kivo-text-quiet kivo-side-sections__figures">
       <Figure value={week.calls ?? '–'} word={week.calls === 1 ? 'call' : 'calls'} />
       <Figure value={week.answeredPct === null ? '–' : `${week.answeredPct}%`} word="answered" />
       {faxesIn !== null && <Figure value={faxesIn} word="faxes in" />}
@@ -39,7 +39,7 @@ interface LineButtonProps {
 const LineButton = ({ icon: Icon, name, closed, onClick, children }: LineButtonProps) => (
   <button type="button" className="kivo-side-sections__line" onClick={onClick}>
     <Icon size={20} />
-    <span className="kivo-side-sections__line-name">{name}</span>
+    <span className="kivo-text-cut kivo-side-sections__line-name">{name}</span>
     <span className="kivo-side-sections__line-status" data-closed={closed || undefined}>
       {children}
     </span>

@@ -3,7 +3,7 @@ import type { AriaRole, ReactNode } from 'react'
 
 export function ChatChip({ children, role }: { children: ReactNode; role?: AriaRole }) {
   return (
-    <div className="kivo-chat-chip" role={role}>
+    <div className="kivo-text-caption kivo-chat-chip" role={role}>
       {children}
     </div>
   )

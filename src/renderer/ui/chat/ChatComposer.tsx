@@ -19,7 +19,7 @@ export function ChatComposer({ above, children, foot }: ChatComposerProps) {
         {above}
         <div className="kivo-chat-composer__row">{children}</div>
       </div>
-      {foot && <div className="kivo-chat-composer__foot">{foot}</div>}
+      {foot && <div className="kivo-text-caption kivo-chat-composer__foot">{foot}</div>}
     </div>
   )
 }

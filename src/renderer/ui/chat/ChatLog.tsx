@@ -78,7 +78,7 @@ export function ChatRow({ side, continues = false, children, below }: ChatRowPro
       )}
     >
       {children}
-      {below && <div className="kivo-chat-log__caption">{below}</div>}
+      {below && <div className="kivo-text-caption kivo-chat-log__caption">{below}</div>}
     </div>
   )
 }

@@ -18,9 +18,9 @@ export function ChatHeader({ icon, title, subtitle, children }: ChatHeaderProps)
   return (
     <header className="kivo-chat-pane__header">
       {icon}
-      <div className="kivo-chat-pane__heading">
-        <h2 className="kivo-chat-pane__title">{title}</h2>
-        {subtitle && <div className="kivo-chat-pane__subtitle">{subtitle}</div>}
+      <div className="kivo-flow-grow">
+        <h2 className="kivo-text-cut kivo-chat-pane__title">{title}</h2>
+        {subtitle && <div className="kivo-text-cut kivo-chat-pane__subtitle">{subtitle}</div>}
       </div>
       {children && <div className="kivo-chat-pane__actions">{children}</div>}
     </header>

@@ -95,7 +95,7 @@ export function ConfirmDanger({
         spellCheck={false}
         onChange={(event) => setTyped(event.target.value)}
       />
-      {hint && <p className="kivo-confirm__hint">{hint}</p>}
+      {hint && <p className="kivo-text-quiet kivo-confirm__hint">{hint}</p>}
     </Dialog>
   )
 }

@@ -34,10 +34,10 @@ export function CornerCard({ eyebrow, title, text, error, onEscape, children }: 
       onKeyDown={onKeyDown}
     >
       {eyebrow && <p className="kivo-corner-card__eyebrow">{eyebrow}</p>}
-      <h2 id={`${id}-title`} className="kivo-corner-card__title">
+      <h2 id={`${id}-title`} className="kivo-text-heading">
         {title}
       </h2>
-      <p id={`${id}-text`} className="kivo-corner-card__text">
+      <p id={`${id}-text`} className="kivo-text-quiet">
         {text}
       </p>
       <ErrorLine>{error}</ErrorLine>

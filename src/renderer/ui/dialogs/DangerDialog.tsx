@@ -65,7 +65,7 @@ export function DangerDialog({
       closeOnOutsideClick
       onClose={onClose}
     >
-      <div className="kivo-danger-dialog">
+      <div className="kivo-flow-stack">
         {lede && <p>{lede}</p>}
         <ul className="kivo-danger-dialog__bullets">
           {bullets.map((bullet) => (

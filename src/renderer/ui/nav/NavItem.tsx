@@ -73,7 +73,7 @@ export function NavItem({
       className={cx('kivo-nav', sub && 'kivo-nav--sub', group && 'kivo-nav--group', active && 'kivo-nav--active')}
     >
       {icon && !sub && <span className="kivo-nav__icon">{icon}</span>}
-      <span className="kivo-nav__label" aria-hidden={spoken !== label}>
+      <span className="kivo-text-cut kivo-nav__label" aria-hidden={spoken !== label}>
         {label}
       </span>
       {spoken !== label && <span className="kivo-spoken">{spoken}</span>}

@@ -39,7 +39,7 @@ export function DrawerPanel({
 
   const footer = (footerNote || footerActions) && (
     <div className="kivo-drawer__footer">
-      <div className="kivo-drawer__footer-note">{footerNote}</div>
+      <div className="kivo-text-quiet kivo-drawer__footer-note">{footerNote}</div>
       {footerActions}
     </div>
   )

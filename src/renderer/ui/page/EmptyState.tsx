@@ -16,7 +16,7 @@ export function EmptyState({ icon, title, text, action }: EmptyStateProps) {
         {icon}
       </span>
       <p className="kivo-empty__title">{title}</p>
-      {text && <p className="kivo-empty__text">{text}</p>}
+      {text && <p className="kivo-text-quiet kivo-empty__text">{text}</p>}
       {action && <div className="kivo-empty__action">{action}</div>}
     </div>
   )

@@ -52,13 +52,13 @@ export function ListRow({
         )}
         <span className="kivo-row__text">
           <span
-            className={cx('kivo-row__title', titleTone === 'urgent' && 'kivo-row__title--urgent')}
+            className={cx('kivo-text-cut kivo-row__title', titleTone === 'urgent' && 'kivo-text-urgent')}
             title={tooltip(title)}
           >
             {title}
           </span>{' '}
           {subtitle && (
-            <span className="kivo-row__subtitle" title={tooltip(subtitle)}>
+            <span className="kivo-text-cut kivo-row__subtitle" title={tooltip(subtitle)}>
               {subtitle}
             </span>
           )}

@@ -26,7 +26,7 @@ export function SettingsRow({ icon, label, description, value, control, onClick 
         )}
         <div className="kivo-settings-row__text">
           <div className="kivo-settings-row__label">{label}</div>
-          {description && <div className="kivo-settings-row__desc">{description}</div>}
+          {description && <div className="kivo-text-quiet kivo-settings-row__desc">{description}</div>}
         </div>
         {value && <div className="kivo-settings-row__value">{value}</div>}
       </div>

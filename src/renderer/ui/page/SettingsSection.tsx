@@ -16,11 +16,11 @@ export function SettingsSection({ title, description, action, children }: Settin
         <div className="kivo-settings-section__head">
           <div className="kivo-settings-section__words">
             {title && (
-              <h2 id={titleId} className="kivo-settings-section__title">
+              <h2 id={titleId} className="kivo-text-heading">
                 {title}
               </h2>
             )}
-            {description && <p className="kivo-settings-section__desc">{description}</p>}
+            {description && <p className="kivo-text-quiet kivo-settings-section__desc">{description}</p>}
           </div>
           {action}
         </div>

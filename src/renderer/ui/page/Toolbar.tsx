@@ -15,7 +15,7 @@ export function Toolbar({ title, subtitle, actions, compact = false }: ToolbarPr
     <div className={cx('kivo-toolbar', compact && 'kivo-toolbar--compact')}>
       <div className="kivo-toolbar__text">
         <h1 className="kivo-toolbar__title">{title}</h1>
-        {subtitle && <p className="kivo-toolbar__subtitle">{subtitle}</p>}
+        {subtitle && <p className="kivo-text-quiet kivo-toolbar__subtitle">{subtitle}</p>}
       </div>
       {actions && <div className="kivo-toolbar__actions">{actions}</div>}
     </div>

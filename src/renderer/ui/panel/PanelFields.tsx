@@ -225,9 +225,9 @@ export function ColorField({
   return (
     <div className="kivo-panel__switch">
       <span>{label}</span>
-      <span className="kivo-panel__color">
+      <span className="kivo-flow-row">
         {canReset && !resetWords && <ResetButton label={label} onClick={reset} />}
-        <span className="kivo-panel__hex">{value?.toUpperCase() ?? 'Default'}</span>
+        <span className="kivo-text-quiet">{value?.toUpperCase() ?? 'Default'}</span>
         <ColorSwatch
           label={label}
           color={(value ?? standard).slice(0, 7)}

@@ -101,7 +101,7 @@ export function SpineRow({
         </div>
         <div className="kivo-spine-gutter">{look.dot && <StatusDot tone={look.dot} />}</div>
         <div className="kivo-spine-body">
-          <div className="kivo-spine-title">
+          <div className="kivo-text-cut kivo-spine-title">
             {onOpen ? (
               <button type="button" aria-label={openLabel} aria-current={selected} onClick={onOpen}>
                 <span id={titleId}>{title}</span>
@@ -113,7 +113,7 @@ export function SpineRow({
           {(subtitle || detailIcon) && (
             <div className="kivo-spine-detail">
               {detailIcon && <span className="kivo-spine-icon">{detailIcon}</span>}
-              {subtitle && <span className="kivo-spine-subtitle">{subtitle}</span>}
+              {subtitle && <span className="kivo-text-cut kivo-spine-subtitle">{subtitle}</span>}
             </div>
           )}
         </div>
@@ -123,7 +123,7 @@ export function SpineRow({
             {action}
           </SpineTitleId>
           {look.canBeDone && onDone && controller && (
-            <label className="kivo-spine-done">
+            <label className="kivo-text-quiet kivo-spine-done">
               <input
                 type="checkbox"
                 className="kivo-spine-done-input"

@@ -38,7 +38,7 @@ export function SpineUndoToast({ placement }: { placement: 'fixed' | 'inline' })
     >
       {toast && (
         <>
-          <span className="kivo-spine-toast-label">{toast.label}</span>
+          <span className="kivo-text-cut">{toast.label}</span>
           <button type="button" className="kivo-spine-toast-undo" onClick={() => controller?.undo(toast.id)}>
             Undo
           </button>

@@ -23,7 +23,7 @@ export function LoadError({ what, onRetry, ...words }: LoadErrorProps) {
   return (
     <div className="kivo-loaderr" role="alert">
       <p className="kivo-loaderr__title">{copy.title}</p>
-      {copy.text && <p className="kivo-loaderr__text">{copy.text}</p>}
+      {copy.text && <p className="kivo-text-quiet kivo-loaderr__text">{copy.text}</p>}
       <ActionButton
         className="kivo-loaderr__action"
         busy={busy}

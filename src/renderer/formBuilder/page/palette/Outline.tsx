@@ -89,9 +89,7 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
 
   return (
     <>
-      <p className="kivo-builder__outline-count">
-        {plural(lines.length, 'item')} · drag to move, or Alt and arrow keys
-      </p>
+      <p className="kivo-text-quiet">{plural(lines.length, 'item')} · drag to move, or Alt and arrow keys</p>
       <ol ref={list} className="kivo-builder__outline" {...stops}>
         {lines.map((line, place) => {
           const { el } = line
@@ -104,7 +102,7 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
               style={{ marginLeft: line.depth * INDENT_PX }}
               className={cx(
                 'kivo-builder__outline-row',
-                line.container && 'kivo-builder__outline-row--container',
+                line.container && 'kivo-text-strong',
                 view === 'form' && el.id === selectedId && 'kivo-builder__outline-row--selected',
                 indicator?.at === el.id && PLACE_CLASS[indicator.where],
                 refused && 'kivo-builder__outline-row--no',
@@ -135,7 +133,7 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
                 <span className="kivo-builder__outline-text" aria-hidden>
                   {text}
                   {follows && (
-                    <span className="kivo-builder__outline-follows">
+                    <span className="kivo-text-caption kivo-builder__outline-follows">
                       <BranchIcon size={12} /> Follow-up to question {follows}
                     </span>
                   )}
@@ -152,7 +150,7 @@ export function Outline({ spec, selectedId, view, onSelect, onMoveTo, onMoveStep
       </ol>
       {dragged && (
         <div
-          className={cx('kivo-builder__outline-end', indicator?.at === END && PLACE_CLASS.end)}
+          className={cx('kivo-text-quiet kivo-builder__outline-end', indicator?.at === END && PLACE_CLASS.end)}
           onDragOver={(event) => hover(event, END, 'end', endSlot)}
           onDragLeave={(event) => leave(event, END)}
           onDrop={drop}

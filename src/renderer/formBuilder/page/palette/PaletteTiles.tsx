@@ -18,7 +18,7 @@ const Group = memo(function Group({ group, draggingKey, onAdd, onItemDown }: Til
   const titleId = useId()
   return (
     <section aria-labelledby={titleId}>
-      <h3 id={titleId} className="kivo-builder__group-title">
+      <h3 id={titleId} className="kivo-text-caption kivo-builder__group-title">
         {group.title}
       </h3>
       <ul className="kivo-builder__types">
@@ -36,7 +36,7 @@ const Group = memo(function Group({ group, draggingKey, onAdd, onItemDown }: Til
                 onClick={() => onAdd(item)}
               >
                 <Icon size={16} />
-                <span className="kivo-builder__type-label">{item.label}</span>
+                <span className="kivo-flow-grow">{item.label}</span>
                 <GripVerticalIcon size={14} />
               </button>
             </li>
@@ -72,7 +72,7 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
         ))}
       </div>
       {groups.length === 0 && (
-        <p className="kivo-builder__none" role="status">
+        <p className="kivo-text-quiet" role="status">
           No question type matches.
         </p>
       )}

@@ -19,15 +19,15 @@ export function PacketDetail({
   return (
     <section className="kivo-card kivo-packet-editor__card" aria-label={name}>
       <header>
-        <h2 className="kivo-card__title">{name}</h2>
-        <p className="kivo-card__sub">
+        <h2 className="kivo-text-heading">{name}</h2>
+        <p className="kivo-text-quiet">
           {description ? `What the client sees: “${description}”` : 'No note for the client yet.'}
         </p>
       </header>
       <div className="kivo-packet-editor__actions">
         {sendButton}
         {onCopyLink && <ActionButton onClick={onCopyLink}>Copy link</ActionButton>}
-        {!enabled && <span className="kivo-card__sub">Link off</span>}
+        {!enabled && <span className="kivo-text-quiet">Link off</span>}
         {admin && (
           <RowMenu
             label={`More for ${name}`}
@@ -41,11 +41,11 @@ export function PacketDetail({
         )}
       </div>
       <div>
-        <h3 className="kivo-card__sub">Forms, in the order the client sees them</h3>
+        <h3 className="kivo-text-quiet">Forms, in the order the client sees them</h3>
         {formList}
       </div>
       <div>
-        <h3 className="kivo-card__sub">When it’s due</h3>
+        <h3 className="kivo-text-quiet">When it’s due</h3>
         <p>{PACKET_DUE_TEXT}</p>
         <p>Reminders: {PACKET_REMINDER_TEXT}</p>
       </div>

@@ -63,8 +63,8 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
     >
       <div className="kivo-packet-editor">
         <section className="kivo-card kivo-packet-editor__main">
-          <h2 className="kivo-card__title">{packet.name}</h2>
-          <p className="kivo-card__sub">
+          <h2 className="kivo-text-heading">{packet.name}</h2>
+          <p className="kivo-text-quiet">
             Forms, in the order the client sees them.
             {admin && packet.items.length > 1 && ' Drag to reorder, or use Move up and Move down.'}
           </p>
@@ -86,11 +86,11 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
             </dd>
             <dt>Note for the client</dt>
             <dd>
-              <p className={description ? undefined : 'kivo-card__sub'}>{description ?? 'No note yet.'}</p>
+              <p className={description ? undefined : 'kivo-text-quiet'}>{description ?? 'No note yet.'}</p>
               {admin && <LinkButton onClick={onRename}>{description ? 'Change note' : 'Add a note'}</LinkButton>}
             </dd>
           </dl>
-          <p className="kivo-card__sub">
+          <p className="kivo-text-quiet">
             Only published forms can be added. Clients fill them in one after another, in this order.
           </p>
         </aside>

@@ -41,7 +41,7 @@ function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
 function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
   return (
     <div
-      className="kivo-group-composer__summary"
+      className="kivo-text-quiet kivo-group-composer__summary"
       aria-live="polite"
       aria-busy={counting}
       data-outdated={!preview && !!lastPreview}

@@ -92,7 +92,7 @@ export function MessageSection(composer: GroupComposer) {
         onChange={editBody}
         onFocus={() => (wasFocused.current = true)}
       />
-      <div className="kivo-group-composer__chips" role="group" aria-label="Insert">
+      <div className="kivo-text-caption kivo-group-composer__chips" role="group" aria-label="Insert">
         Insert
         {placeholders.map((placeholder) => (
           <button key={placeholder} type="button" onClick={() => insert(placeholder)}>
