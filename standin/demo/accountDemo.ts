@@ -20,13 +20,18 @@ const HISTORY: [minutesAgo: number, change: Change][] = [
   [24 * DAY + 317, { kind: 'invite.sent', actor: owner, invitee: { email: 'sam@example.com', role: 'member' } }],
 ]
 
-/** Registers a phone and asks for its approval. Resolves with the code that the phone shows. */
-async function askFromNewPhone(world: World, sub: string): Promise<string> {
+function addPhone(world: World, sub: string, name = 'iPhone', lastSeenAt = timestamp(world)) {
   const deviceId = randomUUID()
   const { x = '' } = generateKeyPairSync('x25519').publicKey.export({ format: 'jwk' })
   const publicKey = Buffer.from(x, 'base64url').toString('base64')
-  const phone = { appId: 'kivo', platform: 'ios', name: 'iPhone', os: 'iOS 19', keyId: deviceId, removed: false }
-  world.records.devices.push({ ...phone, deviceId, sub, practiceId, publicKey, lastSeenAt: timestamp(world) })
+  const phone = { appId: 'kivo', platform: 'ios', name, os: 'iOS 19', keyId: deviceId, removed: false }
+  world.records.devices.push({ ...phone, deviceId, sub, practiceId, publicKey, lastSeenAt })
+  return { deviceId, publicKey }
+}
+
+/** Registers a phone and asks for its approval. Resolves with the code that the phone shows. */
+async function askFromNewPhone(world: World, sub: string): Promise<string> {
+  const { deviceId, publicKey } = addPhone(world, sub)
   const response = await fetch(`${world.origin()}/link-requests`, {
     method: 'POST',
     headers: { Authorization: `Bearer ${openSession(world, sub, practiceId).token}`, 'X-Kivo-Device-Id': deviceId },
@@ -44,6 +49,8 @@ export function accountDemo({ world }: DemoService): Demo {
     title: 'Account and devices',
     seed: () => {
       profileOf(world, owner).mobile = '+15035550129'
+      // With keys, it would have to approve each new computer, and nobody can do that on it.
+      addPhone(world, owner, 'Dana’s iPhone', minutesAgo(world, 50))
       for (const [minutes, change] of HISTORY)
         recordActivity(world, practiceId, { ...change, at: minutesAgo(world, minutes) })
     },

@@ -24,7 +24,7 @@ export const DEMO_HOURS = {
   closed_days: [],
 }
 
-/** The practice starts without hours, so that its lines ring whenever someone tries the demo. */
+/** The front desk rings day and night, so that it can be called whenever someone tries the demo. */
 export function linesDemo({ world }: DemoService): Demo {
   const lines = () => lineRecords(world).filter(({ practiceId }) => practiceId === DEMO.practiceId)
   const oldNumbers = () => lines().flatMap(({ fields }) => textOf(recordOf(fields?.forwarded_from).number) || [])
@@ -65,6 +65,7 @@ export function linesDemo({ world }: DemoService): Demo {
   return {
     title: 'Lines',
     seed: () => {
+      controlRecords(world).hours[DEMO.practiceId] = DEMO_HOURS
       for (const line of lines()) {
         setFields(line, seeded[line.id] ?? {})
         line.roles ??= { [DEMO.owner]: 'owner' }
@@ -73,11 +74,12 @@ export function linesDemo({ world }: DemoService): Demo {
     },
     actions: () => [
       {
-        label: 'A colleague saves the practice’s hours',
+        label: 'A colleague opens the practice on Saturdays',
         run: () => {
-          controlRecords(world).hours[DEMO.practiceId] = DEMO_HOURS
+          const weekly = { ...DEMO_HOURS.weekly, sat: FULL_DAY }
+          controlRecords(world).hours[DEMO.practiceId] = { ...DEMO_HOURS, weekly }
           for (const line of lines()) changeLine(world, line, {})
-          return 'The practice is open on weekdays, Pacific time, with a lunch break on Fridays.'
+          return 'The practice is open from Monday to Saturday, Pacific time.'
         },
       },
       ...[true, false].map((on) => ({

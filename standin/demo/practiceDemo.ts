@@ -36,6 +36,8 @@ export function practiceDemo({ world }: DemoService): Demo {
         postal_code: '97205',
         website: 'willowcounseling.example',
         specialty: 'therapy',
+        brand_registered: true,
+        brand_status: 'approved',
       })
       details().mailing = { line1: 'PO Box 1180', line2: '', city: 'Portland', state: 'OR', postal_code: '97207' }
       for (const one of world.records.memberships)
@@ -53,10 +55,10 @@ export function practiceDemo({ world }: DemoService): Demo {
     },
     actions: () => [
       {
-        label: 'The carriers register the business',
+        label: 'The carriers haven’t registered the business yet',
         run: () => {
-          Object.assign(details().business, { brand_registered: true, brand_status: 'approved' })
-          return 'Settings › Practice details shows it, and its details are fixed.'
+          Object.assign(details().business, { brand_registered: false, brand_status: null })
+          return 'Its details can be changed in Settings › Practice details.'
         },
       },
       {
