@@ -155,7 +155,7 @@ test('the owner sets up payouts, reminds a client and sees the payment, whatever
 
   pay(world, stored)
   await row.waitFor({ state: 'detached' })
-  await page.getByRole('tab', { name: 'Paid' }).click()
+  await page.getByRole('radio', { name: 'Paid' }).click()
   await row.press('Enter')
   await page.getByRole('region', { name: 'Payment request', exact: true }).getByText('$250.00').waitFor()
   await page.waitForURL(`**/payments/requests/${stored.row.id}`)

@@ -22,16 +22,17 @@ export function PaymentsPage({ subPath = '', capability, onNavigate }: PageProps
   const View = view === 'payouts' ? PayoutsView : RequestsView
   return (
     <div className="kivo-payments-page">
-      {views.length > 1 && (
-        <div className="kivo-payments-page__views">
+      <header className="kivo-payments-page__head">
+        <h1>Payments</h1>
+        {views.length > 1 && (
           <TabBar
             aria-label="Payments views"
             items={views.map((value) => ({ value, label: PAYMENTS_VIEW_LABELS[value] }))}
             value={view}
             onChange={(next) => onNavigate(pathTo(next))}
           />
-        </div>
-      )}
+        )}
+      </header>
       <View capability={capability} selectedId={id} onSelect={(next) => onNavigate(pathTo(view, next))} />
     </div>
   )

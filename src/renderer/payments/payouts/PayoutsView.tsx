@@ -78,7 +78,6 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
 
   const shown = (
     <div className="kivo-payouts">
-      <h1>{COPY.title}</h1>
       {bannersFor(data, account.data).map(({ key, text, url }) =>
         isOwner ? (
           <Banner key={key} action={COPY.openInStripe} onAction={() => openLink(url)}>

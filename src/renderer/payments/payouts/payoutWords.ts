@@ -17,7 +17,6 @@ export const STRIPE_PAYOUTS = `${STRIPE_DASHBOARD}/payouts`
 export const stripePayout = (id: string) => `${STRIPE_PAYOUTS}/${encodeURIComponent(id)}`
 
 export const PAYOUTS_COPY = {
-  title: 'Payouts',
   firstPayout:
     'Your first payout usually arrives 7–14 days after your first payment. After that, about 2 business days.',
   manual: 'This payout was made in Stripe; see Stripe for its breakdown.',

@@ -20,8 +20,8 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { TabBar } from '#ui/TabBar.tsx'
 
 import { FILTERS_ID, FiltersPanel } from './FiltersPanel.tsx'
 import { RequestDetail } from './RequestDetail.tsx'
@@ -152,16 +152,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
     if (items.length === 0) return emptyBody()
     return (
       <div className="kivo-payreq__table" role="table" aria-label={`${COPY.tabs[tab]} payment requests`}>
-        <div className="kivo-text-caption kivo-payreq__heads" aria-hidden>
-          <span />
-          {Object.entries(COPY.columns).map(([column, label]) => (
-            <span key={column} data-column={column}>
-              {label}
-            </span>
-          ))}
-          <span />
-        </div>
-        <WindowedRows key={tab} items={items} render={drawItem} />
+        <WindowedRows key={tab} head={HEADS} items={items} render={drawItem} />
       </div>
     )
   }
@@ -174,22 +165,23 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
       detailLabel="Payment request"
       list={
         <>
-          <h1>{COPY.title}</h1>
           {readOnly && <Banner>{readOnlyWords(capability.read_only_until)}</Banner>}
           {data && (offline || list.stale) && (
             <Banner tone="neutral" action={COPY.retry} onAction={() => void list.reload()}>
               {lastUpdatedWords(data.asOf, now)}
             </Banner>
           )}
-          <TabBar aria-label="Show" items={TABS} value={tab} onChange={chooseTab} />
           <div className="kivo-payreq__tools">
-            <SearchField
-              placeholder={COPY.searchPlaceholder}
-              label={COPY.searchLabel}
-              maxLength={PAYMENTS_SEARCH_MAX_CHARS}
-              value={typed}
-              onChange={setTyped}
-            />
+            <SegmentedControl aria-label="Show" options={TABS} value={tab} onChange={chooseTab} />
+            <div className="kivo-payreq__search">
+              <SearchField
+                placeholder={COPY.searchPlaceholder}
+                label={COPY.searchLabel}
+                maxLength={PAYMENTS_SEARCH_MAX_CHARS}
+                value={typed}
+                onChange={setTyped}
+              />
+            </div>
             <ActionButton
               aria-expanded={filtersOpen}
               aria-controls={FILTERS_ID}
@@ -222,6 +214,18 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
     />
   )
 }
+
+const HEADS = (
+  <div className="kivo-text-caption kivo-payreq__heads" aria-hidden>
+    <span />
+    {Object.entries(COPY.columns).map(([column, label]) => (
+      <span key={column} data-column={column}>
+        {label}
+      </span>
+    ))}
+    <span />
+  </div>
+)
 
 function Placeholder() {
   return (

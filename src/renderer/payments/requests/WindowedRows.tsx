@@ -6,13 +6,15 @@ import { layoutItems, visibleRange, type ListItem } from './requestItems.ts'
 const UNMEASURED_HEIGHT = 800
 
 export interface WindowedRowsProps {
+  /** Stays in sight above the rows. Beside a scrollbar, its columns keep their places. */
+  head: ReactNode
   items: readonly ListItem[]
   /** Draws the item that many pixels below the top of the list. */
   render: (item: ListItem, top: number) => ReactNode
 }
 
 /** The scrolling rows of a table, of which only those in view are drawn. */
-export function WindowedRows({ items, render }: WindowedRowsProps) {
+export function WindowedRows({ head, items, render }: WindowedRowsProps) {
   const area = useRef<HTMLDivElement>(null)
   const [view, setView] = useState({ offset: 0, height: 0 })
   const { tops, total } = useMemo(() => layoutItems(items), [items])
@@ -41,6 +43,7 @@ export function WindowedRows({ items, render }: WindowedRowsProps) {
 
   return (
     <div ref={area} className="kivo-windowed-rows" role="rowgroup">
+      {head}
       <div className="kivo-windowed-rows__all" role="presentation" style={{ height: total }}>
         {items.slice(start, end).map((item, index) => (
           <Fragment key={item.key}>{render(item, tops[start + index] ?? 0)}</Fragment>

@@ -1,5 +1,4 @@
 export const REQUESTS_COPY = {
-  title: 'Payments',
   tabs: { waiting: 'Waiting', paid: 'Paid', all: 'All' },
   columns: { client: 'Client', for: 'For', amount: 'Amount', status: 'Status', date: 'Date' },
   emptyTitle: 'No payment requests yet.',
