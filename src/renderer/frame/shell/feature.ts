@@ -66,8 +66,13 @@ export interface PageAddress {
   LinesPage: {
     onOpen: (lineId: string) => void
     startAdding: boolean
-    onStartAddingConsumed: () => void
+    /** A number on its way in, whose request opens. */
+    transferId: string | null
+    /** The page has opened what the address asks for; the address then forgets it. */
+    onStartConsumed: () => void
     faxStart: 'number' | 'get' | 'bring' | undefined
+    /** The fax number to start with. */
+    faxId: string | null
   }
   LinePage: {
     lineId: string

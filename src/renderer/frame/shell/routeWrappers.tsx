@@ -85,14 +85,16 @@ export function LinesRoute({ shell }: RouteProps) {
     const faxStart = oneOf(FAX_STARTS, query.get('fax')) ?? undefined
     return (
       <ShellPage
-        key={faxStart ?? 'lines'}
+        key={`${faxStart} ${query.get('id')}`}
         name="LinesPage"
         shell={shell}
         address={{
           onOpen: (lineId) => open(`/lines/${encodeURIComponent(lineId)}`),
           startAdding: query.get('add') === '1',
-          onStartAddingConsumed: () => replace('/lines'),
+          transferId: query.get('transfer'),
+          onStartConsumed: () => replace('/lines'),
           faxStart,
+          faxId: query.get('id'),
         }}
       />
     )

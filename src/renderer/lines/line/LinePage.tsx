@@ -1,20 +1,15 @@
 import './linePage.css'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { briefItem } from '#renderer/lines/list/lineItems.ts'
-import { LinesSpineList } from '#renderer/lines/list/LinesSpineList.tsx'
+import { BesideLines } from '#renderer/lines/list/BesideLines.tsx'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
-import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
 import { MoveNumberPage } from '#renderer/porting/out/MoveNumberPage.tsx'
-import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { ChevronLeftIcon, WifiOffIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
-import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { useNow } from '#ui/useNow.ts'
 
 import { LineSpineView } from './LineSpineView.tsx'
 
@@ -22,19 +17,12 @@ export function LinePage(props: PageProps<'LinePage'>) {
   const { lineId, admin, onNavigate, onBack } = props
   const all = useServerLines()
   const hours = usePracticeHours()
-  const moved = useMovedAway(admin)
-  const now = useNow().getTime()
   const lines = all.data ?? []
   const line = lines.find(({ id }) => id === lineId)
 
   if (props.tab === 'move' && line) {
     return <MoveNumberPage target={{ lineId }} onBack={() => props.onTab('details')} />
   }
-
-  const items = lines.map((one) => ({
-    ...briefItem(one, now),
-    onOpen: () => one !== line && onNavigate(`/lines/${encodeURIComponent(one.id)}`),
-  }))
 
   const missing = all.failed ? (
     <LoadError what="this line" onRetry={all.reload} />
@@ -45,38 +33,22 @@ export function LinePage(props: PageProps<'LinePage'>) {
   )
 
   return (
-    <ListDetailLayout
-      listWidth={236}
-      list={
-        <LinesSpineList
-          items={items}
-          selectedId={lineId}
-          onAdd={admin ? () => onNavigate('/lines?add=1') : undefined}
-          extra={
-            <MovedAwaySection
-              items={moved.data ?? []}
-              onOpen={({ id }) => onNavigate(`/lines/moved/${encodeURIComponent(id)}`)}
-            />
-          }
-        />
-      }
-      detail={
-        <div className="kivo-line-page">
-          <StaleNote from={all} what="lines" />
-          {line && !hours.loading ? (
-            <LineSpineView {...props} line={line} allLines={lines} />
-          ) : (
-            <>
-              <div>
-                <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={onBack}>
-                  Lines
-                </LinkButton>
-              </div>
-              {missing}
-            </>
-          )}
-        </div>
-      }
-    />
+    <BesideLines admin={admin} selectedId={lineId} onNavigate={onNavigate}>
+      <div className="kivo-line-page">
+        <StaleNote from={all} what="lines" />
+        {line && !hours.loading ? (
+          <LineSpineView {...props} line={line} allLines={lines} />
+        ) : (
+          <>
+            <div>
+              <LinkButton icon={<ChevronLeftIcon size={14} />} onClick={onBack}>
+                Lines
+              </LinkButton>
+            </div>
+            {missing}
+          </>
+        )}
+      </div>
+    </BesideLines>
   )
 }

@@ -40,8 +40,10 @@ test.each([
         linesStatus="known"
         onOpenContact={() => {}}
         faxStart={undefined}
+        faxId={null}
         startAdding={false}
-        onStartAddingConsumed={() => {}}
+        transferId={null}
+        onStartConsumed={() => {}}
         onOpen={() => {}}
         onNavigate={() => {}}
         onLinesChanged={async () => {}}

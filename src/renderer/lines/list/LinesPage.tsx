@@ -21,7 +21,7 @@ import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
 import { interruptedPort, useInterruptedPort, type OpenedPort } from '#renderer/porting/flow/interruptedPort.ts'
 import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
 import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
-import { openTransfers } from '#renderer/porting/portStages.ts'
+import { openTransfers, transferRow } from '#renderer/porting/portStages.ts'
 import { TransferSheet } from '#renderer/porting/TransferSheet.tsx'
 import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
 import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
@@ -72,11 +72,23 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const [chosen, setAdding] = useState<OpenedPort | null>(null)
   const adding = chosen ?? interrupted
 
+  function openTransfer(port: PortRecord) {
+    if (transferRow(port).action === 'Track') setTrackedId(port.port_id)
+    else setAdding({ resume: port })
+  }
+
   if (startAdding && admin && !adding) setAdding({})
-  const consumeStart = useEffectEvent(props.onStartAddingConsumed)
+  const asked = transfers.data?.find(({ port_id }) => port_id === props.transferId)
+  const [wasAsked, setWasAsked] = useState(asked)
+  if (asked !== wasAsked) {
+    setWasAsked(asked)
+    if (asked) openTransfer(asked)
+  }
+  const consumed = startAdding || !!asked
+  const consumeStart = useEffectEvent(props.onStartConsumed)
   useEffect(() => {
-    if (startAdding) consumeStart()
-  }, [startAdding])
+    if (consumed) consumeStart()
+  }, [consumed])
 
   if (adding) {
     return (
@@ -115,9 +127,7 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
       action: actionOf(line),
       onOpen: () => onOpen(line.id),
     }))
-  const track = ({ port_id }: PortRecord) => setTrackedId(port_id)
-  const resume = (port: PortRecord) => setAdding({ resume: port })
-  const moving = transferItems(loading ? [] : (transfers.data ?? []), lines, { track, resume })
+  const moving = transferItems(loading ? [] : (transfers.data ?? []), lines, openTransfer)
   const tracked = transfers.data?.find(({ port_id }) => port_id === trackedId)
   const checked = lines.find(({ id }) => id === checkedId)
   const forwarding = checked && forwardingLineOf(checked, now)
@@ -170,9 +180,8 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
               </>
             }
             body={ready ? note : unready}
-            footer={loading ? undefined : fax.section}
-            footerFirst={faxSectionFirst(rows.length)}
-            sectionLabel={fax.section ? 'Phone lines' : undefined}
+            fax={loading ? undefined : fax.section}
+            faxFirst={faxSectionFirst(rows.length)}
             extra={movedAway}
             onAdd={isEmpty ? undefined : add}
           />

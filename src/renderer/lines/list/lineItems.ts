@@ -3,7 +3,7 @@ import { nameOfLine, ownerListWords } from '#renderer/lines/lineWords.ts'
 import { lineStatus, type StatusContext } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL, computerRing, peopleWhoRing, type ThisComputer } from '#renderer/lines/routing/whoRings.ts'
 import { lineMoveWords } from '#renderer/porting/out/portOutWords.ts'
-import { activeClosure } from '#shared/lineRouting.ts'
+import { activeClosure, modeNow } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { toLinePortOut } from '#shared/portOut.ts'
@@ -63,7 +63,8 @@ export function lineItem(
   const { text, tone } = lineStatus(line, { ...context, compact: true, computer: ringsHere ? COMPUTER_LABEL : null })
   const moving = lineMoveWords(toLinePortOut(line.port_out), now)
   const status = kivoWords(text)
-  const mine = ringsHere || peopleWhoRing(ringing, now).some(({ me }) => me)
+  const rings = modeNow(line, context.hours, now).mode === 'ring'
+  const mine = ringsHere || (rings && peopleWhoRing(ringing, now).some(({ me }) => me))
   const e911 = e911State(line, now)
   return {
     ...row,

@@ -9,7 +9,7 @@ import type { LinesListItem } from './lineItems.ts'
 export function transferItems(
   ports: readonly PortRecord[],
   lines: readonly ServerLine[],
-  open: { track: (port: PortRecord) => void; resume: (port: PortRecord) => void },
+  open: (port: PortRecord) => void,
 ): LinesListItem[] {
   return (
     openTransfers(ports)
@@ -18,7 +18,7 @@ export function transferItems(
       .filter((port) => !lines.some(({ telnyx_number }) => samePhone(telnyx_number, port.phone_number)))
       .map((port) => {
         const { text, tone, action } = transferRow(port)
-        const onOpen = () => (action === 'Track' ? open.track(port) : open.resume(port))
+        const onOpen = () => open(port)
         const name = port.display_name || 'Line'
         const number = formatPhone(port.phone_number)
         return {

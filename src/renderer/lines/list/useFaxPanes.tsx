@@ -6,54 +6,52 @@ import { FaxNumberPane } from '#renderer/fax/numbers/FaxNumberPane.tsx'
 import { FaxPortPane } from '#renderer/fax/numbers/FaxPortPane.tsx'
 import { useFaxPorts } from '#renderer/fax/numbers/faxPorts.ts'
 import { FaxPortSheet } from '#renderer/fax/numbers/FaxPortSheet.tsx'
-import { FaxSection, showsFaxSection, type FaxView } from '#renderer/fax/numbers/FaxSection.tsx'
 import { GetFaxNumberPane } from '#renderer/fax/numbers/GetFaxNumberPane.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { interruptedPort, useInterruptedPort, type OpenedPort } from '#renderer/porting/flow/interruptedPort.ts'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
-import type { FaxNumber } from '#shared/fax.ts'
-import type { PortRecord } from '#shared/porting.ts'
 import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
+
+import { FaxLines, showsFaxLines } from './FaxLines.tsx'
 
 type Props = PageProps<'LinesPage'>
 
-function startView(start: Props['faxStart'], number: FaxNumber | undefined, port: PortRecord | undefined): FaxView {
-  if (start === 'number' && number) return { kind: 'number', id: number.id }
-  if (start === 'number' && port) return { kind: 'port', id: port.port_id }
-  return { kind: 'get' }
+/** What the right side shows: a fax number, one that is moving in, or the way to a new one. */
+type FaxView = { id: string } | 'get' | null
+
+/** Without an id, the first one is asked for. */
+function startView({ faxStart, faxId }: Props, ids: readonly string[]): FaxView {
+  const id = ids.find((one) => one === faxId) ?? ids[0]
+  return faxStart === 'number' && id ? { id } : 'get'
 }
 
 /** The fax numbers on the lines page: their section of the list, and the pane of whichever is chosen. */
-export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate }: Props) {
+export function useFaxPanes(props: Props) {
+  const { session, admin, practiceName, faxStart, faxId, onNavigate } = props
   const own = useFaxNumbers()
   const { ports, loading } = useFaxPorts(admin)
   const [chosen, setChosen] = useState<FaxView>()
   const interrupted = useInterruptedPort(ports)
   const [bringing, setBringing] = useState<OpenedPort | null>(faxStart === 'bring' && admin ? {} : null)
   const inDrawer = bringing ?? interrupted
-  const [first] = own.numbers
-  const starts = faxStart && !own.error && (first || !loading)
-  const view = chosen === undefined ? (starts ? startView(faxStart, first, ports[0]) : null) : chosen
+  const ids = [...own.numbers.map(({ id }) => id), ...ports.map(({ port_id }) => port_id)]
+  const starts = faxStart && !own.error && (!loading || (faxId ? ids.includes(faxId) : own.numbers.length > 0))
+  const view = chosen === undefined ? (starts ? startView(props, ids) : null) : chosen
+  const viewedId = view === 'get' ? undefined : view?.id
   const listed = { own, admin, ports }
-  if (!showsFaxSection(listed)) return { loading: !own.loaded, section: null, pane: null }
+  if (!showsFaxLines(listed)) return { loading: !own.loaded, section: null, pane: null }
 
   const practice = practiceName || 'your practice'
-  const number = own.numbers.find(({ id }) => id === view?.id)
-  const port = ports.find(({ port_id }) => port_id === view?.id)
+  const number = own.numbers.find(({ id }) => id === viewedId)
+  const port = ports.find(({ port_id }) => port_id === viewedId)
   const movingIn = ports.length > 0
   return {
     loading: false,
     section: (
       <>
-        <FaxHint
-          session={session}
-          admin={admin}
-          place="lines"
-          movingIn={movingIn}
-          onSetUp={() => setChosen({ kind: 'get' })}
-        />
-        <FaxSection {...listed} view={view} onView={setChosen} />
+        <FaxHint session={session} admin={admin} place="lines" movingIn={movingIn} onSetUp={() => setChosen('get')} />
+        <FaxLines {...listed} selectedId={viewedId} onOpen={(id) => setChosen({ id })} onAdd={() => setChosen('get')} />
         {inDrawer && (
           <FaxPortSheet
             {...inDrawer}
@@ -95,11 +93,11 @@ export function useFaxPanes({ session, admin, practiceName, faxStart, onNavigate
       />
     ) : (
       admin &&
-      view?.kind === 'get' && (
+      view === 'get' && (
         <GetFaxNumberPane
           practice={practice}
-          first={!first && !movingIn}
-          onAdded={({ id }) => setChosen({ kind: 'number', id })}
+          first={ids.length === 0}
+          onAdded={({ id }) => setChosen({ id })}
           onBring={() => setBringing({})}
         />
       )

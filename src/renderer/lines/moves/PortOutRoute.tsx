@@ -2,21 +2,17 @@ import { useNavigate } from 'react-router'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { briefItem } from '#renderer/lines/list/lineItems.ts'
-import { LinesSpineList } from '#renderer/lines/list/LinesSpineList.tsx'
-import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { faxNumberPath } from '#renderer/lines/linesPaths.ts'
+import { BesideLines } from '#renderer/lines/list/BesideLines.tsx'
 import { MovedAwayLinePage } from '#renderer/porting/out/MovedAwayLinePage.tsx'
-import { MovedAwaySection } from '#renderer/porting/out/MovedAwaySection.tsx'
 import { MoveNumberPage } from '#renderer/porting/out/MoveNumberPage.tsx'
 import { PortOutRequestPage } from '#renderer/porting/out/PortOutRequestPage.tsx'
 import { useMovedAway } from '#renderer/porting/out/usePortOuts.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 import { PhoneTransferIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
-import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { useNow } from '#ui/useNow.ts'
 
 type Props = PageProps<'PortOutRoute'>
 
@@ -28,7 +24,7 @@ export function PortOutRoute(props: Props) {
   // The practice build shows this on the line's own page.
   if (kind === 'line-move')
     return <MoveNumberPage key={id} target={{ lineId: id }} onBack={() => onNavigate('/lines')} />
-  return <MoveNumberPage key={id} target={{ faxNumberId: id }} onBack={() => onNavigate('/lines?fax=number')} />
+  return <MoveNumberPage key={id} target={{ faxNumberId: id }} onBack={() => onNavigate(faxNumberPath(id))} />
 }
 
 function RequestRoute({ id, admin, practiceName, onNavigate }: Props) {
@@ -55,10 +51,8 @@ function RequestRoute({ id, admin, practiceName, onNavigate }: Props) {
   )
 }
 
-function MovedRoute({ id, onNavigate }: Props) {
-  const lines = useServerLines().data ?? []
+function MovedRoute({ id, admin, onNavigate }: Props) {
   const moved = useMovedAway()
-  const now = useNow().getTime()
   const item = moved.data?.find((one) => one.id === id)
   const onBack = () => onNavigate('/lines')
 
@@ -74,24 +68,8 @@ function MovedRoute({ id, onNavigate }: Props) {
     />
   )
   return (
-    <ListDetailLayout
-      listWidth={236}
-      list={
-        <LinesSpineList
-          items={lines.map((line) => ({
-            ...briefItem(line, now),
-            onOpen: () => onNavigate(`/lines/${encodeURIComponent(line.id)}`),
-          }))}
-          extra={
-            <MovedAwaySection
-              items={moved.data ?? []}
-              selectedId={id}
-              onOpen={(other) => onNavigate(`/lines/moved/${encodeURIComponent(other.id)}`)}
-            />
-          }
-        />
-      }
-      detail={item ? <MovedAwayLinePage key={id} item={item} onBack={onBack} /> : missing}
-    />
+    <BesideLines admin={admin} selectedId={id} onNavigate={onNavigate}>
+      {item ? <MovedAwayLinePage key={id} item={item} onBack={onBack} /> : missing}
+    </BesideLines>
   )
 }

@@ -1,6 +1,7 @@
 import './sideSections.css'
 import type { ComponentType, ReactNode } from 'react'
 
+import { faxNumberPath } from '#renderer/lines/linesPaths.ts'
 import type { WeekStats } from '#renderer/today/day/dayModel.ts'
 import type { FaxNumber } from '#shared/fax.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
@@ -63,7 +64,7 @@ export function LinesSection({ lines, faxNumbers, onNavigate }: LinesSectionProp
         </LineButton>
       ))}
       {faxNumbers.map(({ id, displayName }) => (
-        <LineButton key={id} icon={FaxIcon} name={displayName} onClick={() => onNavigate('/lines?fax=number')}>
+        <LineButton key={id} icon={FaxIcon} name={displayName} onClick={() => onNavigate(faxNumberPath(id))}>
           Receiving
         </LineButton>
       ))}

@@ -1,4 +1,5 @@
 import { supportMail } from '#renderer/frame/help/supportMail.ts'
+import { transferPath } from '#renderer/lines/linesPaths.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { PracticeTodo, PracticeTodoAction } from '#shared/practiceTodos.ts'
 import { oneOf, textOf, textOrNull } from '#shared/read.ts'
@@ -31,7 +32,7 @@ function pathOf({ kind, target }: PracticeTodoAction): string {
     case 'check_forwarding':
       return id ? `/lines/${id}/details` : '/lines'
     case 'fix_port':
-      return '/lines'
+      return target ? transferPath(target) : '/lines'
     case 'answer_port_out':
     case 'open_port_out':
       return id ? `/lines/port-out/${id}` : '/lines'

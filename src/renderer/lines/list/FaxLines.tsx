@@ -1,0 +1,64 @@
+import type { FaxNumbersState } from '#renderer/fax/model/faxHooks.ts'
+import { faxPortState } from '#renderer/fax/numbers/faxPorts.ts'
+import { formatPhone } from '#shared/phone.ts'
+import type { PortRecord } from '#shared/porting.ts'
+import { capitalize } from '#shared/words.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+import type { LinesListItem } from './lineItems.ts'
+import { LinesSection } from './LinesSection.tsx'
+
+export interface FaxLinesProps {
+  own: FaxNumbersState
+  /** Fax numbers on their way in. */
+  ports: readonly PortRecord[]
+  admin: boolean
+  selectedId?: string | undefined
+  onOpen: (id: string) => void
+  onAdd: () => void
+}
+
+export const showsFaxLines = ({ own, ports, admin }: Pick<FaxLinesProps, 'own' | 'ports' | 'admin'>): boolean =>
+  own.loaded && !own.off && (admin || own.error !== null || own.numbers.length + ports.length > 0)
+
+/** The fax numbers in the column of all numbers. */
+export function FaxLines({ own, ports, admin, selectedId, onOpen, onAdd }: FaxLinesProps) {
+  function row(id: string, name: string, phone: string, state: string, urgent = false): LinesListItem {
+    const number = formatPhone(phone)
+    return {
+      id,
+      name,
+      number,
+      detail: capitalize(state),
+      dot: urgent ? 'urgent' : null,
+      ariaLabel: `${name}, ${number}. ${capitalize(state)}`,
+      onOpen: () => onOpen(id),
+    }
+  }
+  const items = [
+    ...own.numbers.map(({ id, displayName, phoneNumber }) => row(id, displayName, phoneNumber, 'receiving')),
+    ...ports.map((port) =>
+      row(
+        port.port_id,
+        port.display_name || 'Fax',
+        port.phone_number,
+        faxPortState(port),
+        port.stage === 'needs_corrections',
+      ),
+    ),
+  ]
+  const failed = own.error && (
+    <p className="kivo-lines-list__note" role="alert">
+      Your fax numbers didn’t load. <LinkButton onClick={() => void own.reload()}>Try again</LinkButton>
+    </p>
+  )
+  return (
+    <LinesSection
+      title="Fax"
+      items={items}
+      selectedId={selectedId}
+      add={admin && !failed ? { label: 'Add a fax number', onClick: onAdd } : undefined}
+      body={failed}
+    />
+  )
+}
