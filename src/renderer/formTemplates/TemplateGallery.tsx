@@ -6,7 +6,7 @@ import { EyeIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 
-import { SkeletonLines } from './SkeletonLines.tsx'
+import { FormPicture } from './FormPicture.tsx'
 import { countByCategory, filterTemplates, type CategoryFilter } from './templateFilters.ts'
 import { TEMPLATES_COPY as COPY } from './templatesCopy.ts'
 
@@ -20,6 +20,7 @@ interface Making {
 
 export interface TemplateGalleryProps extends Making {
   templates: TemplateSummary[]
+  practiceName: string
   category: CategoryFilter
   query: string
   onCategory: (key: CategoryFilter) => void
@@ -29,7 +30,7 @@ export interface TemplateGalleryProps extends Making {
 }
 
 export function TemplateGallery(props: TemplateGalleryProps) {
-  const { templates, category, query, onCategory, onQuery, onPreview, canCreate, ...making } = props
+  const { templates, practiceName, category, query, onCategory, onQuery, onPreview, canCreate, ...making } = props
   const counts = countByCategory(templates, query)
   const shown = filterTemplates(templates, { category, query })
   const searched = query.trim()
@@ -60,6 +61,7 @@ export function TemplateGallery(props: TemplateGalleryProps) {
             <TemplateCard
               key={template.id}
               template={template}
+              practiceName={practiceName}
               onPreview={() => onPreview(template)}
               canCreate={canCreate}
               {...making}
@@ -97,15 +99,17 @@ function BlankCard({ busyId, onUse }: Making) {
 
 interface CardProps extends Making {
   template: TemplateSummary
+  practiceName: string
   onPreview: () => void
   canCreate: boolean
 }
 
-function TemplateCard({ template: { id, name, description }, onPreview, canCreate, busyId, onUse }: CardProps) {
+function TemplateCard({ template, practiceName, onPreview, canCreate, busyId, onUse }: CardProps) {
+  const { id, name, description } = template
   return (
     <li className="kivo-template-gallery__card">
       <span className="kivo-template-gallery__picture">
-        <SkeletonLines />
+        <FormPicture templateId={id} practiceName={practiceName} />
       </span>
       <h2 className="kivo-template-gallery__name">{name}</h2>
       {description && <p className="kivo-text-quiet kivo-template-gallery__text">{description}</p>}

@@ -51,6 +51,7 @@ export function TemplatesPage({ session, admin, onNavigate }: TemplatesPageProps
       {templates.data ? (
         <TemplateGallery
           templates={templates.data}
+          practiceName={practiceName}
           category={category}
           query={query}
           onCategory={setCategory}
