@@ -11,8 +11,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { ListHead } from './ListHead.tsx'
-
 const newestFirst = (contacts: readonly WebChatContact[]) =>
   contacts.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
 
@@ -23,8 +21,7 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
   const now = useNow().getTime()
   useContactsSeen('contacts', contacts.data)
   return (
-    <section className="kivo-chatbot-page__contacts">
-      <ListHead title="Contact Form Submissions" onRefresh={contacts.reload} />
+    <section className="kivo-chatbot-page__contacts" aria-label="Contacts">
       <Loaded from={contacts} what="contact submissions">
         {(all) =>
           all.length === 0 ? (
@@ -35,7 +32,7 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
               return (
                 <article key={id} className="kivo-chatbot-page__contact">
                   <header>
-                    <h3>{visitor_name?.trim() || 'Visitor'}</h3>
+                    <h2>{visitor_name?.trim() || 'Visitor'}</h2>
                     <span>{shortWhen(Date.parse(created_at), now)}</span>
                   </header>
                   {phone?.trim() && (

@@ -4,7 +4,7 @@ import { useState, type CSSProperties } from 'react'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { useWebContacts, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
 import { readableWithWhite } from '#shared/brand.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -12,12 +12,15 @@ import { TabBar } from '#ui/TabBar.tsx'
 
 import { ChatContacts } from './ChatContacts.tsx'
 import { Conversations } from './Conversations.tsx'
+import { RefreshButton } from './RefreshButton.tsx'
 
 type Tab = 'conversations' | 'contacts'
 
 /** What happened in the chat on the practice's website. Nobody answers from here. */
 export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
-  const newContacts = useWebContacts().data?.filter(({ is_new }) => is_new).length ?? 0
+  const sessions = useWebSessions()
+  const contacts = useWebContacts()
+  const newContacts = contacts.data?.filter(({ is_new }) => is_new).length ?? 0
   const [tab, setTab] = useState<Tab>(newContacts > 0 ? 'contacts' : 'conversations')
   const [selected, setSelected] = useState<string | null>(null)
   const { data: config } = useLoad({
@@ -33,7 +36,10 @@ export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
   return (
     <div className="kivo-chatbot-page" style={look}>
       <header className="kivo-chatbot-page__head">
-        <h1>Website chat</h1>
+        <div className="kivo-flow-row">
+          <h1>Website chat</h1>
+          <RefreshButton key={tab} what={tab} onRefresh={(tab === 'contacts' ? contacts : sessions).reload} />
+        </div>
         {kivoConfig.practiceScope && (
           <Banner tone="info" action="Open" onAction={() => onNavigate('/settings?tab=websites')}>
             Website chat settings are in Settings › Websites and chat.

@@ -2,7 +2,7 @@ import './chatbotPage.css'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useWebChatMessages, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { suggestedVideo } from '#renderer/messages/website/webChatWords.ts'
-import { formatDate, shortWhen } from '#shared/day.ts'
+import { formatDate, shortWhen, timeLabel } from '#shared/day.ts'
 import type { WebChatMessage, WebChatSession } from '#shared/webChat.ts'
 import { plural } from '#shared/words.ts'
 import { ChatLog, ChatRow } from '#ui/chat/ChatLog.tsx'
@@ -17,7 +17,6 @@ import { ListRow } from '#ui/page/ListRow.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { ChatText } from './ChatText.tsx'
-import { ListHead } from './ListHead.tsx'
 
 const nameOf = ({ visitor_name }: WebChatSession) => visitor_name?.trim() || 'Visitor'
 
@@ -35,7 +34,6 @@ export function Conversations({ selected, onSelect }: ConversationsProps) {
       listWidth={320}
       listLabel="Conversations"
       detailLabel="Conversation"
-      listHeader={<ListHead title="Conversations" onRefresh={sessions.reload} />}
       list={
         <Loaded from={sessions} what="conversations">
           {(all) => {
@@ -76,7 +74,7 @@ function Conversation({ session }: { session: WebChatSession }) {
   const name = nameOf(session)
   return (
     <ChatPane>
-      <ChatHeader title={name} subtitle={`${formatDate(start, 'date')} at ${formatDate(start, 'clock')}`} />
+      <ChatHeader title={name} subtitle={`${formatDate(start, 'date')} at ${timeLabel(start)}`} />
       <ChatLog label={`Website chat with ${name}`} newestKey={messages.data?.at(-1)?.id}>
         <Loaded from={messages} what="messages">
           {(all) =>
@@ -96,7 +94,7 @@ function Message({ message }: { message: WebChatMessage }) {
   const isVisitor = message.role === 'visitor'
   const video = suggestedVideo(message)
   return (
-    <ChatRow side={isVisitor ? 'right' : 'left'} below={formatDate(Date.parse(message.created_at), 'clock')}>
+    <ChatRow side={isVisitor ? 'right' : 'left'} below={timeLabel(Date.parse(message.created_at))}>
       <div className="kivo-chatbot-page__bubble" data-visitor={isVisitor}>
         <ChatText text={message.body} />
         {video && (
