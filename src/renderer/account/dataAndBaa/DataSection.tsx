@@ -1,17 +1,15 @@
-import { useId, useState } from 'react'
+import { useState } from 'react'
 
-import './dataSection.css'
 import { ClosePracticeCard } from '#renderer/account/closing/ClosePracticeCard.tsx'
 import { CardBody, Column, Columns, RowEnd, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { ContactSupportModal } from '#renderer/frame/help/ContactSupportModal.tsx'
+import { supportMail } from '#renderer/frame/help/supportMail.ts'
 import { SupportRows } from '#renderer/frame/help/SupportRows.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
-import { Hint } from '#ui/Hint.tsx'
-import { CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -24,15 +22,6 @@ import { SubprocessorsView } from './SubprocessorsView.tsx'
 
 const TERMS_URL = `${kivoConfig.siteUrl}/terms`
 const PRIVACY_URL = `${kivoConfig.siteUrl}/privacy`
-
-const EXPORT_ITEMS = [
-  'Form submissions and files',
-  'Contacts',
-  'Calls, voicemails and recordings',
-  'Texts and chats',
-  'Appointments',
-  'Activity history',
-]
 
 export function DataSection({ owner, practiceName, lines }: SectionProps) {
   const [listOpen, setListOpen] = useState(false)
@@ -47,7 +36,7 @@ export function DataSection({ owner, practiceName, lines }: SectionProps) {
     >
       <Columns>
         <Column>
-          <ExportCard />
+          <ExportCard practiceName={practiceName} />
           <RetentionCard />
         </Column>
         <Column>
@@ -65,27 +54,22 @@ export function DataSection({ owner, practiceName, lines }: SectionProps) {
   )
 }
 
-function ExportCard() {
-  const noteId = useId()
+function ExportCard({ practiceName }: Pick<SectionProps, 'practiceName'>) {
+  const openLink = useOpenLink()
   return (
     <SettingsSection
       title="Export everything"
-      description="One ZIP file with all of your practice data, locked with a password you choose."
+      description="One file with all of your practice data, protected with a password. The app can’t make it yet, so ask us for it."
     >
       <CardBody>
-        <ul className="kivo-data-section__exports">
-          {EXPORT_ITEMS.map((item) => (
-            <li key={item}>
-              <CheckIcon size={14} />
-              {item}
-            </li>
-          ))}
-        </ul>
+        <p>
+          It holds forms and their files, contacts, calls, voicemails and recordings, texts and chats, appointments and
+          your activity history.
+        </p>
         <RowEnd>
-          <ActionButton disabled aria-describedby={noteId}>
-            Export…
+          <ActionButton onClick={() => openLink(supportMail(`Export for ${practiceName}`))}>
+            Ask for an export
           </ActionButton>
-          <Hint id={noteId}>Export isn’t available in the app yet.</Hint>
         </RowEnd>
       </CardBody>
     </SettingsSection>
