@@ -1,6 +1,6 @@
 import { useState, type CSSProperties } from 'react'
 
-import { Column, Columns } from '#renderer/account/settings/SectionLayout.tsx'
+import { Column } from '#renderer/account/settings/SectionLayout.tsx'
 import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { PhonePreview } from '#renderer/practice/callerId/PhonePreview.tsx'
 import { PracticeCallerId } from '#renderer/practice/callerId/PracticeCallerId.tsx'
@@ -47,7 +47,7 @@ export function BrandEditor({ practice, snapshot, lines }: BrandEditorProps) {
   const number = lines.find((line) => line.telnyx_number && !isTollFreeE164(line.telnyx_number))?.telnyx_number
 
   return (
-    <Columns>
+    <div className="kivo-brand">
       <Column>
         <SettingsSection>
           <LogoRow
@@ -69,7 +69,6 @@ export function BrandEditor({ practice, snapshot, lines }: BrandEditorProps) {
         <SettingsSection title="Brand colour" description="Used for buttons and selected choices.">
           <ColorRow color={color} />
         </SettingsSection>
-        <PoweredByGroup />
       </Column>
       <div className="kivo-brand__preview">
         <strong>Preview</strong>
@@ -82,6 +81,7 @@ export function BrandEditor({ practice, snapshot, lines }: BrandEditorProps) {
           )}
         </div>
       </div>
-    </Columns>
+      <PoweredByGroup />
+    </div>
   )
 }
