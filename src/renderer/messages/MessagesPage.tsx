@@ -5,6 +5,7 @@ import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { linesOfOthers } from '#shared/lines.ts'
 
 import { ConversationPane } from './ConversationPane.tsx'
 import { useBulkAvailable, useGroupTexts } from './group/useGroupTexts.ts'
@@ -18,7 +19,7 @@ import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
 import { useWebChats } from './website/useWebChats.ts'
 
 export function MessagesPage(props: PageProps<'MessagesPage'>) {
-  const { knownLines: lines, onOpenContact } = props
+  const { admin, knownLines: lines, onOpenContact } = props
   // First, so that the list is being read by the time that the address asks for a conversation.
   const texts = useConversations()
   const view = useMessagesSelection(props)
@@ -26,6 +27,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const [chosenLineId, setLineId] = useState<string | null>(null)
   const lineId = lines.length > 1 && lines.some(({ id }) => id === chosenLineId) ? chosenLineId : null
 
+  const others = useMemo(() => linesOfOthers(lines, admin), [lines, admin])
   const conversations = texts.data ?? NO_CONVERSATIONS
   const secure = useSecureChats(lines)
   const website = useWebChats()
@@ -67,6 +69,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
     <div className="kivo-messages-page">
       <MessagesSpineList
         allItems={allItems}
+        linesOfOthers={others}
         load={{ ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
         tab={tab}
         onTab={view.setTab}

@@ -10,5 +10,6 @@ export const messagesFeature: Feature = {
     if (scheduled === 0) return []
     return [{ text: `${plural(scheduled, 'text')} that you scheduled from it won’t go out.`, path: '/messages' }]
   },
+  navSigns: () => import('./useNavSigns.ts'),
   searchData: async (shell) => (await import('./searchedConversations.ts')).searchedConversations(shell),
 }

@@ -21,7 +21,7 @@ interface ConversationRowProps {
 }
 
 export function ConversationRow({ thread, chosen, hasDraft, onChoose }: ConversationRowProps) {
-  const { name, unread, mentions } = thread
+  const { kind, name, unread, mentions } = thread
   const showsDraft = hasDraft && !chosen
   const spoken = [
     name,
@@ -46,7 +46,8 @@ export function ConversationRow({ thread, chosen, hasDraft, onChoose }: Conversa
         </span>
       )}
       {(mentions > 0 || unread > 0) && (
-        <span className="kivo-conversation-column__count" aria-hidden>
+        // Only what is meant for this person counts in the sidebar.
+        <span className="kivo-conversation-column__count" data-quiet={kind !== 'dm' && mentions === 0} aria-hidden>
           {mentions > 0 ? `@${mentions}` : unread}
         </span>
       )}

@@ -6,13 +6,13 @@ import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePract
 
 export function useNavSigns(shell: ShellProps): NavSigns {
   const { counts, shut } = useNeedYou()
-  const { all, calls, messages } = counts
+  const { all, calls } = counts
   const unread = shut ? 'tint' : undefined
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount, calls, messages },
+    counts: { dashboard: all + closedCount, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

@@ -167,9 +167,13 @@ export function createSubmissionsStore(getDb: () => Database) {
       getDb()
         .prepare('UPDATE forms_submissions SET payload_enc = ? WHERE practice_id = ? AND submission_id = ?')
         .run(payload, practiceId, id),
+    /** The forms of one run through a packet count once, as they are one row of the inbox. */
     newCount: (practiceId: string) =>
       getDb()
-        .prepare<[string], number>(`SELECT COUNT(*) FROM forms_submissions WHERE practice_id = ? AND status = 'new'`)
+        .prepare<[string], number>(
+          `SELECT COUNT(DISTINCT IFNULL(packet_session_id, submission_id)) FROM forms_submissions
+          WHERE practice_id = ? AND status = 'new'`,
+        )
         .pluck()
         .get(practiceId) ?? 0,
   }

@@ -80,7 +80,7 @@ export function useHiddenRoutes({ available }: Signs, userKey: string): Optional
   return OPTIONAL.filter((id) => !(available[id] ?? memory[id]))
 }
 
-const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat', 'website-chat'] as const
+const ON_BADGE = ['calls', 'messages', 'forms-inbox', 'team-chat'] as const
 
-/** The application's badge counts only people who are waiting for an answer. */
+/** The application's badge counts only people who are waiting for an answer. Messages has the website's visitors too. */
 export const badgeCounts = ({ counts }: Signs) => ON_BADGE.map((id) => counts[id])

@@ -34,6 +34,7 @@ const ALL_LINES = ''
 export interface MessagesSpineListProps extends NewTextButtonProps {
   /** Everything on the chosen line, whatever the tab. */
   allItems: MessageListItem[]
+  linesOfOthers: ReadonlySet<string>
   /** The read behind the tab. */
   load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'reload'>
   tab: MessagesTab
@@ -90,7 +91,13 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
           />
         </div>
       )}
-      <MessagesTabs tab={tab} onTab={onTab} groupAvailable={!!onGroup || tab === 'group'} allItems={allItems} />
+      <MessagesTabs
+        tab={tab}
+        onTab={onTab}
+        groupAvailable={!!onGroup || tab === 'group'}
+        allItems={allItems}
+        linesOfOthers={props.linesOfOthers}
+      />
       {tab === 'group' ? (
         props.groupList
       ) : (

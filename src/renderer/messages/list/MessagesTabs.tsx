@@ -19,10 +19,11 @@ export interface MessagesTabsProps {
   onTab: (tab: MessagesTab) => void
   groupAvailable: boolean
   allItems: MessageListItem[]
+  linesOfOthers: ReadonlySet<string>
 }
 
 /** The tabs in one line that scrolls sideways where it doesn't fit. */
-export function MessagesTabs({ tab, onTab, groupAvailable, allItems }: MessagesTabsProps) {
+export function MessagesTabs({ tab, onTab, groupAvailable, allItems, linesOfOthers }: MessagesTabsProps) {
   const strip = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
@@ -43,7 +44,7 @@ export function MessagesTabs({ tab, onTab, groupAvailable, allItems }: MessagesT
   const items = messagesTabs(groupAvailable).map((value) => ({
     value,
     label: MESSAGES_TAB_LABEL[value],
-    count: value === 'all' || value === 'secure' ? unreadCount(itemsOfTab(allItems, value)) : undefined,
+    count: value === 'all' || value === 'secure' ? unreadCount(itemsOfTab(allItems, value), linesOfOthers) : undefined,
   }))
   return (
     <div ref={strip} className="kivo-messages-list__tabs" onScroll={(event) => markCutSides(event.currentTarget)}>

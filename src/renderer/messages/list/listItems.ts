@@ -46,7 +46,10 @@ export interface ListSources {
 export const itemKey = (kind: keyof typeof KEY_PREFIX, id: string): string => `${KEY_PREFIX[kind]}:${id}`
 
 /** Texts, secure chats and website chats in one list, newest first. */
-export function buildListItems(sources: ListSources, now = Date.now()): MessageListItem[] {
+export const buildListItems = (sources: ListSources, now = Date.now()): MessageListItem[] =>
+  listItems(sources, now).sort((one, other) => other.at - one.at)
+
+export function listItems(sources: ListSources, now = Date.now()): MessageListItem[] {
   const { lineId, conversations, drafts, secure, website, webDetails } = sources
   const isOnLine = ({ line_id }: { line_id: string }) => lineId === null || line_id === lineId
   return [
@@ -55,7 +58,7 @@ export function buildListItems(sources: ListSources, now = Date.now()): MessageL
       .map((one) => textItem(one, drafts[one.id]?.trim())),
     ...secure.filter(isOnLine).map((session) => secureItem(session, now)),
     ...website.filter((one) => one.message_count !== 0).map((one) => websiteItem(one, webDetails[one.session_id])),
-  ].sort((one, other) => other.at - one.at)
+  ]
 }
 
 const RECEIVED = { direction: 'inbound', status: 'new', automatic: null } as const
@@ -125,8 +128,9 @@ export function itemsOfTab(items: MessageListItem[], tab: MessagesTab): MessageL
   return tab === 'all' ? items : items.filter(({ kind }) => kind === (tab === 'texts' ? 'text' : tab))
 }
 
-/** Counts conversations, not texts. */
-export const unreadCount = (items: MessageListItem[]): number => items.filter(({ unread }) => unread > 0).length
+/** Counts conversations, not texts, and none whose client waits for somebody else. */
+export const unreadCount = (items: MessageListItem[], linesOfOthers: ReadonlySet<string>): number =>
+  items.filter(({ unread, lineId }) => unread > 0 && !linesOfOthers.has(lineId ?? '')).length
 
 export const shownName = ({ title, phone }: MessageListItem, names: Record<string, string>): string =>
   title ?? names[phone] ?? senderLabel(phone)

@@ -2,6 +2,7 @@ import { useLocation } from 'react-router'
 
 import './newslettersPage.css'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { newSubscriberTotal, useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import {
   LISTS_PATH,
   NEWSLETTERS_PATH,
@@ -26,15 +27,11 @@ import { TabBar } from '#ui/TabBar.tsx'
 import { NEWSLETTERS_SOON } from './newsletterRows.ts'
 import { NewslettersTab } from './NewslettersTab.tsx'
 
-const TABS = [
-  { value: 'newsletters', label: 'Newsletters' },
-  { value: 'lists', label: 'Lists' },
-] as const
-
 export function NewslettersPage(props: PageProps<'NewslettersPage'>) {
   const { admin, subPath, onNavigate } = props
   const { search } = useLocation()
   const state = useNewslettersEnabled(admin)
+  const { lists } = useMailingLists(admin)
   const view = newslettersView(subPath, search)
   const icon = <MailStackIcon size={22} />
 
@@ -122,7 +119,10 @@ export function NewslettersPage(props: PageProps<'NewslettersPage'>) {
       <div className="kivo-newsletters-page__tabs">
         <TabBar
           aria-label="Newsletters"
-          items={TABS}
+          items={[
+            { value: 'newsletters', label: 'Newsletters' },
+            { value: 'lists', label: 'Lists', count: newSubscriberTotal(lists ?? []) },
+          ]}
           value={view.tab}
           onChange={(tab) => onNavigate(tab === 'lists' ? LISTS_PATH : NEWSLETTERS_PATH)}
         />

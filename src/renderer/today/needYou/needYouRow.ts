@@ -57,9 +57,7 @@ export interface NeedYouRow {
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */
 export const eventKey = ({ key, kind, at, callback }: NeedYouRow): string => [key, kind, at, callback?.id].join('|')
 
-/** A client who called and texted waits under both. */
 export const needCounts = (rows: readonly NeedYouRow[]) => ({
   all: rows.length,
   calls: rows.filter(({ kind }) => kind === 'crisis' || kind === 'callback' || kind === 'missed').length,
-  messages: rows.filter(({ message, optOut, secure }) => message ?? optOut ?? secure).length,
 })
