@@ -65,7 +65,7 @@ test('two colleagues who change different fields of a record both find their cha
   await go(page, '/settings?tab=messaging')
   await page.getByRole('combobox', { name: 'From' }).waitFor(soon)
   await colleague(`messaging.save({ quiet_hours: { start: '08:00', end: '18:00', enabled: true } })`)
-  await choose('From', '9:00 AM')
+  await choose('From', '9:00 am')
   await holds(() => run(page, 'messaging.get()'), { quiet_hours: { start: '09:00', end: '18:00' } })
 
   // Half of an address means nothing by itself, so the person looks at the colleague's first.

@@ -66,8 +66,6 @@ const STYLES = {
   longDate: { month: 'long', day: 'numeric', year: 'numeric' },
   /** "03/04/2026" */
   numericDate: { month: '2-digit', day: '2-digit', year: 'numeric' },
-  /** "09:05 AM" */
-  paddedClock: { hour: '2-digit', minute: '2-digit' },
   /** "9:05 AM" */
   clock: { hour: 'numeric', minute: '2-digit' },
   /** "9:05 AM PST" */

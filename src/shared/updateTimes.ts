@@ -1,4 +1,4 @@
-import { addDays, dayOffset, formatDate, startOfDay } from './day.ts'
+import { addDays, dayOffset, startOfDay, timeLabel } from './day.ts'
 
 const QUIET_HOUR = 2
 const REMIND_HOUR = 9
@@ -9,7 +9,7 @@ export const GENERIC_RELEASE_NOTES = 'Fixes and improvements.'
 
 const atHour = (day: number, hour: number): number => new Date(startOfDay(day)).setHours(hour)
 
-/** The next 2:00 AM, when a downloaded update installs by itself. */
+/** The next 2:00 am, when a downloaded update installs by itself. */
 export function nextQuietTime(now: number): number {
   const today = atHour(now, QUIET_HOUR)
   return today > now ? today : atHour(addDays(now, 1), QUIET_HOUR)
@@ -20,10 +20,10 @@ export const nextMorning = (now: number): number => atHour(addDays(now, 1), REMI
 const isNightly = (at: number) => new Date(at).getHours() < NIGHT_ENDS_HOUR
 const nightDay = (at: number) => (isNightly(at) ? addDays(at, -1) : at)
 
-/** "tonight at 2:00 AM", "tomorrow at 9:00 AM", "Wed night at 2:00 AM" */
+/** "tonight at 2:00 am", "tomorrow at 9:00 am", "Wed night at 2:00 am" */
 export function describeInstallTime(at: number, now: number): string {
   if (at <= now) return 'as soon as no one is using the computer'
-  const clock = formatDate(at, 'clock')
+  const clock = timeLabel(at)
   const day = nightDay(at)
   const weekday = new Date(day).toLocaleDateString('en-US', { weekday: 'short' })
   if (isNightly(at)) {
@@ -34,5 +34,5 @@ export function describeInstallTime(at: number, now: number): string {
   return `${days <= 0 ? 'today' : days === 1 ? 'tomorrow' : weekday} at ${clock}`
 }
 
-/** "2:00 AM" */
-export const quietTimeLabel = (): string => formatDate(nextQuietTime(0), 'clock')
+/** "2:00 am" */
+export const quietTimeLabel = (): string => timeLabel(nextQuietTime(0))

@@ -9,13 +9,13 @@ const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hou
 const MONDAY = 2
 
 test.each([
-  { now: at(MONDAY, 15), when: at(MONDAY + 1, 2), words: 'tonight at 2:00 AM' },
-  { now: at(MONDAY, 15), when: at(MONDAY + 2, 2), words: 'tomorrow night at 2:00 AM' },
-  { now: at(MONDAY, 15), when: at(MONDAY + 3, 2), words: 'Wed night at 2:00 AM' },
-  { now: at(MONDAY, 15), when: at(MONDAY + 1, 9), words: 'tomorrow at 9:00 AM' },
-  { now: at(MONDAY, 15), when: at(MONDAY, 18), words: 'today at 6:00 PM' },
-  { now: at(MONDAY + 1, 1), when: at(MONDAY + 1, 2), words: 'tonight at 2:00 AM' },
-  { now: at(MONDAY + 1, 3), when: at(MONDAY + 2, 2), words: 'tomorrow night at 2:00 AM' },
+  { now: at(MONDAY, 15), when: at(MONDAY + 1, 2), words: 'tonight at 2:00 am' },
+  { now: at(MONDAY, 15), when: at(MONDAY + 2, 2), words: 'tomorrow night at 2:00 am' },
+  { now: at(MONDAY, 15), when: at(MONDAY + 3, 2), words: 'Wed night at 2:00 am' },
+  { now: at(MONDAY, 15), when: at(MONDAY + 1, 9), words: 'tomorrow at 9:00 am' },
+  { now: at(MONDAY, 15), when: at(MONDAY, 18), words: 'today at 6:00 pm' },
+  { now: at(MONDAY + 1, 1), when: at(MONDAY + 1, 2), words: 'tonight at 2:00 am' },
+  { now: at(MONDAY + 1, 3), when: at(MONDAY + 2, 2), words: 'tomorrow night at 2:00 am' },
   { now: at(MONDAY, 15), when: at(MONDAY, 15), words: 'as soon as no one is using the computer' },
 ])('an install reads "$words"', ({ now, when, words }) => expect(describeInstallTime(when, now)).toBe(words))
 

@@ -1,5 +1,5 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
+import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { capitalize, dots } from '#shared/words.ts'
 
@@ -51,7 +51,7 @@ export function presence(calls: MyCalls | null, hasLine: boolean, now: number) {
 export function pauseSwitchSub(calls: MyCalls, now: number): string {
   const end = pausedUntil(calls, now)
   if (!end) return calls.pause_hours === 1 ? 'For 1 hour' : `For ${calls.pause_hours} hours`
-  const clock = formatDate(end, 'clock')
+  const clock = timeLabel(end)
   return dayOffset(end, now) === 0 ? `Until ${clock}` : `Until ${formatDate(end, 'monthDay')}, ${clock}`
 }
 

@@ -56,8 +56,8 @@ test('newsletters stand in groups, by time and then id, and an unknown time zone
     ['new', 'old'],
   ])
   expect(['Mars/Olympus', 'America/New_York'].map((zone) => formatInZone('2026-03-03T17:05:00Z', zone))).toEqual([
-    'Tue, Mar 3, 5:05 PM UTC',
-    'Tue, Mar 3, 12:05 PM EST',
+    'Tue, Mar 3, 5:05 pm',
+    'Tue, Mar 3, 12:05 pm EST',
   ])
 })
 

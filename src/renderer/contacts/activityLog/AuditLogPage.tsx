@@ -8,7 +8,7 @@ import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
+import { dayOffset, timeLabel } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ownersNameAt } from '#shared/phoneOwners.ts'
 import {
@@ -161,7 +161,7 @@ function EntryRow({ entry, party, lineName }: { entry: LogEntry; party: string; 
       </span>
       <span className="kivo-text-cut kivo-audit-log__meta">{duration}</span>
       <span className="kivo-text-cut kivo-audit-log__meta">{lineName}</span>
-      <span className="kivo-text-cut kivo-audit-log__meta">{formatDate(time, 'paddedClock')}</span>
+      <span className="kivo-text-cut kivo-audit-log__meta">{timeLabel(time)}</span>
     </div>
   )
 }

@@ -59,5 +59,5 @@ test('the list sorts as people do, and tells a starter from a changed template',
   const now = new Date(2026, 2, 4, 15).getTime()
   const updated_at = new Date(2026, 2, 4, 9, 5).toISOString()
   expect(editedLabel(template({ origin: 'starter:x', updated_at }), now)).toBe('Kivo’s starter')
-  expect(editedLabel(template({ origin: 'starter:x', edited: true, updated_at }), now)).toBe('Today, 9:05 AM')
+  expect(editedLabel(template({ origin: 'starter:x', edited: true, updated_at }), now)).toBe('Today, 9:05 am')
 })

@@ -1,4 +1,4 @@
-import { formatDate, shortDate, startOfDay } from '#shared/day.ts'
+import { shortDate, startOfDay, timeLabel } from '#shared/day.ts'
 import type { EmailTemplate, SendsAs } from '#shared/emailTemplates.ts'
 
 export const TEMPLATES_COPY = {
@@ -41,5 +41,5 @@ export function editedLabel({ origin, edited, updated_at }: EmailTemplate, now: 
   if (origin.startsWith('starter:') && !edited) return 'Kivo’s starter'
   const at = Date.parse(updated_at ?? '')
   if (Number.isNaN(at)) return '—'
-  return startOfDay(at) === startOfDay(now) ? `Today, ${formatDate(at, 'clock')}` : shortDate(at, now)
+  return startOfDay(at) === startOfDay(now) ? `Today, ${timeLabel(at)}` : shortDate(at, now)
 }

@@ -1,5 +1,5 @@
 import { failureText } from '#renderer/frame/recovery/recoveryCopy.ts'
-import { formatDate } from '#shared/day.ts'
+import { timeLabel } from '#shared/day.ts'
 
 export const KEY_RECOVERY_COPY = {
   title: 'Your password changed',
@@ -23,7 +23,7 @@ export const KEY_RECOVERY_COPY = {
   signOut: 'Sign out',
 } as const
 
-const retryTime = (time: number): string => formatDate(time, 'clock')
+const retryTime = (time: number): string => timeLabel(time)
 
 /** As in every dialog, but this screen knows when the next try counts, and shows the other computer's way below. */
 export function recoveryErrorText(reason: string, retryAt?: number): string {

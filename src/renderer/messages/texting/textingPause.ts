@@ -1,7 +1,7 @@
 // The service limits a practice's texts per UTC day. After a refusal the screens remember when texting starts again.
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { onReset } from '#renderer/data/resets.ts'
-import { DAY_MS, formatDate } from '#shared/day.ts'
+import { DAY_MS, timeLabel } from '#shared/day.ts'
 
 export const TEXTING_PAUSED_CODE = 'texting_paused'
 export const TEXTING_PAUSED_EVENT = 'kivo-texting-paused'
@@ -35,7 +35,7 @@ export function noteSendRefusal(code: string | null | undefined, now = Date.now(
   return true
 }
 
-export const formatResumeTime = (at: number): string => formatDate(at, 'clock')
+export const formatResumeTime = (at: number): string => timeLabel(at)
 
 export const textingPausedNotice = (resumesAt: number) => ({
   title: 'Outgoing texts are paused',

@@ -1,4 +1,4 @@
-import { formatDate } from '#shared/day.ts'
+import { formatDate, timeInZone } from '#shared/day.ts'
 import type { AvailabilityReason, NewsletterList, NewsletterSummary } from '#shared/newsletters/newsletters.ts'
 import { plural } from '#shared/words.ts'
 
@@ -125,10 +125,10 @@ function knownZone(zone: string): string {
   }
 }
 
-/** "Tue, Mar 3, 09:05 AM PST"; null without a time. */
+/** "Tue, Mar 3, 9:05 am PST"; null without a time. */
 export function formatInZone(iso: string | null, timeZone: string): string | null {
   const at = Date.parse(iso ?? '')
   if (Number.isNaN(at)) return null
   const zone = knownZone(timeZone)
-  return `${formatDate(at, 'weekdayMonthDay', zone)}, ${formatDate(at, 'zonedClock', zone)}`
+  return `${formatDate(at, 'weekdayMonthDay', zone)}, ${timeInZone(at, zone)}`
 }

@@ -41,9 +41,6 @@ const STOP_WORDS = new Map([
 
 export const stopsWords = (codes: readonly string[]): string[] => codes.flatMap((code) => STOP_WORDS.get(code) ?? [])
 
-/** "6:00 pm" */
-const clockWords = (hhmm: string): string => clockLabel(hhmm).toLowerCase()
-
 const formsReminderAfter = ({ timing }: BuiltinAutomation) => hoursWords(timing.first_after_hours ?? 48)
 
 export const JOURNEY_PROMISE = 'Answer every new client inquiry within a minute, with your booking link.'
@@ -79,7 +76,7 @@ export function whenWords(builtin: BuiltinAutomation): string[] {
         'Before each visit: a reminder at each time below.',
       ]
     case 'forms_reminder': {
-      const at = dailyAt ? ` at ${clockWords(dailyAt)}` : ''
+      const at = dailyAt ? ` at ${clockLabel(dailyAt)}` : ''
       return [`Forms aren’t done ${formsReminderAfter(builtin)} after they were sent, then once a day${at}.`]
     }
   }

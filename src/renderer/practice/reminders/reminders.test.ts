@@ -50,7 +50,7 @@ test('times of reminders and clocks', () => {
   expect([336, 168, 48, 36, 24, 1].map(timingLabel).join()).toBe(
     '14 days before,1 week before,2 days before,36 hours before,24 hours before,1 hour before',
   )
-  expect(['00:00', '08:30', '20:00', 'noon'].map(clockLabel)).toEqual(['12:00 AM', '8:30 AM', '8:00 PM', 'noon'])
+  expect(['00:00', '08:30', '20:00', 'noon'].map(clockLabel)).toEqual(['12:00 am', '8:30 am', '8:00 pm', 'noon'])
 })
 
 test('a built-in message in words', () => {
