@@ -62,7 +62,7 @@ const JUNK = {
 
 test('malformed arguments harm nothing, and before unlock only the allowed channels respond', async () => {
   const service = await serve()
-  const kivo = await launchKivo({ service })
+  const kivo = await launchKivo({ service, sendsJunk: true })
   const { screen } = kivo
   const page = await signIn(kivo)
   await run(page, `lineKeys.initialize(${JSON.stringify(PASSWORD)})`)

@@ -48,7 +48,7 @@ export interface Launched<T extends Operations> {
 export async function launch<T extends Operations>(
   bundle: string,
   environment: Record<string, string> = {},
-  { hasScreens = true } = {},
+  { hasScreens = true, sendsJunk = false } = {},
 ): Promise<Launched<T>> {
   const home = mkdtempSync(join(tmpdir(), 'kivo-e2e-'))
   let userData = ''
@@ -118,6 +118,9 @@ export async function launch<T extends Operations>(
     }
     await session.stop()
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+    // A page whose argument a schema refuses may still look right.
+    const refused = warnings.filter((line) => line.includes('ipc_argument_refused'))
+    if (!sendsJunk && refused.length > 0) throw new Error(refused.join('\n'))
   })
 
   async function showFailure(name: string) {
@@ -184,11 +187,15 @@ export interface KivoOptions {
   e911Prompts?: boolean
   /** An installation that updates itself, with the public key of its releases. */
   installation?: { folder: string; updateKey: string }
+  /** The test calls the bridge with arguments that no screen sends. */
+  sendsJunk?: boolean
 }
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
 export const launchKivo = (options: KivoOptions) =>
-  launch<DeskOperations & MailOperations>(options.installation?.folder ?? 'application', environmentOf(options))
+  launch<DeskOperations & MailOperations>(options.installation?.folder ?? 'application', environmentOf(options), {
+    sendsJunk: options.sendsJunk,
+  })
 
 /** The main process alone. `run` calls it as it calls a page. */
 export async function launchMainProcess(options: KivoOptions) {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { MAX_REPLY_BODY, MAX_REPLY_SUBJECT } from '#shared/automations/clientJourney.ts'
 import { flowSpecSchema } from '#shared/automations/flowSpec.ts'
 import { validEmail } from '#shared/automations/stepTypes.ts'
@@ -62,32 +62,29 @@ export const automationHandlers: HandlersOf<typeof formsAutomations & typeof cli
   FORMS_AUTOMATIONS_LIST: async () => (await automations()).list(),
   FORMS_AUTOMATIONS_CAPABILITIES: async () => (await automations()).capabilities(),
   FORMS_AUTOMATIONS_FORMS: async () => (await packets()).forms(),
-  FORMS_AUTOMATIONS_GET: checkedByFirstIssue(flowSchema, async ({ flowId }) => (await automations()).get(flowId)),
-  FORMS_AUTOMATIONS_SAVE: checkedByFirstIssue(automationSaveSchema, async ({ flowId, input }) =>
+  FORMS_AUTOMATIONS_GET: checked(flowSchema, async ({ flowId }) => (await automations()).get(flowId)),
+  FORMS_AUTOMATIONS_SAVE: checked(automationSaveSchema, async ({ flowId, input }) =>
     (await automations()).save(flowId, input),
   ),
-  FORMS_AUTOMATIONS_SET_ENABLED: checkedByFirstIssue(
-    flowSchema.extend({ enabled: z.boolean() }),
-    async ({ flowId, enabled }) => (await automations()).setEnabled(flowId, enabled),
+  FORMS_AUTOMATIONS_SET_ENABLED: checked(flowSchema.extend({ enabled: z.boolean() }), async ({ flowId, enabled }) =>
+    (await automations()).setEnabled(flowId, enabled),
   ),
-  FORMS_AUTOMATIONS_REMOVE: checkedByFirstIssue(flowSchema, async ({ flowId }) => (await automations()).remove(flowId)),
-  FORMS_AUTOMATIONS_RUNS: checkedByFirstIssue(flowSchema, async ({ flowId }) => (await automations()).runs(flowId)),
-  FORMS_AUTOMATIONS_TEST_RUN: checkedByFirstIssue(automationTestSchema, async ({ flowId, input }) =>
+  FORMS_AUTOMATIONS_REMOVE: checked(flowSchema, async ({ flowId }) => (await automations()).remove(flowId)),
+  FORMS_AUTOMATIONS_RUNS: checked(flowSchema, async ({ flowId }) => (await automations()).runs(flowId)),
+  FORMS_AUTOMATIONS_TEST_RUN: checked(automationTestSchema, async ({ flowId, input }) =>
     (await automations()).testRun(flowId, input),
   ),
-  FORMS_AUTOMATIONS_WEBHOOK_SECRET: checkedByFirstIssue(flowSchema, async ({ flowId }) =>
+  FORMS_AUTOMATIONS_WEBHOOK_SECRET: checked(flowSchema, async ({ flowId }) =>
     (await automations()).webhookSecret(flowId),
   ),
-  FORMS_AUTOMATIONS_ROTATE_WEBHOOK_SECRET: checkedByFirstIssue(flowSchema, async ({ flowId }) =>
+  FORMS_AUTOMATIONS_ROTATE_WEBHOOK_SECRET: checked(flowSchema, async ({ flowId }) =>
     (await automations()).rotateWebhookSecret(flowId),
   ),
   CLIENT_JOURNEY_GET_SETTINGS: async () => (await journey()).getSettings(),
-  CLIENT_JOURNEY_SAVE_SETTINGS: checkedByFirstIssue(journeySaveSchema, async (input) =>
-    (await journey()).saveSettings(input),
-  ),
-  CLIENT_JOURNEY_SEND_TEST: checkedByFirstIssue(journeyTestSchema, async (draft) => (await journey()).sendTest(draft)),
+  CLIENT_JOURNEY_SAVE_SETTINGS: checked(journeySaveSchema, async (input) => (await journey()).saveSettings(input)),
+  CLIENT_JOURNEY_SEND_TEST: checked(journeyTestSchema, async (draft) => (await journey()).sendTest(draft)),
   CLIENT_JOURNEY_LIST_WAITING: async () => (await journey()).listWaiting(),
-  CLIENT_JOURNEY_MARK_DONE: checkedByFirstIssue(z.object({ journeyId: recordId }), async ({ journeyId }) =>
+  CLIENT_JOURNEY_MARK_DONE: checked(z.object({ journeyId: recordId }), async ({ journeyId }) =>
     (await journey()).markDone(journeyId),
   ),
 }

@@ -1,24 +1,34 @@
 import { z } from 'zod'
 
 import { requireSession } from '#main/core/session/currentSession.ts'
-import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, optionalNumber, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { E164_RE } from '#shared/contactPayments.ts'
+import type { ContactInput } from '#shared/contacts.ts'
 import { isDay } from '#shared/day.ts'
 import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
-import { numberOrNull, recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 import { personIdSchema } from './payments/contactPaymentsIpc.ts'
 
 /** The practice, and the line whose feed carries changes to the other computers. */
-async function feedTarget(argument: unknown) {
+async function feedTarget() {
   const { token, practiceId } = await requireSession()
-  const lineId = textOrNull(recordOf(argument).lineId) ?? currentLineIds()[0]
+  const [lineId] = currentLineIds()
   return { practiceId, syncContext: lineId ? { lineId, token } : undefined }
 }
 
 const inPractice = async () => (await requireSession()).practiceId
+
+const card = z.object({
+  displayName: z.string().exactOptional(),
+  email: z.string().exactOptional(),
+  company: z.string().exactOptional(),
+  label: z.string().exactOptional(),
+  notes: z.string().exactOptional(),
+})
+/** `contactFields.ts` cleans each field. */
+const person = recordOfType<ContactInput>()
 
 const day = /^\d{4}-\d{2}-\d{2}([T ]\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/
 const recordConsentSchema = z.strictObject({
@@ -35,36 +45,44 @@ const recordConsentSchema = z.strictObject({
 })
 
 export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: typeof people }> = {
-  CONTACTS_CREATE: async (argument) => {
-    const { practiceId, syncContext } = await feedTarget(argument)
-    return contactsService.create(practiceId, argument.input, syncContext)
-  },
-  CONTACTS_UPDATE: async (argument) => {
-    const { practiceId, syncContext } = await feedTarget(argument)
-    return contactsService.update(practiceId, argument.id, argument.patch, syncContext)
-  },
-  CONTACTS_REMOVE: async (argument) => {
-    const { practiceId, syncContext } = await feedTarget(argument)
-    return contactsService.remove(practiceId, argument.id, syncContext)
-  },
+  CONTACTS_CREATE: checked(z.object({ input: card.extend({ phoneNorm: z.string() }) }), async ({ input }) => {
+    const { practiceId, syncContext } = await feedTarget()
+    return contactsService.create(practiceId, input, syncContext)
+  }),
+  CONTACTS_UPDATE: checked(strings('id').extend({ patch: card }), async ({ id, patch }) => {
+    const { practiceId, syncContext } = await feedTarget()
+    return contactsService.update(practiceId, id, patch, syncContext)
+  }),
+  CONTACTS_REMOVE: checked(strings('id'), async ({ id }) => {
+    const { practiceId, syncContext } = await feedTarget()
+    return contactsService.remove(practiceId, id, syncContext)
+  }),
   CONTACTS_PUSH_ALL: async () => {
-    const { practiceId, syncContext } = await feedTarget(null)
+    const { practiceId, syncContext } = await feedTarget()
     if (!syncContext) throw new Error('No line available for push')
     return contactsService.pushAll(practiceId, syncContext)
   },
-  CONTACTS_GET_BY_PHONE: async ({ phoneNorm }) => contactLookups.getByPhone(await inPractice(), phoneNorm),
+  CONTACTS_GET_BY_PHONE: checked(strings('phoneNorm'), async ({ phoneNorm }) =>
+    contactLookups.getByPhone(await inPractice(), phoneNorm),
+  ),
   CONTACTS_LIST_ALL: async () => contactLookups.listAll(await inPractice()),
-  CONTACTS_BATCH_LOOKUP: async ({ phones }) => contactLookups.names(await inPractice(), textsIn(phones)),
+  CONTACTS_BATCH_LOOKUP: checked(z.object({ phones: z.array(z.string()) }), async ({ phones }) =>
+    contactLookups.names(await inPractice(), phones),
+  ),
 
   PEOPLE_STATE: peopleApi.state,
   PEOPLE_LIST: peopleApi.list,
-  PEOPLE_CHANGES: ({ cursor }) => peopleApi.changes(textOrNull(cursor)),
+  PEOPLE_CHANGES: checked(z.object({ cursor: z.string().nullable() }), ({ cursor }) => peopleApi.changes(cursor)),
   PEOPLE_PAST_OWNERS: peopleApi.pastOwners,
-  PEOPLE_CHANNEL_PREFS: ({ to }) => peopleApi.channelPrefs(textsIn(to)),
-  PEOPLE_CREATE: ({ input }) => peopleApi.create(recordOf(input)),
-  PEOPLE_UPDATE: ({ personId, patch }) => peopleApi.update(String(personId), recordOf(patch)),
-  PEOPLE_REMOVE: ({ personId, rev }) => peopleApi.remove(String(personId), numberOrNull(rev) ?? undefined),
-  PEOPLE_MERGE: ({ keepId, dropId }) => peopleApi.merge(String(keepId), String(dropId)),
+  PEOPLE_CHANNEL_PREFS: checked(z.object({ to: z.array(z.string()) }), ({ to }) => peopleApi.channelPrefs(to)),
+  PEOPLE_CREATE: checked(z.object({ input: person }), ({ input }) => peopleApi.create(input)),
+  PEOPLE_UPDATE: checked(strings('personId').extend({ patch: person }), ({ personId, patch }) =>
+    peopleApi.update(personId, patch),
+  ),
+  PEOPLE_REMOVE: checked(strings('personId').extend({ rev: optionalNumber }), ({ personId, rev }) =>
+    peopleApi.remove(personId, rev),
+  ),
+  PEOPLE_MERGE: checked(strings('keepId', 'dropId'), ({ keepId, dropId }) => peopleApi.merge(keepId, dropId)),
   PEOPLE_RECORD_CONSENT: checked(recordConsentSchema, ({ personId, input }) =>
     peopleApi.recordConsent(personId, input),
   ),

@@ -1,5 +1,7 @@
 import type { z } from 'zod'
 
+import { checked } from '#main/ipc/handlers.ts'
+
 interface Otherwise<Result> {
   /** For an argument that fails the check. No service is loaded then. */
   badArgument: () => Result
@@ -13,10 +15,7 @@ export function orElse<Schema extends z.ZodType, Result>(
   run: (argument: z.output<Schema>) => Promise<Result>,
   { badArgument, failure }: Otherwise<NoInfer<Result>>,
 ) {
-  return async (argument: z.input<Schema>): Promise<Result> => {
-    const { success, data } = schema.safeParse(argument)
-    return success ? run(data).catch(failure) : badArgument()
-  }
+  return checked(schema, (argument) => run(argument).catch(failure), badArgument)
 }
 
 /** For channels that reject: `badArgument: rejecting('invalid_request')`. */

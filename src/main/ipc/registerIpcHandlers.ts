@@ -8,7 +8,7 @@ import { listenForCallTraces } from './callTrace.ts'
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
 import { installPlaintextGate } from './plaintextGate.ts'
 
-export type HandlerTable = Readonly<Record<string, (argument: never, from: Sender) => unknown>>
+export type HandlerTable = Readonly<Record<string, (argument: never, from: Sender, channel: string) => unknown>>
 
 export interface GateQuestions {
   /** Whether the person has opened the keys, or there is nothing that they protect. */
@@ -25,7 +25,7 @@ function handlersByName(tables: HandlerTable[]): Map<string, IpcHandler> {
   const handlers = new Map<string, IpcHandler>()
   for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {
     if (handlers.has(name)) throw new Error(`${name} has two handlers`)
-    handlers.set(name, (from, argument) => handler(argument as never, from))
+    handlers.set(name, (from, argument) => handler(argument as never, from, name))
   }
   return handlers
 }

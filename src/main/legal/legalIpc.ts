@@ -1,16 +1,19 @@
-import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { Areas } from '#shared/ipcChannels/index.ts'
-import { textOr } from '#shared/read.ts'
+import { z } from 'zod'
 
-import { legalDocumentsIn } from './legalRecords.ts'
+import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { Areas } from '#shared/ipcChannels/index.ts'
+import { LEGAL_DOCUMENTS } from '#shared/legal.ts'
+
 import { legalService } from './legalService.ts'
 
 export const legalHandlers: HandlersOf<Areas['legal']> = {
   LEGAL_STATUS: legalService.status,
-  LEGAL_ACCEPT: ({ documents }) => legalService.accept(legalDocumentsIn(documents)),
+  LEGAL_ACCEPT: checked(z.object({ documents: z.array(z.enum(LEGAL_DOCUMENTS)) }), ({ documents }) =>
+    legalService.accept(documents),
+  ),
   LEGAL_SUBPROCESSORS: legalService.subprocessors,
-  LEGAL_OPEN_BAA: async ({ version }) => {
+  LEGAL_OPEN_BAA: checked(z.object({ version: z.string().nullable() }), async ({ version }) => {
     const { openBaaDocument } = await import('#main/account/openBaaDocument.ts')
-    return openBaaDocument(textOr(version, null))
-  },
+    return openBaaDocument(version)
+  }),
 }

@@ -1,57 +1,78 @@
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { z } from 'zod'
+
+import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { conversations, links, messages } from '#shared/ipcChannels/messages.ts'
-import { numberOrNull, textOf, textOr, textsIn } from '#shared/read.ts'
 
 import { linkPreviewService } from './links/linkPreviewService.ts'
 import { messagesService } from './messagesService.ts'
+
+const ofLine = strings('lineId')
+const conversation = strings('conversationId')
+const page = { limit: optionalNumber, offset: optionalNumber }
+const file = strings('data_b64', 'mime', 'filename')
+const several = z.array(z.string())
 
 export const messageHandlers: HandlersOf<{
   conversations: typeof conversations
   messages: typeof messages
   links: typeof links
 }> = {
-  CONVERSATIONS_LIST: ({ lineId }) => messagesService.listConversations(textOf(lineId)),
+  CONVERSATIONS_LIST: checked(ofLine, ({ lineId }) => messagesService.listConversations(lineId)),
   CONVERSATIONS_LIST_ALL: () => messagesService.listAllConversations(),
-  CONVERSATIONS_GET: ({ conversationId }) => messagesService.getConversation(textOf(conversationId)),
-  CONVERSATIONS_MARK_READ: ({ conversationId, until }) =>
-    messagesService.markConversationRead(textOf(conversationId), numberOrNull(until) ?? undefined),
+  CONVERSATIONS_GET: checked(conversation, ({ conversationId }) => messagesService.getConversation(conversationId)),
+  CONVERSATIONS_MARK_READ: checked(conversation.extend({ until: optionalNumber }), ({ conversationId, until }) =>
+    messagesService.markConversationRead(conversationId, until),
+  ),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
-  CONVERSATIONS_UNREAD_LINE: ({ lineId }) => messagesService.getLineUnread(textOf(lineId)),
+  CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
   CONVERSATIONS_PREVIEWS: () => messagesService.conversationPreviews(),
-  CONVERSATIONS_CHANGES: ({ cursor }) => messagesService.conversationChanges(cursor),
+  CONVERSATIONS_CHANGES: checked(
+    z.object({ cursor: z.object({ scope: z.string(), revision: z.number() }).nullable() }),
+    ({ cursor }) => messagesService.conversationChanges(cursor),
+  ),
 
-  MESSAGES_LIST: ({ conversationId, ...page }) => messagesService.listMessages(textOf(conversationId), page),
-  MESSAGES_LIST_DECRYPTED: ({ conversationId, ...page }) =>
-    messagesService.listDecryptedMessages(textOf(conversationId), page),
-  MESSAGES_ATTACHMENTS: ({ messageId }) => messagesService.attachmentsOf(textOf(messageId)),
-  MESSAGES_SEND: ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }) =>
-    messagesService.send(
-      textOf(lineId),
-      textOf(toPhone),
-      textOf(body),
-      textsIn(mediaUrls),
-      textOr(sendAt, null),
-      textsIn(fileIds),
-    ),
-  MESSAGES_KEEP_FILE: ({ data_b64, mime, filename }) =>
-    messagesService.keepFile({ data_b64: textOf(data_b64), mime: textOf(mime), filename: textOf(filename) }),
+  MESSAGES_LIST: checked(conversation.extend(page), ({ conversationId, ...asked }) =>
+    messagesService.listMessages(conversationId, asked),
+  ),
+  MESSAGES_LIST_DECRYPTED: checked(
+    conversation.extend({ ...page, withoutFiles: z.boolean().optional() }),
+    ({ conversationId, ...asked }) => messagesService.listDecryptedMessages(conversationId, asked),
+  ),
+  MESSAGES_ATTACHMENTS: checked(strings('messageId'), ({ messageId }) => messagesService.attachmentsOf(messageId)),
+  MESSAGES_SEND: checked(
+    strings('lineId', 'toPhone', 'body').extend({
+      mediaUrls: several.optional(),
+      sendAt: z.string().optional(),
+      fileIds: several.optional(),
+    }),
+    ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }) =>
+      messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds),
+  ),
+  MESSAGES_KEEP_FILE: checked(file, (given) => messagesService.keepFile(given)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
-  MESSAGES_COUNT_SCHEDULED: ({ lineId }) => messagesService.countScheduled(textOf(lineId)),
-  MESSAGES_CANCEL_SCHEDULED: (messageId) => messagesService.cancelScheduled(textOf(messageId)),
-  MESSAGES_CANCEL_SCHEDULED_MANY: ({ lineId, telnyxIds }) =>
-    messagesService.cancelScheduledMany(textOf(lineId), textsIn(telnyxIds)),
-  MESSAGES_UPLOAD_MEDIA: ({ lineId, data_b64, mime, filename }) =>
-    messagesService.uploadMedia(textOf(lineId), data_b64, mime, filename),
-  MESSAGES_RETRY_FAILED: (options) =>
-    messagesService.retryFailed({ messageId: textOf(options?.messageId), unasked: options?.unasked === true }),
+  MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
+  MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),
+  MESSAGES_CANCEL_SCHEDULED_MANY: checked(ofLine.extend({ telnyxIds: several }), ({ lineId, telnyxIds }) =>
+    messagesService.cancelScheduledMany(lineId, telnyxIds),
+  ),
+  MESSAGES_UPLOAD_MEDIA: checked(file.extend(ofLine.shape), ({ lineId, data_b64, mime, filename }) =>
+    messagesService.uploadMedia(lineId, data_b64, mime, filename),
+  ),
+  MESSAGES_RETRY_FAILED: checked(
+    z.object({ messageId: z.string().optional(), unasked: z.boolean().optional() }).optional(),
+    (options) => messagesService.retryFailed(options),
+  ),
   MESSAGES_OPT_OUT_HINTS: () => messagesService.optOutHints(),
-  MESSAGES_OPT_OUT_HANDLED: ({ conversationId, handled }) =>
-    messagesService.markOptOutHandled(textOf(conversationId), handled !== false),
-  MESSAGES_SAVE_ATTACHMENT: ({ data_b64, mime, filename }) =>
-    messagesService.saveAttachment(data_b64, textOf(mime), textOf(filename)),
-  MESSAGES_OPEN_ATTACHMENT: ({ data_b64, mime, filename }) =>
-    messagesService.openAttachment(data_b64, textOf(mime), textOf(filename)),
+  MESSAGES_OPT_OUT_HANDLED: checked(conversation.extend({ handled: z.boolean() }), ({ conversationId, handled }) =>
+    messagesService.markOptOutHandled(conversationId, handled),
+  ),
+  MESSAGES_SAVE_ATTACHMENT: checked(file, ({ data_b64, mime, filename }) =>
+    messagesService.saveAttachment(data_b64, mime, filename),
+  ),
+  MESSAGES_OPEN_ATTACHMENT: checked(file, ({ data_b64, mime, filename }) =>
+    messagesService.openAttachment(data_b64, mime, filename),
+  ),
 
-  LINKS_PREVIEW: ({ url }) => linkPreviewService.preview(url),
-  LINKS_OPEN: ({ url }) => linkPreviewService.open(url),
+  LINKS_PREVIEW: checked(strings('url'), ({ url }) => linkPreviewService.preview(url)),
+  LINKS_OPEN: checked(strings('url'), ({ url }) => linkPreviewService.open(url)),
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { mailingLists } from '#shared/ipcChannels/newsletters.ts'
 import { LIST_LIMITS, LIST_NAME_MISSING, LIST_NOTIFY, MEMBER_STATUSES } from '#shared/mailingLists.ts'
 
@@ -25,25 +25,25 @@ const membersQuery = z.strictObject({
 
 export const mailingListHandlers: HandlersOf<typeof mailingLists> = {
   MAILING_LISTS_LIST: async () => (await service()).list(),
-  MAILING_LISTS_CREATE: checkedByFirstIssue(listFields, async (fields) => (await service()).create(fields)),
-  MAILING_LISTS_UPDATE: checkedByFirstIssue(
+  MAILING_LISTS_CREATE: checked(listFields, async (fields) => (await service()).create(fields)),
+  MAILING_LISTS_UPDATE: checked(
     listSchema.extend({ patch: listFields.extend({ name: listFields.shape.name.exactOptional() }) }),
     async ({ listId, patch }) => (await service()).update(listId, patch),
   ),
-  MAILING_LISTS_REMOVE: checkedByFirstIssue(
+  MAILING_LISTS_REMOVE: checked(
     listSchema.extend({ confirmName: z.string().max(LIST_LIMITS.name).exactOptional() }),
     async ({ listId, confirmName }) => (await service()).remove(listId, confirmName),
   ),
-  MAILING_LISTS_MEMBERS: checkedByFirstIssue(listSchema.extend({ query: membersQuery }), async ({ listId, query }) =>
+  MAILING_LISTS_MEMBERS: checked(listSchema.extend({ query: membersQuery }), async ({ listId, query }) =>
     (await service()).members(listId, query),
   ),
-  MAILING_LISTS_UNSUBSCRIBE_MEMBER: checkedByFirstIssue(memberSchema, async ({ listId, memberId }) =>
+  MAILING_LISTS_UNSUBSCRIBE_MEMBER: checked(memberSchema, async ({ listId, memberId }) =>
     (await service()).unsubscribeMember(listId, memberId),
   ),
-  MAILING_LISTS_REMOVE_MEMBER: checkedByFirstIssue(memberSchema, async ({ listId, memberId }) =>
+  MAILING_LISTS_REMOVE_MEMBER: checked(memberSchema, async ({ listId, memberId }) =>
     (await service()).removeMember(listId, memberId),
   ),
-  MAILING_LISTS_EXPORT_CSV: checkedByFirstIssue(listSchema, async ({ listId }) => (await service()).exportCsv(listId)),
-  MAILING_LISTS_SEEN: checkedByFirstIssue(listSchema, async ({ listId }) => (await service()).markSeen(listId)),
+  MAILING_LISTS_EXPORT_CSV: checked(listSchema, async ({ listId }) => (await service()).exportCsv(listId)),
+  MAILING_LISTS_SEEN: checked(listSchema, async ({ listId }) => (await service()).markSeen(listId)),
   NEWSLETTERS_STATE: async () => (await service()).newsletterState(),
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { BLOCK_IMAGE_ID_PATTERN, CLIENT_DETAIL_FIELDS, type EmailBlockSpec } from '#shared/email.ts'
 import type { designImports, newsletters } from '#shared/ipcChannels/newsletters.ts'
 import { IMPORT_MAX_BYTES, IMPORTED_VALUE_MAX } from '#shared/newsletters/designImports.ts'
@@ -57,59 +57,52 @@ const values = z
 
 export const newsletterHandlers: HandlersOf<typeof newsletters> = {
   NEWSLETTERS_LIST: async () => (await newsletterService()).list(),
-  NEWSLETTERS_DESIGNS: checkedByFirstIssue(z.strictObject({ wordSet }).default({}), async (asked) =>
+  NEWSLETTERS_DESIGNS: checked(z.strictObject({ wordSet }).default({}), async (asked) =>
     (await newsletterService()).designs(asked.wordSet),
   ),
-  NEWSLETTERS_CANCEL: checkedByFirstIssue(newsletter.extend({ version }), async (one) =>
+  NEWSLETTERS_CANCEL: checked(newsletter.extend({ version }), async (one) =>
     (await newsletterService()).cancel(one.newsletterId, one.version),
   ),
   NEWSLETTERS_TEMPLATES: async () => (await newsletterService()).templates(),
-  NEWSLETTERS_TEMPLATE_SAVE: checkedByFirstIssue(z.strictObject({ name, from }), async (input) =>
+  NEWSLETTERS_TEMPLATE_SAVE: checked(z.strictObject({ name, from }), async (input) =>
     (await newsletterService()).saveTemplate(input),
   ),
-  NEWSLETTERS_TEMPLATE_REPLACE: checkedByFirstIssue(template.extend({ from }), async (one) =>
+  NEWSLETTERS_TEMPLATE_REPLACE: checked(template.extend({ from }), async (one) =>
     (await newsletterService()).replaceTemplate(one.templateId, one.version, one.from),
   ),
-  NEWSLETTERS_TEMPLATE_RENAME: checkedByFirstIssue(template.extend({ name }), async (one) =>
+  NEWSLETTERS_TEMPLATE_RENAME: checked(template.extend({ name }), async (one) =>
     (await newsletterService()).renameTemplate(one.templateId, one.version, one.name),
   ),
-  NEWSLETTERS_TEMPLATE_DELETE: checkedByFirstIssue(template, async (one) =>
+  NEWSLETTERS_TEMPLATE_DELETE: checked(template, async (one) =>
     (await newsletterService()).deleteTemplate(one.templateId, one.version),
   ),
-  NEWSLETTERS_CREATE: checkedByFirstIssue(draft, async (input) => (await newsletterService()).createDraft(input)),
-  NEWSLETTERS_GET: checkedByFirstIssue(newsletter, async ({ newsletterId }) =>
-    (await newsletterService()).get(newsletterId),
-  ),
-  NEWSLETTERS_SAVE: checkedByFirstIssue(newsletter.extend({ version, spec }), async (one) =>
+  NEWSLETTERS_CREATE: checked(draft, async (input) => (await newsletterService()).createDraft(input)),
+  NEWSLETTERS_GET: checked(newsletter, async ({ newsletterId }) => (await newsletterService()).get(newsletterId)),
+  NEWSLETTERS_SAVE: checked(newsletter.extend({ version, spec }), async (one) =>
     (await newsletterService()).save(one.newsletterId, one.version, one.spec),
   ),
-  NEWSLETTERS_PREVIEW: checkedByFirstIssue(newsletter.extend({ req: previewRequest }), async (one) =>
+  NEWSLETTERS_PREVIEW: checked(newsletter.extend({ req: previewRequest }), async (one) =>
     (await newsletterService()).preview(one.newsletterId, one.req),
   ),
   NEWSLETTERS_NOTES: async () => (await newsletterService()).notes(),
-  NEWSLETTERS_NOTE_SEEN: checkedByFirstIssue(z.strictObject({ noteId: z.enum(NOTE_IDS) }), async ({ noteId }) =>
+  NEWSLETTERS_NOTE_SEEN: checked(z.strictObject({ noteId: z.enum(NOTE_IDS) }), async ({ noteId }) =>
     (await newsletterService()).markNoteSeen(noteId),
   ),
 }
 
 export const designImportHandlers: HandlersOf<typeof designImports> = {
-  EMAIL_IMPORTS_CHECK: checkedByFirstIssue(z.strictObject({ html }), async (design) =>
-    (await importService()).check(design.html),
+  EMAIL_IMPORTS_CHECK: checked(z.strictObject({ html }), async (design) => (await importService()).check(design.html)),
+  EMAIL_IMPORTS_SAVE: checked(z.strictObject({ html, name: z.string().max(NEWSLETTER_NAME_MAX) }), async (design) =>
+    (await importService()).save(design.html, design.name),
   ),
-  EMAIL_IMPORTS_SAVE: checkedByFirstIssue(
-    z.strictObject({ html, name: z.string().max(NEWSLETTER_NAME_MAX) }),
-    async (design) => (await importService()).save(design.html, design.name),
-  ),
-  EMAIL_IMPORTS_GET: checkedByFirstIssue(z.strictObject({ templateId: recordId }), async ({ templateId }) =>
+  EMAIL_IMPORTS_GET: checked(z.strictObject({ templateId: recordId }), async ({ templateId }) =>
     (await importService()).get(templateId),
   ),
   EMAIL_IMPORTS_PICK_FILE: async () => (await importService()).pickFile(),
-  NEWSLETTERS_SAVE_IMPORTED: checkedByFirstIssue(
-    newsletter.extend({ version, templateId: recordId, values }),
-    async (one) =>
-      (await importService()).saveNewsletterValues(one.newsletterId, one.version, one.templateId, one.values),
+  NEWSLETTERS_SAVE_IMPORTED: checked(newsletter.extend({ version, templateId: recordId, values }), async (one) =>
+    (await importService()).saveNewsletterValues(one.newsletterId, one.version, one.templateId, one.values),
   ),
-  EMAIL_IMPORTS_REPLACE_IMAGE: checkedByFirstIssue(
+  EMAIL_IMPORTS_REPLACE_IMAGE: checked(
     template.extend({
       field: valueKey,
       imageId: z.string().regex(BLOCK_IMAGE_ID_PATTERN),

@@ -29,12 +29,14 @@ type Service = typeof paymentsService
 
 const service = async (): Promise<Service> => (await import('./paymentsService.ts')).paymentsService
 
-/** The offline limit comes first: past it, nothing is looked at. */
 function limited<Schema extends z.ZodType, Result>(
   schema: Schema,
   run: (payments: Service, argument: z.output<Schema>) => Promise<Result>,
 ) {
-  return withOfflineLimit(checked(schema, async (argument) => run(await service(), argument)))
+  return checked(
+    schema,
+    withOfflineLimit(async (argument: z.output<Schema>) => run(await service(), argument)),
+  )
 }
 
 type PlainWrite =
@@ -93,9 +95,10 @@ export const paymentHandlers: HandlersOf<typeof payments> = {
   PAYMENTS_ACCOUNT_CREATE: limited(accountKeySchema, (run, { draftKey }) => run.accountCreate(draftKey)),
   PAYMENTS_ACCOUNT_ONBOARD: limited(accountKeySchema, (run, { draftKey }) => run.accountOnboard(draftKey)),
   PAYMENTS_ACCOUNT_REMIND: limited(none, (run) => run.accountRemind()),
-  PAYMENTS_APPROVE_STEP_UP: async (argument) => {
-    const { success, data } = approveSchema.safeParse(argument)
-    if (!success) return { status: 'expired' }
-    return (await service()).approveStepUp(data.requestRef, { afterSignIn: data.retry === 'after_sign_in' })
-  },
+  PAYMENTS_APPROVE_STEP_UP: checked(
+    approveSchema,
+    async ({ requestRef, retry }) =>
+      (await service()).approveStepUp(requestRef, { afterSignIn: retry === 'after_sign_in' }),
+    () => ({ status: 'expired' }) as const,
+  ),
 }

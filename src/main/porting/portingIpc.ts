@@ -1,11 +1,22 @@
 import { z } from 'zod'
 
-import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { porting, portOut } from '#shared/ipcChannels/porting.ts'
+import type { PortUpdate } from '#shared/porting.ts'
 import { PORT_OUT_ID } from '#shared/portOut.ts'
 
 const portIn = async () => (await import('./portInService.ts')).portingService
 const portOutOf = async () => (await import('./portOutService.ts')).portOutService
+
+const port = strings('portId')
+const signature = z.object({
+  typedName: z.string(),
+  consent: z.literal(true),
+  style: z.enum(['drawn', 'typed']),
+  strokes: z.array(z.array(z.tuple([z.number(), z.number()]))).exactOptional(),
+  aspect: z.number().exactOptional(),
+})
+const bill = strings('name', 'mime', 'dataB64').extend({ documentType: z.enum(['bill', 'screenshot']).exactOptional() })
 
 const id = z.string().regex(PORT_OUT_ID, 'Invalid id')
 const either = z.object({ lineId: id.nullish(), faxNumberId: id.nullish() })
@@ -18,19 +29,31 @@ const target = either
   .transform(targetOf)
 
 export const portingHandlers: HandlersOf<{ porting: typeof porting; portOut: typeof portOut }> = {
-  PORT_CHECK: async ({ phoneNumber }) => (await portIn()).check(phoneNumber),
-  PORT_START: async ({ phoneNumber, displayName, kind }) =>
-    (await portIn()).start(phoneNumber, displayName, kind === 'fax' ? kind : 'voice'),
-  PORT_GET: async ({ portId }) => (await portIn()).get(portId),
+  PORT_CHECK: checked(strings('phoneNumber'), async ({ phoneNumber }) => (await portIn()).check(phoneNumber)),
+  PORT_START: checked(
+    strings('phoneNumber', 'displayName').extend({ kind: z.enum(['voice', 'fax']) }),
+    async ({ phoneNumber, displayName, kind }) => (await portIn()).start(phoneNumber, displayName, kind),
+  ),
+  PORT_GET: checked(port, async ({ portId }) => (await portIn()).get(portId)),
   PORT_LIST: async () => (await portIn()).list(),
-  PORT_UPDATE: async ({ portId, details }) => (await portIn()).update(portId, details),
-  PORT_LOA_PREVIEW: async ({ portId }) => (await portIn()).loaPreview(portId),
-  PORT_SIGN_LOA: async ({ portId, signature }) => (await portIn()).signLoa(portId, signature),
-  PORT_UPLOAD_BILL: async ({ portId, file }) => (await portIn()).uploadBill(portId, file),
-  PORT_SUBMIT: async ({ portId }) => (await portIn()).submit(portId),
-  PORT_RESUBMIT: async ({ portId, note }) => (await portIn()).resubmit(portId, note),
-  PORT_COMMENT: async ({ portId, body }) => (await portIn()).comment(portId, body),
-  PORT_CANCEL: async ({ portId }) => (await portIn()).cancel(portId),
+  PORT_UPDATE: checked(port.extend({ details: recordOfType<PortUpdate>() }), async ({ portId, details }) =>
+    (await portIn()).update(portId, details),
+  ),
+  PORT_LOA_PREVIEW: checked(port, async ({ portId }) => (await portIn()).loaPreview(portId)),
+  PORT_SIGN_LOA: checked(port.extend({ signature }), async (given) =>
+    (await portIn()).signLoa(given.portId, given.signature),
+  ),
+  PORT_UPLOAD_BILL: checked(port.extend({ file: bill }), async ({ portId, file }) =>
+    (await portIn()).uploadBill(portId, file),
+  ),
+  PORT_SUBMIT: checked(port, async ({ portId }) => (await portIn()).submit(portId)),
+  PORT_RESUBMIT: checked(port.extend({ note: z.string().optional() }), async ({ portId, note }) =>
+    (await portIn()).resubmit(portId, note),
+  ),
+  PORT_COMMENT: checked(port.extend({ body: z.string() }), async ({ portId, body }) =>
+    (await portIn()).comment(portId, body),
+  ),
+  PORT_CANCEL: checked(port, async ({ portId }) => (await portIn()).cancel(portId)),
 
   PORT_OUT_LIST: async () => (await portOutOf()).list(),
   PORT_OUT_GET: checked(z.object({ id }), async (given) => (await portOutOf()).get(given.id)),

@@ -1,9 +1,10 @@
+import { z } from 'zod'
+
 import { presence } from '#main/core/desktop/presence.ts'
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { auth, biometric, passkeys, pin, session } from '#shared/ipcChannels/signIn.ts'
-import { textOf } from '#shared/read.ts'
 
 import { authFlowService, authService } from './authService.ts'
 import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
@@ -30,9 +31,8 @@ async function verifyAtLock(password: string) {
   return answer
 }
 
-async function renewWithPassword(password: unknown) {
-  if (typeof password !== 'string' || !password || password.length > LONGEST_PASSWORD)
-    return { status: 'wrong_password' as const }
+async function renewWithPassword(password: string) {
+  if (!password || password.length > LONGEST_PASSWORD) return { status: 'wrong_password' as const }
   unlockAttempts.refuseWhileLockedOut()
   if (!(await sessionRenewal.dueWithPassword())) return { status: 'not_due' as const }
   const { status } = await sessionRenewal.renewWithPassword(password)
@@ -63,6 +63,15 @@ async function promptTouchId() {
   return status === 'refused' ? { ok: false, signedOut: true } : { ok: false, offline: true }
 }
 
+const flowStart = z.object({
+  mode: z.enum(['signup', 'signin']).exactOptional(),
+  practiceId: z.string().exactOptional(),
+  flow: z.string().exactOptional(),
+  reauth: z.boolean().exactOptional(),
+})
+const password = strings('password')
+const digits = strings('pin')
+
 export const signInHandlers: HandlersOf<{
   auth: typeof auth
   session: typeof session
@@ -70,19 +79,19 @@ export const signInHandlers: HandlersOf<{
   biometric: typeof biometric
   passkeys: typeof passkeys
 }> = {
-  AUTH_DEVICE_START: (args) => authService.deviceStart(args),
-  AUTH_DEVICE_POLL: (args) => authService.devicePoll(args),
-  AUTH_FLOW_START: (args) => authFlowService.startFlow(args),
+  AUTH_DEVICE_START: checked(flowStart.omit({ reauth: true }), (start) => authService.deviceStart(start)),
+  AUTH_DEVICE_POLL: checked(strings('deviceCode'), (code) => authService.devicePoll(code)),
+  AUTH_FLOW_START: checked(flowStart, (start) => authFlowService.startFlow(start)),
   AUTH_FLOW_RESUME: () => authFlowService.resumeFlow(),
   AUTH_FLOW_STATUS: () => authFlowService.getStatus(),
   AUTH_FLOW_CANCEL: () => authFlowService.cancelFlow(),
   AUTH_IS_SIGNED_IN: () => authService.isSignedIn(),
   AUTH_GET_SESSION: getSessionAndStart,
   AUTH_LOGOUT: () => authService.logout(),
-  AUTH_SWITCH_PRACTICE: ({ practiceId }) => authService.switchPractice(practiceId),
+  AUTH_SWITCH_PRACTICE: checked(strings('practiceId'), ({ practiceId }) => authService.switchPractice(practiceId)),
   AUTH_REPAIR_DEVICE_KEYS: () => authService.repairDeviceKeys(),
-  AUTH_VERIFY_PASSWORD: ({ password }) => verifyAtLock(textOf(password)),
-  AUTH_CHANGE_EMAIL: ({ newEmail }) => changeEmail(newEmail),
+  AUTH_VERIFY_PASSWORD: checked(password, (given) => verifyAtLock(given.password)),
+  AUTH_CHANGE_EMAIL: checked(strings('newEmail'), ({ newEmail }) => changeEmail(newEmail)),
   AUTH_UPGRADE_SESSION: () => authService.upgradeSession(),
 
   SESSION_GET_CONTEXT: () => authService.getSession(),
@@ -109,27 +118,28 @@ export const signInHandlers: HandlersOf<{
     const due = method === 'password' && (await sessionRenewal.dueWithPassword())
     return { available: method !== null, method, due }
   },
-  SESSION_RENEW_WITH_PASSWORD: ({ password }) => renewWithPassword(password),
+  SESSION_RENEW_WITH_PASSWORD: checked(password, (given) => renewWithPassword(given.password)),
 
   PIN_HAS: () => ({ has_pin: pinLockService.hasPin() }),
-  PIN_SET: ({ pin: digits }) => {
-    pinLockService.setPin(digits)
+  PIN_SET: checked(digits, (given) => {
+    pinLockService.setPin(given.pin)
     return { ok: true }
-  },
-  PIN_VERIFY: ({ pin: digits }) =>
+  }),
+  PIN_VERIFY: checked(digits, (given) =>
     unlockAttempts.guarded(() => {
-      if (!pinLockService.verifyPin(digits)) throw new Error('incorrect_pin')
+      if (!pinLockService.verifyPin(given.pin)) throw new Error('incorrect_pin')
       return { ok: true as const }
     }, failsWith('incorrect_pin')),
+  ),
   PIN_CLEAR: () => {
     pinLockService.clearPin()
     return { ok: true }
   },
 
   BIOMETRIC_CAN_PROMPT: () => ({ available: false }),
-  BIOMETRIC_PROMPT: promptTouchId,
+  BIOMETRIC_PROMPT: checked(strings('reason'), promptTouchId),
 
   PASSKEY_STATUS: passkeyService.status,
   PASSKEY_LIST: passkeyService.list,
-  PASSKEY_DELETE: passkeyService.delete,
+  PASSKEY_DELETE: checked(recordOfType(), (passkey) => passkeyService.delete(passkey)),
 }

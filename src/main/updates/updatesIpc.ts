@@ -1,6 +1,7 @@
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { z } from 'zod'
+
+import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { updater } from '#shared/ipcChannels/core.ts'
-import { oneOf } from '#shared/read.ts'
 
 import { updatesService } from './updatesService.ts'
 
@@ -8,9 +9,6 @@ export const updateHandlers: HandlersOf<{ updater: typeof updater }> = {
   UPDATER_GET_STATUS: () => updatesService().getStatus(),
   UPDATER_CHECK: () => updatesService().checkForUpdates(),
   UPDATER_INSTALL: () => updatesService().installUpdate(),
-  UPDATER_CHOOSE: (choice) => {
-    const known = oneOf(['now', 'tonight', 'later'], choice)
-    if (known) updatesService().chooseUpdate(known)
-  },
+  UPDATER_CHOOSE: checked(z.enum(['now', 'tonight', 'later']), (choice) => updatesService().chooseUpdate(choice)),
   UPDATER_CANCEL_SCHEDULE: () => updatesService().cancelSchedule(),
 }

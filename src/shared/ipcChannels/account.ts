@@ -18,8 +18,14 @@ export interface Incident {
   started_at: string
 }
 
+interface OwnName {
+  first_name: string
+  last_name: string
+  display_name: string
+}
+
 export const me = {
-  update: call('ME_UPDATE', asGiven<unknown>),
+  update: call('ME_UPDATE', asGiven<OwnName>),
 }
 
 export const profile = {

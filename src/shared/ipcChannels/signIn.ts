@@ -105,5 +105,5 @@ export const biometric = {
 export const passkeys = {
   status: call('PASSKEY_STATUS'),
   list: call('PASSKEY_LIST'),
-  delete: call('PASSKEY_DELETE', asGiven<unknown>),
+  delete: call('PASSKEY_DELETE', asGiven<object>),
 }

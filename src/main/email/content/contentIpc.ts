@@ -82,7 +82,7 @@ const emailTemplateSaveSchema = z
   ) satisfies z.ZodType<TemplateInput>
 
 const draftKey = z.string().regex(DRAFT_KEY_PATTERN)
-const draftFits = (spec: unknown) => Buffer.byteLength(JSON.stringify(spec ?? null)) <= DRAFT_MAX_BYTES
+const draftFits = (spec: unknown) => spec !== undefined && Buffer.byteLength(JSON.stringify(spec)) <= DRAFT_MAX_BYTES
 
 // The base64 length of the largest picture.
 const MAX_IMAGE_B64 = Math.ceil(EMAIL_IMAGE_MAX_BYTES / 3) * 4 + 4
@@ -164,7 +164,7 @@ export const emailContentHandlers: HandlersOf<
     drafts,
   ),
   EMAIL_DRAFTS_SAVE: orElse(
-    z.strictObject({ key: draftKey, spec: z.unknown().refine(draftFits) }),
+    z.strictObject({ key: draftKey, spec: z.unknown().optional().refine(draftFits) }),
     async ({ key, spec }) => (await service()).emailDraftStore.save(key, spec),
     drafts,
   ),

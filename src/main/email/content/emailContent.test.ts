@@ -322,6 +322,6 @@ test.each([
   { why: 'a subject of two lines', more: { subject: 'a\nb' } },
   { why: 'an unsafe link', more: { spec: { ...spec, blocks: [{ type: 'button', label: [], href: {} }] } } },
 ])('the channel refuses a template with $why', async ({ more }) => {
-  const save = emailContentHandlers.EMAIL_TEMPLATES_SAVE as (argument: object) => Promise<unknown>
-  await expect(save({ ...input, ...more })).rejects.toThrow('invalid_request')
+  const save: (argument: never, from: never) => unknown = emailContentHandlers.EMAIL_TEMPLATES_SAVE
+  expect(() => save({ ...input, ...more } as never, {} as never)).toThrow('invalid_request')
 })

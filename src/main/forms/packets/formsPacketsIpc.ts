@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { formsPackets } from '#shared/ipcChannels/forms.ts'
 import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING } from '#shared/packets.ts'
 
@@ -32,11 +32,11 @@ const packetSaveSchema = z.object({
 export const formsPacketsHandlers: HandlersOf<typeof formsPackets> = {
   FORMS_PACKETS_LIST: async () => (await service()).list(),
   FORMS_PACKETS_FORMS: async () => (await service()).forms(),
-  FORMS_PACKETS_CREATE: checkedByFirstIssue(packetCreateSchema, async (input) => (await service()).create(input)),
-  FORMS_PACKETS_SAVE: checkedByFirstIssue(packetSaveSchema, async ({ bundleId, patch, itemsBefore }) =>
+  FORMS_PACKETS_CREATE: checked(packetCreateSchema, async (input) => (await service()).create(input)),
+  FORMS_PACKETS_SAVE: checked(packetSaveSchema, async ({ bundleId, patch, itemsBefore }) =>
     (await service()).save(bundleId, patch, itemsBefore),
   ),
-  FORMS_PACKETS_REMOVE: checkedByFirstIssue(z.object({ bundleId: recordId }), async ({ bundleId }) =>
+  FORMS_PACKETS_REMOVE: checked(z.object({ bundleId: recordId }), async ({ bundleId }) =>
     (await service()).remove(bundleId),
   ),
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { BULK_MAX_BODY, BULK_MAX_NUMBERS, E164_PATTERN, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
 import type { bulkTexts, lines } from '#shared/ipcChannels/messages.ts'
 import { textsIn } from '#shared/read.ts'
@@ -49,15 +49,15 @@ const byId = z.object({ id: recordId })
 
 export const bulkTextHandlers: HandlersOf<{ bulkTexts: typeof bulkTexts; lines: typeof lines }> = {
   BULK_TEXTS_LIST: async () => (await service()).list(),
-  BULK_TEXTS_PREVIEW: checkedByFirstIssue(preview, async ({ lineId, audience, body, opts }) =>
+  BULK_TEXTS_PREVIEW: checked(preview, async ({ lineId, audience, body, opts }) =>
     (await service()).preview(lineId, audience, body, opts),
   ),
-  BULK_TEXTS_CREATE: checkedByFirstIssue(create, async ({ lineId, audience, body, sendAt, opts }) =>
+  BULK_TEXTS_CREATE: checked(create, async ({ lineId, audience, body, sendAt, opts }) =>
     (await service()).create(lineId, audience, body, sendAt, opts),
   ),
-  BULK_TEXTS_GET: checkedByFirstIssue(byId, async ({ id }) => (await service()).get(id)),
-  BULK_TEXTS_CANCEL: checkedByFirstIssue(byId, async ({ id }) => (await service()).cancel(id)),
-  BULK_TEXTS_RESUME: checkedByFirstIssue(byId, async ({ id }) => (await service()).resume(id)),
+  BULK_TEXTS_GET: checked(byId, async ({ id }) => (await service()).get(id)),
+  BULK_TEXTS_CANCEL: checked(byId, async ({ id }) => (await service()).cancel(id)),
+  BULK_TEXTS_RESUME: checked(byId, async ({ id }) => (await service()).resume(id)),
 
   LINES_SEND_BROADCAST: async ({ lineId, recipients, body, sendAt }) =>
     (await broadcasts()).sendBroadcast(lineId, textsIn(recipients), body, sendAt),

@@ -1,6 +1,5 @@
-import type { HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, pictureFile, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lines, practice } from '#shared/ipcChannels/practice.ts'
-import { textOf } from '#shared/read.ts'
 
 const service = async () => (await import('./practiceSettingsService.ts')).practiceSettings
 const businessInfo = async () => (await import('./practiceSettingsService.ts')).businessInfo
@@ -8,10 +7,9 @@ const businessInfo = async () => (await import('./practiceSettingsService.ts')).
 type BusinessInfo = Pick<typeof lines, 'getBusinessInfo' | 'saveBusinessInfo'>
 
 export const practiceSettingHandlers: HandlersOf<{ practice: typeof practice; lines: BusinessInfo }> = {
-  PRACTICE_SET_TIMEZONE: async ({ timezone }) => (await service()).setTimezone(textOf(timezone)),
-  PRACTICE_SET_SLUG: async ({ slug }) => (await service()).setSlug(textOf(slug)),
-  PRACTICE_LOGO_UPLOAD: async ({ mime, dataB64 }) =>
-    (await service()).uploadLogo({ mime: textOf(mime), dataB64: textOf(dataB64) }),
+  PRACTICE_SET_TIMEZONE: checked(strings('timezone'), async ({ timezone }) => (await service()).setTimezone(timezone)),
+  PRACTICE_SET_SLUG: checked(strings('slug'), async ({ slug }) => (await service()).setSlug(slug)),
+  PRACTICE_LOGO_UPLOAD: checked(pictureFile, async (file) => (await service()).uploadLogo(file)),
   PRACTICE_LOGO_REMOVE: async () => (await service()).removeLogo(),
 
   LINES_GET_BUSINESS_INFO: async () => (await businessInfo()).getBusinessInfo(),

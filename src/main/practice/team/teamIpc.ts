@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checkedByFirstIssue, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lines, team } from '#shared/ipcChannels/practice.ts'
 import { RECORD_ID, textsIn } from '#shared/read.ts'
 import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
@@ -26,36 +26,28 @@ type Invites = Pick<typeof lines, 'inviteToPractice' | 'listInvites' | 'revokeIn
 export const teamHandlers: HandlersOf<{ team: typeof team; lines: Invites }> = {
   TEAM_MEMBERS: async () => (await service()).members(),
   TEAM_INVITES: async () => (await service()).invites(),
-  TEAM_INVITE: checkedByFirstIssue(
-    z.object({ email, lineIds: z.preprocess(textsIn, z.array(memberId)), role }),
-    async (given) => (await service()).invite(given.email, given.role, given.lineIds),
+  TEAM_INVITE: checked(z.object({ email, lineIds: z.preprocess(textsIn, z.array(memberId)), role }), async (given) =>
+    (await service()).invite(given.email, given.role, given.lineIds),
   ),
-  TEAM_RESEND_INVITE: checkedByFirstIssue(invite, async ({ inviteId }) => (await service()).resendInvite(inviteId)),
-  TEAM_CANCEL_INVITE: checkedByFirstIssue(invite, async ({ inviteId }) => (await service()).cancelInvite(inviteId)),
-  TEAM_SET_ROLE: checkedByFirstIssue(member.extend({ role }), async (given) =>
-    (await service()).setRole(given.userId, given.role),
-  ),
-  TEAM_REMOVE: checkedByFirstIssue(member, async ({ userId }) => (await service()).remove(userId)),
-  TEAM_REMOVE_MEMBER: checkedByFirstIssue(
+  TEAM_RESEND_INVITE: checked(invite, async ({ inviteId }) => (await service()).resendInvite(inviteId)),
+  TEAM_CANCEL_INVITE: checked(invite, async ({ inviteId }) => (await service()).cancelInvite(inviteId)),
+  TEAM_SET_ROLE: checked(member.extend({ role }), async (given) => (await service()).setRole(given.userId, given.role)),
+  TEAM_REMOVE: checked(member, async ({ userId }) => (await service()).remove(userId)),
+  TEAM_REMOVE_MEMBER: checked(
     member.extend({ completeWithoutHandover: z.unknown() }),
     async ({ userId, completeWithoutHandover }) =>
       (await service()).removeMember(userId, completeWithoutHandover === true),
   ),
-  TEAM_PERSONAL_ADDRESSES: checkedByFirstIssue(member, async ({ userId }) =>
-    (await service()).personalAddresses(userId),
-  ),
-  TEAM_NAME_SUCCESSORS: checkedByFirstIssue(
+  TEAM_PERSONAL_ADDRESSES: checked(member, async ({ userId }) => (await service()).personalAddresses(userId)),
+  TEAM_NAME_SUCCESSORS: checked(
     z.object({ assignments: successors, userId: memberId }),
     async ({ userId, assignments }) => (await service()).nameSuccessors(userId, assignments),
   ),
-  TEAM_RESET_TWO_STEP: checkedByFirstIssue(member, async ({ userId }) => (await service()).resetTwoStep(userId)),
-  TEAM_SEND_PASSWORD_RESET: checkedByFirstIssue(member, async ({ userId }) =>
-    (await service()).sendPasswordReset(userId),
-  ),
-  TEAM_MEMBER_DEVICES: checkedByFirstIssue(member, async ({ userId }) => (await service()).memberDevices(userId)),
-  TEAM_REMOVE_MEMBER_DEVICE: checkedByFirstIssue(
-    member.extend({ deviceId: z.string() }),
-    async ({ userId, deviceId }) => (await service()).removeMemberDevice(userId, deviceId),
+  TEAM_RESET_TWO_STEP: checked(member, async ({ userId }) => (await service()).resetTwoStep(userId)),
+  TEAM_SEND_PASSWORD_RESET: checked(member, async ({ userId }) => (await service()).sendPasswordReset(userId)),
+  TEAM_MEMBER_DEVICES: checked(member, async ({ userId }) => (await service()).memberDevices(userId)),
+  TEAM_REMOVE_MEMBER_DEVICE: checked(member.extend({ deviceId: z.string() }), async ({ userId, deviceId }) =>
+    (await service()).removeMemberDevice(userId, deviceId),
   ),
 
   PRACTICE_INVITE_MEMBER: async ({ email, role, lineIds }) => {
