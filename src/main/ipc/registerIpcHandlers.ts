@@ -25,7 +25,9 @@ function handlersByName(tables: HandlerTable[]): Map<string, IpcHandler> {
   const handlers = new Map<string, IpcHandler>()
   for (const [name, handler] of tables.flatMap((table) => Object.entries(table))) {
     if (handlers.has(name)) throw new Error(`${name} has two handlers`)
-    handlers.set(name, (from, argument) => handler(argument as never, from, name))
+    // Without a schema, a handler gets nothing from the page, even where its function would take an argument.
+    const takes = 'isChecked' in handler
+    handlers.set(name, (from, argument) => handler((takes ? argument : undefined) as never, from, name))
   }
   return handlers
 }

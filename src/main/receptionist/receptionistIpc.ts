@@ -79,20 +79,28 @@ export const receptionistHandlers: HandlersOf<Areas> = {
     (await screening()).save(lineId, config),
   ),
 
-  LINES_GET_AI_ASSISTANT: async ({ lineId }) => (await assistant()).getAiAssistant(lineId),
+  LINES_GET_AI_ASSISTANT: checked(ofLine, async ({ lineId }) => (await assistant()).getAiAssistant(lineId)),
   LINES_UPDATE_AI_ASSISTANT: checked(ofLine.extend({ config: filledRecord<unknown>() }), async ({ lineId, config }) =>
     (await assistant()).updateAiAssistant(lineId, config),
   ),
-  LINES_GET_AI_LEARNING: async ({ lineId }) => (await assistant()).getAiLearning(lineId),
-  LINES_SUBMIT_AI_FEEDBACK: async ({ lineId, feedback }) => (await assistant()).submitAiFeedback(lineId, feedback),
-  LINES_ADD_AI_FAQ: async ({ lineId, question, answer, category }) =>
-    (await assistant()).addAiFaq(lineId, question, answer, category),
-  LINES_REMOVE_AI_FAQ: async ({ lineId, faqId }) => (await assistant()).removeAiFaq(lineId, faqId),
+  LINES_GET_AI_LEARNING: checked(ofLine, async ({ lineId }) => (await assistant()).getAiLearning(lineId)),
+  LINES_SUBMIT_AI_FEEDBACK: checked(ofLine.extend({ feedback: filledRecord<object>() }), async ({ lineId, feedback }) =>
+    (await assistant()).submitAiFeedback(lineId, feedback),
+  ),
+  LINES_ADD_AI_FAQ: checked(
+    ofLine.extend({ question: z.string(), answer: z.string(), category: z.string().optional() }),
+    async ({ lineId, question, answer, category }) => (await assistant()).addAiFaq(lineId, question, answer, category),
+  ),
+  LINES_REMOVE_AI_FAQ: checked(ofLine.extend({ faqId: z.string() }), async ({ lineId, faqId }) =>
+    (await assistant()).removeAiFaq(lineId, faqId),
+  ),
 
-  LINES_GET_CRISIS: async ({ lineId }) => (await crisis()).getCrisis(lineId),
+  LINES_GET_CRISIS: checked(ofLine, async ({ lineId }) => (await crisis()).getCrisis(lineId)),
   LINES_UPDATE_CRISIS: checked(ofLine.extend({ config: crisisConfig }), async ({ lineId, config }) =>
     (await crisis()).updateCrisis(lineId, config),
   ),
-  LINES_START_CRISIS_TEST: async ({ lineId }) => (await crisis()).startCrisisTest(lineId),
-  LINES_GET_CRISIS_TEST: async ({ lineId, testId }) => (await crisis()).getCrisisTest(lineId, testId),
+  LINES_START_CRISIS_TEST: checked(ofLine, async ({ lineId }) => (await crisis()).startCrisisTest(lineId)),
+  LINES_GET_CRISIS_TEST: checked(ofLine.extend({ testId: z.string() }), async ({ lineId, testId }) =>
+    (await crisis()).getCrisisTest(lineId, testId),
+  ),
 }

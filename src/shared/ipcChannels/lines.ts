@@ -93,7 +93,7 @@ export const lines = {
   removeMember: call('LINES_REMOVE_MEMBER', (lineId: string, userId: string) => ({ lineId, userId })).gives<{
     keyRotated: boolean
   }>(),
-  searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<unknown>).gives<unknown[]>(),
+  searchAvailable: call('LINES_SEARCH_AVAILABLE', asGiven<object>).gives<unknown[]>(),
   provision: call('LINES_PROVISION', (phoneNumber: string, displayName: string, options?: NewLineOptions) => ({
     phoneNumber,
     displayName,
@@ -128,7 +128,7 @@ export const lines = {
     (lineId: string, options?: { from?: string; to?: string }) => ({ lineId, ...options }),
   ).gives<LineAppointment[]>(),
   listSendableLinks: call('LINES_LIST_SENDABLE_LINKS').gives<unknown[]>(),
-  previewScheduling: call('LINES_PREVIEW_SCHEDULING', (lineId: string, draft: unknown) => ({ lineId, draft })),
+  previewScheduling: call('LINES_PREVIEW_SCHEDULING', (lineId: string, draft: object) => ({ lineId, draft })),
   cancelAppointment: call('LINES_CANCEL_APPOINTMENT', (appointmentId: string, who?: CancelWho) => ({
     appointmentId,
     who,
@@ -147,7 +147,7 @@ export const lines = {
     lineId,
     config,
   })),
-  sendReminder: call('LINES_SEND_REMINDER', (lineId: string, to: string, template: string, variables?: unknown) => ({
+  sendReminder: call('LINES_SEND_REMINDER', (lineId: string, to: string, template: string, variables?: object) => ({
     lineId,
     to,
     template,
@@ -156,7 +156,7 @@ export const lines = {
   ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
   unbridged: {
     getEhrConfig: call('LINES_GET_EHR_CONFIG', (lineId: string) => ({ lineId })),
-    updateEhrConfig: call('LINES_UPDATE_EHR_CONFIG', (lineId: string, config: unknown) => ({ lineId, config })),
+    updateEhrConfig: call('LINES_UPDATE_EHR_CONFIG', (lineId: string, config: object) => ({ lineId, config })),
     sendFax: call('LINES_SEND_FAX', (lineId: string, to: string, mediaUrl: string, quality?: string) => ({
       lineId,
       to,

@@ -92,7 +92,7 @@ export const lines = {
     testId,
   })).gives<CrisisTestStatus>(),
   getAiLearning: call('LINES_GET_AI_LEARNING', (lineId: string) => ({ lineId })),
-  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: unknown) => ({
+  submitAiFeedback: call('LINES_SUBMIT_AI_FEEDBACK', (lineId: string, feedback: object) => ({
     lineId,
     feedback,
   })).gives<void>(),

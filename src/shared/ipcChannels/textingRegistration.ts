@@ -13,7 +13,7 @@ import { call } from './define.ts'
 
 /** Methods of the area `lines`. */
 export const lines = {
-  submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: unknown, acceptFeeCents?: number) => ({
+  submit10dlc: call('LINES_SUBMIT_10DLC', (lineId: string, campaignContent: object, acceptFeeCents?: number) => ({
     lineId,
     campaignContent,
     acceptFeeCents,

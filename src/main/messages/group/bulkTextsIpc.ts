@@ -3,7 +3,6 @@ import { z } from 'zod'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { BULK_MAX_BODY, BULK_MAX_NUMBERS, E164_PATTERN, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
 import type { bulkTexts, lines } from '#shared/ipcChannels/messages.ts'
-import { textsIn } from '#shared/read.ts'
 
 const service = async () => (await import('./bulkTextsService.ts')).bulkTextsService
 const broadcasts = async () => (await import('./broadcastsService.ts')).broadcasts
@@ -45,6 +44,7 @@ const create = preview.extend({
   body: z.string().trim().min(1).max(BULK_MAX_BODY),
   sendAt: z.iso.datetime().optional(),
 })
+const recipients = z.object({ lineId: recordId, recipients: z.array(z.string()) })
 const byId = z.object({ id: recordId })
 
 export const bulkTextHandlers: HandlersOf<{ bulkTexts: typeof bulkTexts; lines: typeof lines }> = {
@@ -59,8 +59,10 @@ export const bulkTextHandlers: HandlersOf<{ bulkTexts: typeof bulkTexts; lines: 
   BULK_TEXTS_CANCEL: checked(byId, async ({ id }) => (await service()).cancel(id)),
   BULK_TEXTS_RESUME: checked(byId, async ({ id }) => (await service()).resume(id)),
 
-  LINES_SEND_BROADCAST: async ({ lineId, recipients, body, sendAt }) =>
-    (await broadcasts()).sendBroadcast(lineId, textsIn(recipients), body, sendAt),
-  LINES_CHECK_RECIPIENTS: async ({ lineId, recipients }) =>
-    (await broadcasts()).checkRecipients(lineId, textsIn(recipients)),
+  LINES_SEND_BROADCAST: checked(recipients.extend({ body: z.string(), sendAt: z.string().optional() }), async (given) =>
+    (await broadcasts()).sendBroadcast(given.lineId, given.recipients, given.body, given.sendAt),
+  ),
+  LINES_CHECK_RECIPIENTS: checked(recipients, async (given) =>
+    (await broadcasts()).checkRecipients(given.lineId, given.recipients),
+  ),
 }

@@ -1,4 +1,5 @@
-import { checked, pictureFile, strings, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, pictureFile, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { lines, practice } from '#shared/ipcChannels/practice.ts'
 
 const service = async () => (await import('./practiceSettingsService.ts')).practiceSettings
@@ -13,5 +14,7 @@ export const practiceSettingHandlers: HandlersOf<{ practice: typeof practice; li
   PRACTICE_LOGO_REMOVE: async () => (await service()).removeLogo(),
 
   LINES_GET_BUSINESS_INFO: async () => (await businessInfo()).getBusinessInfo(),
-  LINES_SAVE_BUSINESS_INFO: async (info) => (await businessInfo()).saveBusinessInfo(info),
+  LINES_SAVE_BUSINESS_INFO: checked(recordOfType<Partial<BusinessDetails>>(), async (changes) =>
+    (await businessInfo()).saveBusinessInfo(changes),
+  ),
 }

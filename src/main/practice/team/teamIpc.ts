@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checked, memberId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, memberId, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lines, team } from '#shared/ipcChannels/practice.ts'
 import { RECORD_ID, textsIn } from '#shared/read.ts'
 import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
@@ -50,10 +50,14 @@ export const teamHandlers: HandlersOf<{ team: typeof team; lines: Invites }> = {
     (await service()).removeMemberDevice(userId, deviceId),
   ),
 
-  PRACTICE_INVITE_MEMBER: async ({ email, role, lineIds }) => {
-    if (typeof email !== 'string' || !email.includes('@')) throw new Error('Valid email required')
-    return (await invites()).inviteToPractice(email, role, textsIn(lineIds))
-  },
+  PRACTICE_INVITE_MEMBER: checked(
+    z.object({
+      email: z.string().includes('@', 'Valid email required'),
+      role: z.string(),
+      lineIds: z.array(z.string()).optional(),
+    }),
+    async (given) => (await invites()).inviteToPractice(given.email, given.role, given.lineIds ?? []),
+  ),
   USERS_LIST_INVITES: async () => (await invites()).listInvites(),
-  USERS_REVOKE_INVITE: async ({ inviteId }) => (await invites()).revokeInvite(inviteId),
+  USERS_REVOKE_INVITE: checked(strings('inviteId'), async ({ inviteId }) => (await invites()).revokeInvite(inviteId)),
 }
