@@ -1,5 +1,5 @@
 import type { BlockedNumberRow, BlockSource } from '#shared/callHistory.ts'
-import { dayLabel, dayOffset, formatDate, timeLabel } from '#shared/day.ts'
+import { dayLabel, dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
 import { andList, dots, plural } from '#shared/words.ts'
 
 import type { BlockedContext, BlockedEvent } from './blockedModel.ts'
@@ -41,10 +41,7 @@ export function callsInWindowText(times: readonly number[], now: number): string
 export const linesText = (events: readonly BlockedEvent[], lineName: LineName): string =>
   joined(', ', [...new Set(events.map(({ lineId }) => lineId))].map(lineName))
 
-function blockedDate(iso: string | null, now: number): string {
-  const at = Date.parse(iso ?? '')
-  return formatDate(at, new Date(at).getFullYear() === new Date(now).getFullYear() ? 'monthDay' : 'date')
-}
+const blockedDate = (iso: string | null, now: number) => shortDate(Date.parse(iso ?? ''), now)
 
 const byWords = ({ blocked_by: by }: BlockedNumberRow) => by && `by ${by.name || 'a team member'}`
 const fromWords = ({ source }: BlockedNumberRow) => source && FROM[source]

@@ -2,6 +2,7 @@ import { useState, type FormEvent } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { blockedWho } from '#renderer/calls/blocked/blockedWords.ts'
 import { BLOCKED_NUMBERS_KEY, useConfirmBlock } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -18,7 +19,7 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import './blockedCard.css'
-import { blockedWhere, blockedWho } from './blockedWords.ts'
+import { blockedWhere } from './blockedWhere.ts'
 
 /** Only readable contacts without this number prove that it is no client's. */
 async function isStranger(number: string): Promise<boolean> {
