@@ -19,6 +19,8 @@ export const formatCount = (count: number): string => COUNT.format(count)
 export const plural = (count: number, one: string, many = `${one}s`): string =>
   `${COUNT.format(count)} ${count === 1 ? one : many}`
 
+export const peopleCount = (count: number): string => plural(count, 'person', 'people')
+
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** For a phrase that goes into the middle of a sentence. */

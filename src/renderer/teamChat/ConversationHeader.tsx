@@ -3,13 +3,13 @@ import { Popover } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 
 import { teamRoleLabel, type TeamChatPerson, type TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { peopleCount } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ThreadIcon } from './ConversationRow.tsx'
-import { peopleCount } from './teamChatCopy.ts'
 
 const MOST_FACES = 4
 

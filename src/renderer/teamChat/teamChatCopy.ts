@@ -1,5 +1,3 @@
-import { plural } from '#shared/words.ts'
-
 export const TEAM_COPY = {
   title: 'Team chat',
   waiting: {
@@ -22,5 +20,3 @@ export const TEAM_COPY = {
   sendFailed: 'Couldn’t send. Try again.',
   atRest: 'Encrypted at rest on Kivo’s servers.',
 }
-
-export const peopleCount = (count: number): string => plural(count, 'person', 'people')

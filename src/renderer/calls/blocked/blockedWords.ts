@@ -43,7 +43,7 @@ export const linesText = (events: readonly BlockedEvent[], lineName: LineName): 
 
 const blockedDate = (iso: string | null, now: number) => shortDate(Date.parse(iso ?? ''), now)
 
-const byWords = ({ blocked_by: by }: BlockedNumberRow) => by && `by ${by.name || 'a team member'}`
+const byWords = ({ blocked_by: by }: BlockedNumberRow) => by && `by ${by.name?.trim() || 'a team member'}`
 const fromWords = ({ source }: BlockedNumberRow) => source && FROM[source]
 
 /** "Mar 4 by Dana Reyes, from a call" */

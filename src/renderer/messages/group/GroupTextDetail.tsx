@@ -1,9 +1,8 @@
-import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
-
 import './groupDetail.css'
+import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
-import { formatCount, plural } from '#shared/words.ts'
+import { formatCount, peopleCount, plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
@@ -18,7 +17,6 @@ import {
   groupStatusLine,
   groupTitle,
   pausedText,
-  peopleCount,
   progressFraction,
   reachedCount,
   skippedReasonText,

@@ -30,8 +30,6 @@ const SKIPPED_REASON_TEXT = new Map([
 ])
 export const skippedReasonText = (reason: string): string => SKIPPED_REASON_TEXT.get(reason) ?? 'Left out'
 
-export const peopleCount = (count: number): string => plural(count, 'person', 'people')
-
 /** Empty without a readable time. */
 export function at(iso: string | null): string {
   const time = Date.parse(iso ?? '')

@@ -3,11 +3,11 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
+import { peopleCount } from '#shared/words.ts'
 import { createLatest } from '#ui/createLatest.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { peopleCount } from './groupTextWords.ts'
 import { GROUP_POLL_MS, isUnderWay } from './useGroupTexts.ts'
 
 const DONE_TEXT = { cancel: 'Cancelled.', resume: 'Sending again.' }

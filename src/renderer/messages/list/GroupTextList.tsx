@@ -2,12 +2,11 @@ import {
   GROUP_STATUS_LABEL,
   groupStatusLine,
   groupTitle,
-  peopleCount,
   progressText,
 } from '#renderer/messages/group/groupTextWords.ts'
 import type { useGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
-import { dots } from '#shared/words.ts'
+import { dots, peopleCount } from '#shared/words.ts'
 import { MessageGroupIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'

@@ -3,12 +3,12 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { cancelManyNotice } from '#renderer/messages/texting/sendTexts.ts'
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
+import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { peopleText } from './newTextWords.ts'
 import { SkippedList } from './SkippedList.tsx'
 import type { SendSummary } from './useSendNewText.ts'
 
@@ -61,7 +61,7 @@ export function NewTextSummary({ summary, label, onDone }: NewTextSummaryProps) 
       </div>
       {leftOut.length > 0 && (
         <div className="kivo-new-text__field">
-          <p className="kivo-new-text__label">{peopleText(leftOut.length)} won’t get it</p>
+          <p className="kivo-new-text__label">{peopleCount(leftOut.length)} won’t get it</p>
           <SkippedList people={leftOut} label={label} scheduled={scheduled} />
         </div>
       )}

@@ -1,18 +1,16 @@
-import { AutoComplete, Input } from 'antd'
-
 import './recipientsField.css'
+import { AutoComplete, Input } from 'antd'
 import { useId, useMemo, useRef, useState, type ComponentRef, type KeyboardEvent } from 'react'
 
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
 import { formatPhone } from '#shared/phone.ts'
-import { searchFor } from '#shared/words.ts'
+import { peopleCount, searchFor } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { peopleText } from './newTextWords.ts'
 import { isEmergencyNumber, MAX_RECIPIENTS, parseNumberList, recipientLabel, typedPhone } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
 
@@ -79,7 +77,7 @@ export function RecipientsField({ to }: { to: Recipients }) {
   return (
     <div className="kivo-recipients-field" role="group" aria-labelledby={id}>
       <p className="kivo-recipients-field__label">
-        <span id={id}>To</span> {phones.length > 0 && <small>{peopleText(phones.length)}</small>}
+        <span id={id}>To</span> {phones.length > 0 && <small>{peopleCount(phones.length)}</small>}
       </p>
       <div className="kivo-recipients-field__box">
         {shown.map((phone) => (

@@ -1,12 +1,10 @@
-import { andList, plural } from '#shared/words.ts'
+import { andList, peopleCount, plural } from '#shared/words.ts'
 
 import type { SkippedPerson } from './recipients.ts'
 
-export const peopleText = (count: number): string => plural(count, 'person', 'people')
-
 export function newTextAction(people: number, scheduled: boolean): string {
   if (people < 2) return scheduled ? 'Schedule' : 'Send'
-  return `${scheduled ? 'Schedule for' : 'Send to'} ${peopleText(people)}`
+  return `${scheduled ? 'Schedule for' : 'Send to'} ${peopleCount(people)}`
 }
 
 /** Whoever sends means these people too. */
@@ -35,7 +33,7 @@ export function skippedNotice(
     return others.length === 0 ? `${label(first.phone)} ${one}` : `${others.length + 1} ${many}`
   })
   const will = total - skipped.length
-  return `${andList(parts)}, so they won’t get this. ${will > 0 ? `${peopleText(will)} will.` : 'Nobody else is on this text.'}`
+  return `${andList(parts)}, so they won’t get this. ${will > 0 ? `${peopleCount(will)} will.` : 'Nobody else is on this text.'}`
 }
 
 export function skipReasonText(reason: string, scheduled: boolean): string {
@@ -57,7 +55,7 @@ function pastedSentence(people: number, pasted: number): string {
 /** The confirmation before a text goes to several people, or to a pasted number. */
 export function bulkCheckText(text: { people: number; pasted: number; line: string; when: string | null }) {
   const { people, pasted, line, when } = text
-  const who = peopleText(people)
+  const who = peopleCount(people)
   const copy = people === 1 ? 'They get it' : 'Each person gets their own copy'
   const takingBack = when
     ? 'You can cancel them before they go out.'

@@ -8,10 +8,9 @@ import { noteSendRefusal, TEXTING_PAUSED_CODE } from '#renderer/messages/texting
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
 import type { BroadcastResult } from '#shared/bulkTexts.ts'
 import type { SentMessage } from '#shared/messages.ts'
-import { dots } from '#shared/words.ts'
+import { dots, peopleCount } from '#shared/words.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { peopleText } from './newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from './recipients.ts'
 
 export const OUTCOME_UNKNOWN =
@@ -66,7 +65,7 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
     }
     if (error_code) return toast.error(result.error_message || 'The text wasn’t sent. Nothing went out.')
 
-    const done = `${scheduled ? 'Scheduled for' : 'Sent to'} ${peopleText(result.sent)}`
+    const done = `${scheduled ? 'Scheduled for' : 'Sent to'} ${peopleCount(result.sent)}`
     if (textingPaused) {
       noteSendRefusal(TEXTING_PAUSED_CODE)
       toast.warning(`${done}. Texts paused before the rest went out.`)

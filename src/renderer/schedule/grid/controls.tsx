@@ -1,11 +1,11 @@
+// The controls that both layouts place above their grid.
+import './controls.css'
 import { Dropdown, Select } from 'antd'
 
-import './controls.css'
 import type { PickMoment } from '#renderer/schedule/model/prefills.ts'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import { reloadSchedule, type Schedule } from '#renderer/schedule/useSchedule.ts'
-import { plural } from '#shared/words.ts'
-// The controls that both layouts place above their grid.
+import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarIcon, ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -102,7 +102,7 @@ export function SelectBar({ schedule }: Props) {
       <LinkButton onClick={stopSelecting}>Cancel</LinkButton>
       <Dropdown menu={{ items }} trigger={['click']} placement="bottomRight" disabled={pickedCount === 0} autoFocus>
         <ActionButton look="filled" aria-haspopup="menu" disabled={pickedCount === 0}>
-          Text {pickedCount > 0 ? plural(pickedCount, 'person', 'people') : 'people'}
+          Text {pickedCount > 0 ? peopleCount(pickedCount) : 'people'}
           <ChevronDownIcon size={14} />
         </ActionButton>
       </Dropdown>

@@ -6,7 +6,7 @@ import { useId, type ReactNode } from 'react'
 import { apptInZone } from '#shared/day.ts'
 import type { OfferOpeningResult } from '#shared/schedule.ts'
 import { labelInZone } from '#shared/wallClock.ts'
-import { dots, plural } from '#shared/words.ts'
+import { dots, peopleCount } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -54,7 +54,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
     <Dialog
       title="Offer this time"
       width={WIDTH}
-      action={{ label: `Offer to ${plural(form.reach, 'person', 'people')}`, disabled: !send, onClick: () => send?.() }}
+      action={{ label: `Offer to ${peopleCount(form.reach)}`, disabled: !send, onClick: () => send?.() }}
       busy={form.busy}
       error={
         form.error && (

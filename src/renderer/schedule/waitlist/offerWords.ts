@@ -1,7 +1,7 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { dayOffset, formatDate, timeInZone } from '#shared/day.ts'
 import type { ChannelResult, OfferedPerson, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
-import { plural } from '#shared/words.ts'
+import { peopleCount, plural } from '#shared/words.ts'
 
 import { waitlistWho } from './waitlistRules.ts'
 
@@ -80,7 +80,7 @@ export function resultSummary({ offered, results }: Pick<OfferOpeningResult, 'of
     part(({ sms }) => sms.status === 'needs_device_offer', 'to text from this computer'),
     part(({ sms, email }) => sms.status === 'failed' || email.status === 'failed', 'not sent'),
   ].flat()
-  return `${plural(offered, 'person', 'people')} offered the time${parts.length > 0 ? `: ${parts.join(', ')}` : ''}.`
+  return `${peopleCount(offered)} offered the time${parts.length > 0 ? `: ${parts.join(', ')}` : ''}.`
 }
 
 export function personName(entry: WaitlistEntry | undefined): string {

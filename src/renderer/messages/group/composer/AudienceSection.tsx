@@ -1,8 +1,7 @@
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { peopleCount } from '#renderer/messages/group/groupTextWords.ts'
 import type { BulkTextPreview } from '#shared/bulkTexts.ts'
-import { formatCount } from '#shared/words.ts'
+import { formatCount, peopleCount } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 

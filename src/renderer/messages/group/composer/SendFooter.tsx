@@ -1,8 +1,9 @@
+import './groupComposer.css'
 import { useEffect, useState, type MouseEvent, type ReactNode } from 'react'
 
-import './groupComposer.css'
 import { GroupAlert } from '#renderer/messages/group/GroupPane.tsx'
-import { at, peopleCount, reachedCount } from '#renderer/messages/group/groupTextWords.ts'
+import { at, reachedCount } from '#renderer/messages/group/groupTextWords.ts'
+import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,6 +1,7 @@
-import { at, peopleCount } from '#renderer/messages/group/groupTextWords.ts'
+import { at } from '#renderer/messages/group/groupTextWords.ts'
 import { SKIP_REASONS, type BulkTextPreview, type SkippedCounts, type SkipReason } from '#shared/bulkTexts.ts'
 import { timeLabel } from '#shared/day.ts'
+import { peopleCount } from '#shared/words.ts'
 
 const LEFT_OUT: Record<SkipReason, [one: string, many?: string]> = {
   opted_out: ['replied STOP to this line'],
