@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import type { BuiltinAutomation, BuiltinChange } from '#shared/emailAutomations.ts'
 
-import { mergeChange } from './builtinParts.ts'
+import { mergeBuiltinChange } from './builtinParts.ts'
 
 const withSettings = (settings: BuiltinAutomation['settings']) =>
   ({ channels: { email: true, sms: true }, timing: {}, settings }) as BuiltinAutomation
@@ -35,5 +35,5 @@ test.each<{ why: string; change: BuiltinChange; newest: BuiltinAutomation['setti
     sends: { channels: { email: true } },
   },
 ])('$why', ({ change, newest, sends }) => {
-  expect(mergeChange(change, shown, withSettings(newest))).toEqual({ ...change, ...sends })
+  expect(mergeBuiltinChange(change, shown, withSettings(newest))).toEqual({ ...change, ...sends })
 })

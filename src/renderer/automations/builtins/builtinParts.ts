@@ -18,7 +18,11 @@ export const timesOf = ({ timing, settings }: BuiltinAutomation): number[] =>
  * Times and channels are saved whole. A change to what the page has shown is made to what the service has now, so that a
  * colleague's changes stay. Where both don't go together, the person gets what they saw.
  */
-export function mergeChange(change: BuiltinChange, shown: BuiltinAutomation, newest: BuiltinAutomation): BuiltinChange {
+export function mergeBuiltinChange(
+  change: BuiltinChange,
+  shown: BuiltinAutomation,
+  newest: BuiltinAutomation,
+): BuiltinChange {
   if (change.key === 'appointment_emails' && change.hours_before) {
     const times = mergeList(timesOf(shown), change.hours_before, timesOf(newest))
     const isAllowed = times.length > 0 && times.length <= MAX_REMINDER_TIMES

@@ -7,7 +7,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { replaceBuiltin, SAVE_TEXT } from '#renderer/practice/reminders/builtinWords.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 
-import { mergeChange } from './builtinParts.ts'
+import { mergeBuiltinChange } from './builtinParts.ts'
 
 const KEY = ['automations', 'builtins'] as const
 
@@ -19,7 +19,7 @@ async function withNewest(change: BuiltinChange, shown: BuiltinAutomation | unde
   if (!shown || !('hours_before' in change || 'channels' in change)) return change
   const answer = await readBeforeWrite(window.kivo.emailAutomations.list())
   const newest = answer.state === 'ok' && answer.builtins.find(({ key }) => key === change.key)
-  return newest ? mergeChange(change, shown, newest) : change
+  return newest ? mergeBuiltinChange(change, shown, newest) : change
 }
 
 /**

@@ -7,9 +7,9 @@ import { STEPS_NOTE_MAX } from '#shared/emailDomains.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 
+import { noteCountText, STEPS_COPY as COPY, STEPS_ERROR_TEXT } from './sendStepsCopy.ts'
+import { canSendSteps, fieldErrors, fieldOf, initialSteps, stepsReducer } from './sendStepsReducer.ts'
 import { noteCount, stepsRequest } from './sendStepsRules.ts'
-import { noteCountText, STEPS_COPY as COPY, STEPS_ERROR_TEXT } from './stepsCopy.ts'
-import { canSendSteps, fieldErrors, fieldOf, initialSteps, stepsReducer } from './stepsReducer.ts'
 
 export interface SendStepsDialogProps {
   /** Null while no domain has been claimed. */

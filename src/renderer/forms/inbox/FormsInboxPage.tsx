@@ -17,7 +17,7 @@ import { InboxDetail } from './detail/InboxDetail.tsx'
 import { FORMS_INBOX_SPINE_COPY as COPY } from './inboxCopy.ts'
 import { FailuresLine } from './InboxFailures.tsx'
 import { InboxHeader } from './InboxHeader.tsx'
-import { filterInbox, groupInbox, idsOf, type InboxFilter, type InboxItem } from './inboxItems.ts'
+import { filterInbox, groupInbox, submissionIdsOf, type InboxFilter, type InboxItem } from './inboxItems.ts'
 import { InboxSpineList, NoSubmissions, WaitingLine } from './InboxSpineList.tsx'
 import { useInbox } from './useInbox.ts'
 
@@ -44,7 +44,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
   })
 
   // A link may name a submission that only the opening sync brings.
-  const linked = subPath ? items.find((item) => idsOf(item).includes(subPath)) : undefined
+  const linked = subPath ? items.find((item) => submissionIdsOf(item).includes(subPath)) : undefined
   const [followed, setFollowed] = useState<string>()
   if (linked?.key !== followed) {
     setFollowed(linked?.key)
@@ -67,7 +67,7 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
     setSelectedKey(key)
     if (subPath) void navigate('/forms/inbox', { replace: true })
   })
-  const markDone = useAction((item: InboxItem) => inbox.commitDone(idsOf(item)), {
+  const markDone = useAction((item: InboxItem) => inbox.commitDone(submissionIdsOf(item)), {
     failure: COPY.failed,
     keyOf: ({ key }) => key,
   })

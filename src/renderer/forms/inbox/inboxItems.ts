@@ -28,7 +28,7 @@ export interface InboxFilter {
 }
 
 export const formName = ({ form_title }: FormsInboxRow): string => form_title ?? 'Form'
-export const idsOf = ({ rows }: InboxItem): string[] => rows.map(({ submission_id }) => submission_id)
+export const submissionIdsOf = ({ rows }: InboxItem): string[] => rows.map(({ submission_id }) => submission_id)
 
 function packetStatus(rows: FormsInboxRow[]): SubmissionStatus {
   if (rows.some(({ status }) => status === 'new')) return 'new'

@@ -28,7 +28,7 @@ import { E911Row, NameField, NumberFields, WhoAnswers } from './NewLineFields.ts
 import { NewNumberSpineStep } from './NewNumberSpineStep.tsx'
 import { textingNote } from './tollFree.ts'
 import { useNewLine, type AddedLine, type NewLine } from './useNewLine.ts'
-import { useTeam } from './useTeam.ts'
+import { useNewLineTeam } from './useNewLineTeam.ts'
 
 const TITLE = 'Add a line'
 
@@ -203,7 +203,7 @@ interface DrawerProps {
 }
 
 function Drawer({ form, firstRun, session, phone, onClose, onChanged }: DrawerProps) {
-  const team = useTeam(session)
+  const team = useNewLineTeam(session)
   const keep = useKeepNumber({ look: 'plain', phone, me: team.me, onClose, onChanged })
   const { flow } = keep
   const members = team.membersWith(flow.forms.people, flow.forms.owner)

@@ -9,7 +9,7 @@ import type { SessionContext } from '#shared/session.ts'
 import { AddLineSpineFrame } from './AddLineSpineFrame.tsx'
 import { keepGuideSpine } from './keepGuideSpine.ts'
 import { LineChoices } from './LineChoices.tsx'
-import { useTeam } from './useTeam.ts'
+import { useNewLineTeam } from './useNewLineTeam.ts'
 
 export interface KeepNumberStepsProps extends Pick<Opening, 'resume' | 'at' | 'name' | 'owner'> {
   session: SessionContext
@@ -22,7 +22,7 @@ export interface KeepNumberStepsProps extends Pick<Opening, 'resume' | 'at' | 'n
 /** Brings a number in with its carrier's guide, on a page of its own. */
 export function KeepNumberSteps({ session, onOtherWay, ...opening }: KeepNumberStepsProps) {
   const { resume } = opening
-  const team = useTeam(session)
+  const team = useNewLineTeam(session)
   const keep = useKeepNumber({ ...opening, look: 'guided', me: team.me })
   const { flow, next } = keep
   const { steps, current, sourceName, heading, intro, note, title, eyebrow } = frameOf(flow)

@@ -2,10 +2,10 @@ import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAdd
 import type { KeepNumberState } from '#renderer/porting/flow/useKeepNumber.ts'
 
 import { E911Row, OwnerChoice, WhoAnswers } from './NewLineFields.tsx'
-import type { useTeam } from './useTeam.ts'
+import type { useNewLineTeam } from './useNewLineTeam.ts'
 
 /** What a number that moves in needs as a line. */
-export function LineChoices({ keep, team }: { keep: KeepNumberState; team: ReturnType<typeof useTeam> }) {
+export function LineChoices({ keep, team }: { keep: KeepNumberState; team: ReturnType<typeof useNewLineTeam> }) {
   const { people, owner, addressId } = keep.flow.forms
   const addresses = useEmergencyAddresses()
   const address = addresses.data?.addresses.find(({ id }) => id === (addressId ?? addresses.data?.default_id))

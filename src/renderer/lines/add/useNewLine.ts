@@ -15,8 +15,8 @@ import { useToast } from '#ui/useToast.ts'
 import { newStepReady, problemStepForError, type How, type NewLineDraft, type StepKey } from './addLineSteps.ts'
 import { orderRefusal } from './orderRefusal.ts'
 import { emergencyLineForNewTollFree, textingNote } from './tollFree.ts'
+import { useNewLineTeam } from './useNewLineTeam.ts'
 import { useNumberSearch } from './useNumberSearch.ts'
-import { useTeam } from './useTeam.ts'
 
 const OWNER_NOT_SAVED = 'The line is added, but whose line it is didn’t save. Set it on the line’s Details.'
 const WARNING_SECONDS = 12
@@ -57,7 +57,7 @@ export type NewLine = ReturnType<typeof useNewLine>
 /** What is entered for a new line, and the order of its number. */
 export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }: NewLineOptions) {
   const toast = useToast()
-  const { users, me, nameOf, labelOf, membersWith } = useTeam(session)
+  const { users, me, nameOf, labelOf, membersWith } = useNewLineTeam(session)
   const addresses = useEmergencyAddresses()
   const localLine = emergencyLineForNewTollFree(useServerLines().data ?? [])
   const [entries, setEntries] = useState<Entries>({

@@ -4,7 +4,7 @@ import './e911Address.css'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { lineOf, normalCaseAddress } from './addressForm.ts'
+import { addressInOneLine, normalCaseAddress } from './addressForm.ts'
 
 export interface AddressSuggestionProps {
   suggested: EmergencyAddressInput
@@ -18,7 +18,7 @@ export function AddressSuggestion({ suggested, onUse, onEdit }: AddressSuggestio
     <div className="kivo-e911-address__suggestion" role="status">
       <p className="kivo-text-strong">We found a slightly different version of this address.</p>
       <p>
-        911 services list it as: <strong>{lineOf(form)}</strong>
+        911 services list it as: <strong>{addressInOneLine(form)}</strong>
       </p>
       <div className="kivo-e911-address__suggestion-actions">
         <ActionButton look="filled" onClick={() => onUse(form)}>

@@ -8,7 +8,7 @@ export const EMPTY_FORM: EmergencyAddressInput = {
   postal_code: '',
 }
 
-export const isComplete = (form: EmergencyAddressInput): boolean =>
+export const isCompleteAddress = (form: EmergencyAddressInput): boolean =>
   [form.street_address, form.locality, form.administrative_area].every((part) => part.trim() !== '') &&
   /^\d{5}(-\d{4})?$/.test(form.postal_code.trim())
 
@@ -31,7 +31,7 @@ export const normalCaseAddress = (form: EmergencyAddressInput): EmergencyAddress
   postal_code: form.postal_code.trim(),
 })
 
-export const lineOf = (form: EmergencyAddressInput): string =>
+export const addressInOneLine = (form: EmergencyAddressInput): string =>
   [form.street_address, form.extended_address, form.locality, `${form.administrative_area} ${form.postal_code}`]
     .map((part) => part.trim())
     .filter(Boolean)

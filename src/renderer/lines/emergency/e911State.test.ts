@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import type { ServerLine } from '#shared/lines.ts'
 
-import { EMPTY_FORM, isComplete, normalCase } from './addressForm.ts'
+import { EMPTY_FORM, isCompleteAddress, normalCase } from './addressForm.ts'
 import { e911AddressWords, e911Rows, e911State } from './e911State.ts'
 import { saveE911Address } from './saveE911Address.ts'
 
@@ -59,5 +59,5 @@ test.each([
 test('a form is complete only with a whole ZIP code', () => {
   const form = { ...EMPTY_FORM, street_address: '1 Elm St', locality: 'Salem', administrative_area: 'OR' }
   const zips = [' 12345 ', '12345-6789', '12345-678', '1234']
-  expect(zips.map((postal_code) => isComplete({ ...form, postal_code }))).toEqual([true, true, false, false])
+  expect(zips.map((postal_code) => isCompleteAddress({ ...form, postal_code }))).toEqual([true, true, false, false])
 })

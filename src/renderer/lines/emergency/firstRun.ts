@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'
 
-import { lineOf } from './addressForm.ts'
+import { addressInOneLine } from './addressForm.ts'
 
 export const emergencyCallingOn = (): boolean => kivoConfig.emergencyCalling
 
@@ -14,5 +14,5 @@ export function firstRunAddress(
 ): { id: string | null; text: string } | null {
   if (!list) return null
   const saved = list.addresses.find(({ id }) => id === list.default_id) ?? list.addresses[0]
-  return saved ?? (list.suggested?.street_address ? { id: null, text: lineOf(list.suggested) } : null)
+  return saved ?? (list.suggested?.street_address ? { id: null, text: addressInOneLine(list.suggested) } : null)
 }

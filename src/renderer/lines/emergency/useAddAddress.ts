@@ -6,7 +6,7 @@ import { isTollFreeE164 } from '#shared/phone.ts'
 import { andList } from '#shared/words.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { lineOf } from './addressForm.ts'
+import { addressInOneLine } from './addressForm.ts'
 import { e911LineName } from './e911State.ts'
 import { ADDRESSES_KEY } from './useEmergencyAddresses.ts'
 
@@ -38,7 +38,7 @@ export function useAddAddress() {
     if (!isCurrent()) throw new Error('NOT_SENT')
     const isFirst = list?.addresses.length === 0
     // It may be there from an attempt whose answer was lost.
-    const known = list?.addresses.find(({ text }) => text.toLowerCase() === lineOf(form).toLowerCase())
+    const known = list?.addresses.find(({ text }) => text.toLowerCase() === addressInOneLine(form).toLowerCase())
     const answer = known ? { ok: true as const, address: known } : await lineControls.addEmergencyAddress(form, isFirst)
     if (!answer.ok || !list || !isCurrent()) return answer
 

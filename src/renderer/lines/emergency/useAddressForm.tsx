@@ -5,7 +5,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import type { EmergencyAddress, EmergencyAddressInput } from '#shared/lines.ts'
 
 import { AddressFields } from './AddressFields.tsx'
-import { EMPTY_FORM, isComplete } from './addressForm.ts'
+import { EMPTY_FORM, isCompleteAddress } from './addressForm.ts'
 import { AddressSuggestion } from './AddressSuggestion.tsx'
 
 interface AddressFormOptions {
@@ -66,6 +66,6 @@ export function useAddressForm({ initial, add, onAdded, onEdit, autoFocus }: Add
     check,
     /** The suggestion says more than the refusal that brought it. */
     error: suggestion ? null : check.error,
-    complete: isComplete(form),
+    complete: isCompleteAddress(form),
   }
 }

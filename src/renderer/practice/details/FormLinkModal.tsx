@@ -7,7 +7,7 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 
-import { finishedSlug, formLink, formLinkStep, normalizeSlug, slugProblem } from './formLink.ts'
+import { finishedSlug, formLink, formLinkProblem, formLinkStep, normalizeFormLink } from './formLink.ts'
 
 interface FormLinkModalProps {
   /** Empty while the practice has none. */
@@ -23,7 +23,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
   const [typed, setTyped] = useState(current)
   const [confirming, setConfirming] = useState(false)
   const slug = finishedSlug(typed)
-  const problem = typed && slugProblem(typed)
+  const problem = typed && formLinkProblem(typed)
   const step = formLinkStep(current, typed, confirming)
   const save = useAction(() => window.kivo.practice.setSlug(slug), {
     failure: 'The link couldn’t be changed. Try again.',
@@ -83,7 +83,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
               maxLength={50}
               prefix={linkOf('x').slice(0, -1)}
               value={typed}
-              onChange={({ target }) => setTyped(normalizeSlug(target.value))}
+              onChange={({ target }) => setTyped(normalizeFormLink(target.value))}
             />
           )}
         </Field>

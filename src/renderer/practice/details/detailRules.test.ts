@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 
-import { formLinkStep, normalizeSlug, slugProblem } from './formLink.ts'
+import { formLinkProblem, formLinkStep, normalizeFormLink } from './formLink.ts'
 import { mailingAddressProblems, sameAddress } from './mailingAddressRules.ts'
 
 test('a form link is tidied while it is typed, and checked without the dash at its end', () => {
-  expect(['My Practice!', '--a  b', 'é'.repeat(3)].map(normalizeSlug)).toEqual(['my-practice-', 'a-b', ''])
-  expect(['ab', 'api-', 'a-b'].map(slugProblem)).toEqual([
+  expect(['My Practice!', '--a  b', 'é'.repeat(3)].map(normalizeFormLink)).toEqual(['my-practice-', 'a-b', ''])
+  expect(['ab', 'api-', 'a-b'].map(formLinkProblem)).toEqual([
     'At least 3 letters or numbers.',
     'That link is reserved. Try another.',
     null,

@@ -6,7 +6,7 @@ export const formLink = (slug: string, formsUrl: string): string =>
   slug && `${formsUrl.replace(/^https?:\/\//, '').replace(/\/+$/, '')}/f/${slug}`
 
 /** Applied to every keystroke, so a dash at the end stays: more may follow. */
-export const normalizeSlug = (text: string): string =>
+export const normalizeFormLink = (text: string): string =>
   text
     .toLowerCase()
     .replace(/[^a-z\d]+/g, '-')
@@ -15,7 +15,7 @@ export const normalizeSlug = (text: string): string =>
 
 export const finishedSlug = (typed: string): string => typed.replace(/-+$/, '')
 
-export function slugProblem(typed: string): string | null {
+export function formLinkProblem(typed: string): string | null {
   const slug = finishedSlug(typed)
   if (slug.length < 3) return 'At least 3 letters or numbers.'
   if (!/^[a-z\d]+(-[a-z\d]+)*$/.test(slug)) return 'Use lowercase letters, numbers and dashes.'
@@ -29,6 +29,6 @@ export function formLinkStep(
 ): 'same' | 'invalid' | 'edit' | 'confirm' {
   const slug = finishedSlug(typed)
   if (!slug || slug === current) return 'same'
-  if (slugProblem(typed)) return 'invalid'
+  if (formLinkProblem(typed)) return 'invalid'
   return confirming ? 'confirm' : 'edit'
 }

@@ -6,7 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
-import { detailEyebrow, formName, idsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
+import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
@@ -42,7 +42,7 @@ interface InboxDetailProps {
 }
 
 export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
-  const ids = idsOf(item)
+  const ids = submissionIdsOf(item)
   const { phone, call, text, hint } = useReach(item.phone)
   const faxThis = useFaxThis(ids)
   const hintId = useId()

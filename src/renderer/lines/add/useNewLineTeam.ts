@@ -3,7 +3,7 @@ import { namesOf } from '#renderer/lines/lineWords.ts'
 import type { SessionContext } from '#shared/session.ts'
 
 /** The people who can answer a new line. */
-export function useTeam({ user_email }: SessionContext) {
+export function useNewLineTeam({ user_email }: SessionContext) {
   const { data: users = [] } = usePracticeUsers()
   const me = users.find(({ email }) => email.toLowerCase() === user_email.toLowerCase())?.user_id
   const nameOf = namesOf(users)

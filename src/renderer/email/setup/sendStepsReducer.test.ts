@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { canSendSteps, fieldErrors, initialSteps, stepsReducer, type StepsAction } from './sendStepsReducer.ts'
 import { noteProblem, stepsAddress, stepsRequest } from './sendStepsRules.ts'
-import { canSendSteps, fieldErrors, initialSteps, stepsReducer, type StepsAction } from './stepsReducer.ts'
 
 const after = (...actions: StepsAction[]) => actions.reduce(stepsReducer, initialSteps)
 const edit = (field: 'to' | 'note', value: string) => ({ type: 'edit', field, value }) as const
