@@ -2,10 +2,11 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 import { faxRoute } from '#shared/fax.ts'
 
-import { currentFaxContacts, currentFaxNumbers } from './model/faxHooks.ts'
 import { newFaxCount } from './model/faxRules.ts'
 import { faxTitle, faxWhen, labelWords } from './model/faxWords.ts'
+import { currentFaxContacts } from './model/useFaxContacts.ts'
 import { currentFaxes } from './model/useFaxes.ts'
+import { currentFaxNumbers } from './model/useFaxNumbers.ts'
 import { openSendFax } from './send/openSendFax.ts'
 
 const SEARCHED_FAXES = 300

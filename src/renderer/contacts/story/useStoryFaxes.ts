@@ -1,8 +1,9 @@
 import { useMemo } from 'react'
 
-import { useFaxContacts, useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
 import { faxStoryWords, faxTitle } from '#renderer/fax/model/faxWords.ts'
+import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { idsOf, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { faxRoute } from '#shared/fax.ts'
 import { firstName } from '#shared/words.ts'

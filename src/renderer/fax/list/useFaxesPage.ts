@@ -1,17 +1,14 @@
 import { useMemo, useState } from 'react'
 
-import {
-  useFaxContacts,
-  useFaxLabels,
-  useFaxNumbers,
-  useFaxPageData,
-  type FaxNumbersState,
-} from '#renderer/fax/model/faxHooks.ts'
 import { clientNamesByNumber, faxContactOf } from '#renderer/fax/model/faxRules.ts'
 import { faxTitle, labelWords } from '#renderer/fax/model/faxWords.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction, useSaveDone } from '#renderer/fax/model/useFaxAction.ts'
+import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
 import { useFaxes, type FaxStoreState } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxLabels } from '#renderer/fax/model/useFaxLabels.ts'
+import { useFaxNumbers, type FaxNumbersState } from '#renderer/fax/model/useFaxNumbers.ts'
+import { useFaxPeople } from '#renderer/fax/model/useFaxPeople.ts'
 import { faxClientOf } from '#renderer/fax/send/openSendFax.ts'
 import { startResend } from '#renderer/fax/send/startResend.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -35,7 +32,7 @@ export type FaxesPageModel = ReturnType<typeof useFaxesPage>
 export function useFaxesPage({ admin, practiceName, onNavigate }: ShellProps, tab: FaxTab) {
   const [faxes, offices, own] = [useFaxes(), useFaxContacts(), useFaxNumbers()]
   const labels = useFaxLabels(faxes.features.labels)
-  const { people, ...directory } = useFaxPageData()
+  const { people, ...directory } = useFaxPeople()
   const [query, setQuery] = useState('')
   const now = useNow().getTime()
 

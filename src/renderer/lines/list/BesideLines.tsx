@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-import { useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { useFaxPorts } from '#renderer/fax/numbers/faxPorts.ts'
 import { faxNumberPath, transferPath } from '#renderer/lines/linesPaths.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'

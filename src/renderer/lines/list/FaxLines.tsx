@@ -1,4 +1,4 @@
-import type { FaxNumbersState } from '#renderer/fax/model/faxHooks.ts'
+import type { FaxNumbersState } from '#renderer/fax/model/useFaxNumbers.ts'
 import { faxPortState } from '#renderer/fax/numbers/faxPorts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PortRecord } from '#shared/porting.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import { FaxNumberPane } from '#renderer/fax/numbers/FaxNumberPane.tsx'
 import { FaxPortPane } from '#renderer/fax/numbers/FaxPortPane.tsx'

@@ -1,11 +1,13 @@
 import { useMemo } from 'react'
 
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
-import { useFaxContacts, useFaxNumbers, useFaxPageData } from '#renderer/fax/model/faxHooks.ts'
 import { clientNamesByNumber, faxContactOf, faxNumberName, todayFaxCheckable } from '#renderer/fax/model/faxRules.ts'
 import { faxTitle, faxTodaySubtitle } from '#renderer/fax/model/faxWords.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
+import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
 import { saveDone, useFaxes } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
+import { useFaxPeople } from '#renderer/fax/model/useFaxPeople.ts'
 import { startResend } from '#renderer/fax/send/startResend.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { faxRoute, type FaxRecord } from '#shared/fax.ts'
@@ -20,7 +22,7 @@ export function FaxRow({ fax, context: { now, onNavigate } }: { fax: FaxRecord; 
   const { features } = useFaxes()
   const contacts = useFaxContacts()
   const { numbers, released } = useFaxNumbers()
-  const { people, users } = useFaxPageData()
+  const { people, users } = useFaxPeople()
   const clientsByNumber = useMemo(() => clientNamesByNumber(people), [people])
   const markDone = useFaxAction(saveDone, { failure: 'Couldn’t mark the fax done. Try again.' })
   const sendAgain = useFaxAction(startResend, {

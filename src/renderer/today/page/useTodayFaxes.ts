@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useFaxNumbers } from '#renderer/fax/model/faxHooks.ts'
 import { isFailedForMe, isNewFax } from '#renderer/fax/model/faxRules.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { startOfWeek } from '#shared/day.ts'
 
 export function useTodayFaxes(admin: boolean, now: number) {
