@@ -13,11 +13,11 @@ import { LanguageGroup } from './LanguageGroup.tsx'
 import { PayerGroup } from './PayerGroup.tsx'
 import { CONTACT_PAYMENTS_COPY as COPY } from './paymentsCopy.ts'
 import type { ContactPaymentsView } from './useContactPaymentsView.ts'
-import { useSetting, type SettingProps } from './useSetting.ts'
+import { useSaveContactSettings, type ContactSettingsProps } from './useSaveContactSettings.ts'
 
 const CHANNEL_OPTIONS = CHANNEL_PREF_VALUES.map((value) => ({ value, label: COPY.channels[value].label }))
 
-export function ContactPaymentFields({ view, ...setting }: SettingProps & { view: ContactPaymentsView }) {
+export function ContactPaymentFields({ view, ...setting }: ContactSettingsProps & { view: ContactPaymentsView }) {
   const pending = useStore(pendingHandovers, (ids) => ids.includes(setting.contact.person_id))
   return (
     <>
@@ -31,8 +31,8 @@ export function ContactPaymentFields({ view, ...setting }: SettingProps & { view
   )
 }
 
-function PendingHandover({ contact: { person_id }, onSaved }: SettingProps) {
-  const resend = useSetting(
+function PendingHandover({ contact: { person_id }, onSaved }: ContactSettingsProps) {
+  const resend = useSaveContactSettings(
     () => window.kivo.contactPayments.resend(person_id),
     (saved) => {
       onSaved(saved)
@@ -54,8 +54,8 @@ function PendingHandover({ contact: { person_id }, onSaved }: SettingProps) {
   )
 }
 
-function FeesGroup({ contact, onSaved, canSet }: SettingProps & { canSet: boolean }) {
-  const save = useSetting(
+function FeesGroup({ contact, onSaved, canSet }: ContactSettingsProps & { canSet: boolean }) {
+  const save = useSaveContactSettings(
     (on: boolean) => window.kivo.contactPayments.setMissedVisitFees(contact.person_id, on),
     onSaved,
   )
@@ -79,8 +79,8 @@ function FeesGroup({ contact, onSaved, canSet }: SettingProps & { canSet: boolea
   )
 }
 
-function ChannelGroup({ contact, onSaved }: SettingProps) {
-  const save = useSetting(
+function ChannelGroup({ contact, onSaved }: ContactSettingsProps) {
+  const save = useSaveContactSettings(
     (next: ChannelPref) => window.kivo.contactPayments.setChannelPref(contact.person_id, next),
     onSaved,
   )

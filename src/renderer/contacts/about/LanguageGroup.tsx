@@ -8,9 +8,9 @@ import { useNow } from '#ui/useNow.ts'
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
 import { languageOptions, optOutState } from './languageAccess.ts'
 import { useEditor } from './useEditor.ts'
-import { useSetting, type SettingProps } from './useSetting.ts'
+import { useSaveContactSettings, type ContactSettingsProps } from './useSaveContactSettings.ts'
 
-export function LanguageGroup({ contact, onSaved }: SettingProps) {
+export function LanguageGroup({ contact, onSaved }: ContactSettingsProps) {
   const { contactPayments } = window.kivo
   const today = dayOf(useNow('day').getTime())
   const access = languageAccessOf(contact)
@@ -21,11 +21,11 @@ export function LanguageGroup({ contact, onSaved }: SettingProps) {
   const optOut = optOutState(access?.notices_opt_out_at ?? null, today)
   const { draft: day, setDraft: setDay, refocus, close } = useEditor<string>()
 
-  const language = useSetting(
+  const language = useSaveContactSettings(
     (change: Partial<LanguageChoice>) => contactPayments.setLanguage(contact.person_id, { ...stored, ...change }),
     onSaved,
   )
-  const saveOptOut = useSetting(
+  const saveOptOut = useSaveContactSettings(
     (next: string | null) => contactPayments.setLanguageOptOut(contact.person_id, next),
     (saved) => {
       onSaved(saved)

@@ -9,7 +9,7 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
 import { useEditor } from './useEditor.ts'
-import { useSetting, type SettingProps } from './useSetting.ts'
+import { useSaveContactSettings, type ContactSettingsProps } from './useSaveContactSettings.ts'
 
 const RELATION_OPTIONS = PAYER_RELATIONS.map((value) => ({ value }))
 
@@ -27,10 +27,10 @@ const draftOf = (payer: Payer | null): PayerDraft => ({
   email: payer?.email ?? '',
 })
 
-export function PayerGroup({ contact, onSaved }: SettingProps) {
+export function PayerGroup({ contact, onSaved }: ContactSettingsProps) {
   const payer = tidyPayer(contact.usually_paid_by)
   const { draft, setDraft, refocus, close } = useEditor<PayerDraft>()
-  const save = useSetting(
+  const save = useSaveContactSettings(
     (next: Payer | null) => window.kivo.contactPayments.setPayer(contact.person_id, next),
     (saved) => {
       onSaved(saved)

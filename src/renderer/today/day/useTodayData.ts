@@ -3,7 +3,7 @@ import { isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
-import { LIVE, loadedAt, useRecentCalls } from '#renderer/today/sources.ts'
+import { callsReadAt, TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { addDay, dayOf, MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 
@@ -19,7 +19,7 @@ export function useTodayData(
     key: ['today', 'forms'],
     load: async () =>
       (await withTimeout(window.kivo.formsInbox.list())).map(({ received_at, status }) => ({ received_at, status })),
-    live: LIVE,
+    live: TODAY_RELOADS,
     enabled: readsForms,
   })
 
@@ -37,7 +37,7 @@ export function useTodayData(
     forms: forms.data ?? null,
     visits: visits.data?.rows ?? [],
     visitsFailed: isIncomplete(visits),
-    loadedAt: useStore(loadedAt),
+    loadedAt: useStore(callsReadAt),
     refresh: () => {
       for (const { reload } of [calls, forms, visits]) void reload()
     },

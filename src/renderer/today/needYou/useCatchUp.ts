@@ -1,7 +1,7 @@
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { reloadRecentCalls } from '#renderer/today/sources.ts'
+import { reloadRecentCalls } from '#renderer/today/recentCalls.ts'
 import type { LineRecord } from '#shared/lines.ts'
 
 async function catchUpOnce(lineIds: readonly string[]): Promise<null> {

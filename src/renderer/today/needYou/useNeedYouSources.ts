@@ -8,7 +8,7 @@ import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
-import { LIVE, useRecentCalls } from '#renderer/today/sources.ts'
+import { TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -22,26 +22,26 @@ type LinesOfShell = Pick<ShellProps, 'admin' | 'lines' | 'knownLines' | 'linesSt
 /** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
 export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLinesChanged }: LinesOfShell) {
   const { kivo } = window
-  const calls = useRecentCalls(LIVE)
+  const calls = useRecentCalls(TODAY_RELOADS)
   const voicemails = useLoad({
     key: ['today', 'voicemails'],
     load: () => withTimeout(kivo.voicemails.listAll({ limit: 200 })),
-    live: LIVE,
+    live: TODAY_RELOADS,
   })
   const callbacks = useLoad({
     key: ['today', 'callbacks'],
     load: () => withTimeout(kivo.callbacks.listOpen()),
-    live: LIVE,
+    live: TODAY_RELOADS,
   })
   const optOuts = useLoad({
     key: ['today', 'optOuts'],
     load: () => withTimeout(kivo.messages.optOutHints()),
-    live: { ...LIVE, signals: ['sms'] },
+    live: { ...TODAY_RELOADS, signals: ['sms'] },
   })
   const journeys = useLoad({
     key: ['today', 'journeys'],
     load: () => withTimeout(readJourneys()),
-    live: { ...LIVE, subscribe: (changed) => kivo.formsInbox.onChange(changed) },
+    live: { ...TODAY_RELOADS, subscribe: (changed) => kivo.formsInbox.onChange(changed) },
   })
   const conversations = useConversations()
   const secureChats = useSecureChats(lines)

@@ -5,15 +5,15 @@ import type { PersonRecord } from '#shared/contacts.ts'
 
 import { CONTACT_PAYMENTS_COPY as COPY } from './paymentsCopy.ts'
 
-export interface SettingProps {
+export interface ContactSettingsProps {
   contact: PersonRecord
   onSaved: (contact: PersonRecord) => void
 }
 
 /** Saves one group of a contact's payment and language settings. */
-export function useSetting<Args extends unknown[]>(
+export function useSaveContactSettings<Args extends unknown[]>(
   save: (...args: Args) => Promise<ContactPaymentsResult>,
-  onSaved: SettingProps['onSaved'],
+  onSaved: ContactSettingsProps['onSaved'],
 ) {
   return useAction(
     async (...args: Args) => {

@@ -1,4 +1,3 @@
-// The reads that the "need you" model and the rest of Today share.
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
@@ -10,7 +9,7 @@ import { numberOrNull } from '#shared/read.ts'
 const CALLS_KEY = ['today', 'calls'] as const
 
 /** Texts arrive in bursts and change nothing about calls or forms. */
-export const LIVE: LiveOptions = {
+export const TODAY_RELOADS: LiveOptions = {
   signals: ({ type }) => type !== 'team-messages' && type !== 'practice-todos' && type !== 'sms',
   pageEvents: ['kivo:need-you-stale'],
 }
@@ -19,12 +18,12 @@ export const LIVE: LiveOptions = {
  * When the calls were last read while online. The read is local, so it also succeeds offline, with old data. Stored,
  * because Kivo may be started offline.
  */
-export const loadedAt = storedValue('kivo.today.loadedAt', numberOrNull)
+export const callsReadAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
 async function readCalls() {
   const isCurrent = sameSession()
   const calls = await withTimeout(window.kivo.calls.listAll({ limit: 500 }))
-  if (navigator.onLine && isCurrent()) loadedAt.set(Date.now())
+  if (navigator.onLine && isCurrent()) callsReadAt.set(Date.now())
   return calls
 }
 
