@@ -79,7 +79,10 @@ test('damaged contacts come back, though their service or that of their key is a
   const kivo = await launchMainProcess({ service })
   const ids = async () =>
     (await run<PersonRecord[]>(await kivo.screen(), 'people.list()')).map(({ person_id }) => person_id)
+  const startScreens = async () => run(await kivo.screen(), 'auth.getSession()')
   await signIn(kivo)
+  await startScreens()
+  await readFeeds(await kivo.screen())
   await vi.waitUntil(async () => (await ids()).length > 0, soon)
   for (const away of ['/people', '/practice-key']) {
     const before = await ids()
@@ -89,6 +92,7 @@ test('damaged contacts come back, though their service or that of their key is a
     db.close()
     service.router.reachOnly((path) => !path.startsWith(away))
     await kivo.startAgain()
+    await startScreens()
     await run(await kivo.screen(), `lineKeys.initialize('${PASSWORD}')`)
     await wait(1000)
     service.router.reachOnly(() => true)

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
@@ -24,7 +25,15 @@ function line() {
       store: createCardsStore(getDb),
       fields: {
         encryptField: async (_practice, text) => Buffer.from(text),
-        decryptField: async (_practice, sealed) => Buffer.from(sealed),
+        decryptField: async (_practice, sealed) => {
+          if (sealed[0] === 0) throw new FieldUnreadableError('damaged')
+          return Buffer.from(sealed)
+        },
+      },
+      readAgain: async () => {
+        if (clock.isOffline) return false
+        await read()
+        return true
       },
       deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
       requestAs: () => async (_path, call) => {
@@ -57,7 +66,8 @@ function line() {
         if (item) await run(item, { practiceId: 'p', announce: false, isCurrent: () => true })
       }
     }
-    return { ...cards, read, logged }
+    const damage = () => getDb().exec('UPDATE contacts SET display_name_enc = zeroblob(9)')
+    return { ...cards, read, logged, damage }
   }
   return { feed, clock, computer }
 }
@@ -96,6 +106,22 @@ test('the computers of a line agree on each card, in whatever order updates arri
     await each.read()
     expect(await each.listAll('p')).toMatchObject([{ display_name: 'Ana again', email: '' }])
   }
+})
+
+test('a card with a damaged name gets it back from the feed, and nobody loses it by a change made meanwhile', async () => {
+  const { feed, clock, computer } = line()
+  const [one, two] = [computer('a'), computer('b')]
+  const { id } = await one.create('p', { phoneNorm: ANA, displayName: 'Ana' }, target)
+  await expect.poll(() => feed).toHaveLength(1)
+  one.damage()
+  clock.isOffline = true
+  await expect(one.update('p', id, { notes: 'call late' }, target)).rejects.toThrow('CONTACT_DAMAGED')
+  clock.isOffline = false
+  await one.update('p', id, { notes: 'call late' }, target)
+  await expect.poll(() => feed).toHaveLength(2)
+  await two.read()
+  for (const each of [one, two])
+    expect(await each.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana', notes: 'call late' })
 })
 
 test('a refused push is logged, and the card is kept; one without a connection is repeated', async () => {

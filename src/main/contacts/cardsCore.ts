@@ -1,7 +1,7 @@
 import { linePath } from '#main/core/api/paths.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, Outcome } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
@@ -23,6 +23,8 @@ export interface CardsDeps {
   requestAs: (token: string) => ApiRequest
   /** Null without the line's key. */
   sealToLine: (lineId: string, payload: unknown) => string | null
+  /** Reads all cards on the lines' feeds once more. False when that has to be repeated. */
+  readAgain: () => Promise<boolean>
   epochGuard: () => () => boolean
   newId: () => string
   now: () => number
@@ -51,6 +53,10 @@ type Texts = Partial<Record<keyof SealedColumns, string | undefined>>
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
 export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
+  /** Numbers whose cards had a field that didn't open. Each is looked for once: it may have left the feed. */
+  const soughtFor = new Set<string>()
+  const damaged = new Set<string>()
+
   async function sealed(practiceId: string, texts: Texts): Promise<Partial<SealedColumns>> {
     const given = Object.entries(texts).filter(([, text]) => text !== undefined)
     const entries = given.map(async ([column, text]) => [
@@ -61,13 +67,41 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   }
 
   /** A field that can't be decrypted reads as empty; the card is still listed. */
-  async function opened(practiceId: string, value: Buffer | null): Promise<string> {
+  async function opened(practiceId: string, phone: string, value: Buffer | null): Promise<string> {
     if (!value) return ''
-    return fields.decryptField(practiceId, value).then(String, () => '')
+    return fields.decryptField(practiceId, value).then(String, (error: unknown) => {
+      if (error instanceof FieldUnreadableError) repair(phone)
+      return ''
+    })
+  }
+
+  /** The feed's newest version replaces the card. */
+  function repair(phone: string): void {
+    if (soughtFor.has(phone)) return
+    soughtFor.add(phone)
+    damaged.add(phone)
+    warn('contact_card_damaged')
+    const isCurrent = deps.epochGuard()
+    const isWanted = () => isCurrent() && damaged.has(phone)
+    void keepTrying(async () => {
+      const known = store.get(phone)
+      if (known) store.save({ ...known, updated_at: 0 })
+      return deps.readAgain()
+    }, isWanted).finally(() => damaged.delete(phone))
+  }
+
+  /** A card that is about to change. While it is damaged, the change would empty its fields on the other computers. */
+  async function whole(practiceId: string, find: () => CardRow | null): Promise<CardRow | null> {
+    const known = find()
+    if (!known) return null
+    await cardOf(practiceId, known)
+    if (damaged.has(known.phone_norm) && !(await deps.readAgain())) throw new Error('CONTACT_DAMAGED')
+    damaged.delete(known.phone_norm)
+    return find()
   }
 
   async function cardOf(practiceId: string, row: CardRow): Promise<ContactCard> {
-    const texts = await Promise.all(SEALED_COLUMNS.map((column) => opened(practiceId, row[column])))
+    const texts = await Promise.all(SEALED_COLUMNS.map((column) => opened(practiceId, row.phone_norm, row[column])))
     const [stored = '', first_name = '', last_name = '', title = '', email = '', company = '', website = ''] = texts
     const [address = '', social = '', notes = ''] = texts.slice(7)
     const { id, phone_norm, label, photo_b64, created_at, updated_at } = row
@@ -140,8 +174,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       company_enc: input.company,
       notes_enc: input.notes,
     })
+    const known = await whole(practiceId, () => store.get(phoneNorm))
     if (!isCurrent()) throw new Error('No active session')
-    const known = store.get(phoneNorm)
     const at = timeAfter(known)
     const row: CardRow = {
       ...EMPTY,
@@ -168,7 +202,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       notes_enc: patch.notes,
     })
     const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
-    const known = store.byId(id)
+    const known = await whole(practiceId, () => store.byId(id))
     if (!known || !isCurrent() || Object.keys(changes).length === 0) return
     const row = { ...known, ...changes, updated_at: timeAfter(known) }
     store.save(row)
@@ -195,7 +229,9 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   async function batchLookupNames(practiceId: string, phones: string[]): Promise<Map<string, string>> {
     const rows = phones.length > 0 ? store.names(phones) : []
     const names = await Promise.all(
-      rows.map(async (row) => [row.phone_norm, await opened(practiceId, row.display_name_enc)] as const),
+      rows.map(
+        async (row) => [row.phone_norm, await opened(practiceId, row.phone_norm, row.display_name_enc)] as const,
+      ),
     )
     return new Map(names.filter(([, name]) => name !== ''))
   }
@@ -257,7 +293,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   async function pushAll(practiceId: string, syncContext: SyncContext): Promise<number> {
     const cards = await listAll(practiceId)
     let pushed = 0
-    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '')) {
+    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '' && !damaged.has(phone_norm))) {
       try {
         await pushEnvelope(syncContext, 'contact_card', contactToPayload(card))
         pushed += 1
@@ -279,6 +315,10 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     upsertFromSync,
     deleteFromSync,
     pushAll,
+    clear(): void {
+      soughtFor.clear()
+      damaged.clear()
+    },
   }
 }
 

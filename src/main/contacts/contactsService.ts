@@ -10,9 +10,10 @@ import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
-import { currentSub } from '#main/core/session/currentSession.ts'
+import { currentPracticeId, currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
@@ -25,6 +26,7 @@ import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
+import { createCardRepair } from './cardRepair.ts'
 import { createCards } from './cardsCore.ts'
 import { createCardsStore } from './cardsStore.ts'
 import { createContactEvents } from './contactEventsCore.ts'
@@ -45,11 +47,27 @@ export const contactsService = createCards({
   deletions: deletionNotes,
   requestAs: (token) => createSignedInRequest({ client: apiClient, token: async () => token }),
   sealToLine,
+  readAgain: async () => {
+    const isDone = await readCardsAgain()
+    if (isDone) notifyRenderer({ type: 'line', lineId: null })
+    return isDone
+  },
   epochGuard: sessionEpoch.guard,
   newId: randomUUID,
   now,
   info: logger.info,
   warn: logger.warn,
+})
+onDecryptedViewsReset(contactsService.clear)
+
+const cardProcessors = createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn })
+const readCardsAgain = createCardRepair({
+  request: signedInRequest,
+  practiceId: currentPracticeId,
+  lineIds: currentLineIds,
+  processors: cardProcessors,
+  epochGuard: sessionEpoch.guard,
+  now,
 })
 
 export const contactLookups = createContactLookups({ practiceScope, people, cards: contactsService })
@@ -101,4 +119,4 @@ onLineSync('beside', 'practice_key_sync_failed', async () => {
   await practiceKeys.sync()
   return reconcile()
 })
-processFeedItems(createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn }))
+processFeedItems(cardProcessors)

@@ -1,12 +1,13 @@
 import { linePath } from '#main/core/api/paths.ts'
+import { createRetries } from '#main/core/async/retries.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { dataOf, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/read.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
 
-import type { ChannelRow, TeamMessagesStore } from './teamMessagesStore.ts'
+import type { ChannelRow, TeamMessageRow, TeamMessagesStore } from './teamMessagesStore.ts'
 
 const PAGES = 5
 
@@ -15,6 +16,7 @@ export interface TeamMessagesDeps {
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   /** Rejects when nobody is signed in. */
   session: () => Promise<{ practiceId: string; email: string; isCurrent: () => boolean }>
+  epochGuard: () => () => boolean
   hasLineKey: (lineId: string) => boolean
   openForLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
@@ -22,6 +24,8 @@ export interface TeamMessagesDeps {
   now: () => number
   warn: LogEvent
   error: LogEvent
+  /** Tells the screens of what was read in the background. */
+  changed: (lineId: string) => void
 }
 
 interface Recipient {
@@ -33,6 +37,10 @@ interface Recipient {
 export function createTeamMessages(deps: TeamMessagesDeps) {
   const { request, store, fields, now, warn } = deps
   const teamPath = (lineId: string) => linePath(lineId, '/team')
+  /** The lines of stored messages that no longer open. Each is looked for once: the service may have deleted it. */
+  const damaged = new Map<string, string>()
+  const soughtFor = new Set<string>()
+  const retries = new Map<string, () => void>()
 
   function channelFromApi(value: unknown): ChannelRow | null {
     const { id, name, line_id, visibility, created_by, created_at } = recordOf(value)
@@ -97,11 +105,23 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     return { ok, messageId: textOrNull(message_id) }
   }
 
+  function open(lineId: string, { message_id, ciphertext_b64, key_version }: Record<string, unknown>) {
+    try {
+      return recordOf(deps.openForLine(lineId, textOf(ciphertext_b64), numberOrNull(key_version)))
+    } catch (error) {
+      warn('team_sync_message_failed', { message_id, error: shortError(error) })
+      return null
+    }
+  }
+
+  /** Rejects when the message can't be stored. */
   async function take(practiceId: string, lineId: string, item: Record<string, unknown>, isCurrent: () => boolean) {
     const id = textOf(item.message_id)
-    const payload = recordOf(deps.openForLine(lineId, textOf(item.ciphertext_b64), numberOrNull(item.key_version)))
+    const payload = open(lineId, item)
+    if (!payload) return false
     const body_enc = await fields.encryptFieldFor(practiceId, 'messages', textOf(payload.body))
-    if (!isCurrent()) return
+    if (!isCurrent()) return false
+    if (damaged.delete(id)) store.remove(id)
     store.save({
       id,
       line_id: lineId,
@@ -112,49 +132,84 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       channel_id: textOrNull(item.channel_id) ?? textOrNull(payload.channel_id),
       recipient_id: textOrNull(item.recipient_id) ?? textOrNull(payload.recipient_id),
     })
+    return true
   }
+
+  /** Returns how many messages are new. What the service or the disk refuses is read in the background. */
+  async function sync(lineId: string): Promise<number> {
+    const { stored, isDone } = await read(lineId)
+    if (!isDone) readLater(lineId)
+    return stored
+  }
+
+  function readLater(lineId: string): void {
+    const start =
+      retries.get(lineId) ??
+      createRetries(async () => {
+        const { stored, isDone } = await read(lineId)
+        if (stored > 0) deps.changed(lineId)
+        return isDone
+      }, deps.epochGuard)
+    retries.set(lineId, start)
+    start()
+  }
+
+  function repair({ id, line_id }: TeamMessageRow): void {
+    if (soughtFor.has(id)) return
+    soughtFor.add(id)
+    damaged.set(id, line_id)
+    readLater(line_id)
+  }
+
+  const isMissing = (id: string) => id !== '' && (damaged.has(id) || !store.has(id))
 
   /**
    * Reads back to what is already stored, and then stores the oldest first: with the newest page alone stored, no later
    * run would read on behind it.
    */
-  async function sync(lineId: string): Promise<number> {
+  async function read(lineId: string): Promise<{ stored: number; isDone: boolean }> {
     const { practiceId, isCurrent } = await deps.session()
     const missing: Record<string, unknown>[] = []
+    const sought = [...damaged].flatMap(([id, itsLine]) => (itsLine === lineId ? [id] : []))
     let cursor: string | null = null
     for (let pages = 0; pages < PAGES; pages += 1) {
       const more: string = cursor ? `&cursor=${encodeURIComponent(cursor)}` : ''
-      const page = recordOf(dataOf(await request(`${teamPath(lineId)}?limit=100${more}`)))
-      if (!Array.isArray(page.items) || !isCurrent()) return 0
+      const answer = await request(`${teamPath(lineId)}?limit=100${more}`)
+      const page = recordOf(dataOf(answer))
+      if (!Array.isArray(page.items) || !isCurrent()) return { stored: 0, isDone: hasAnswered(answer) }
       const items = page.items.map(recordOf)
-      const fresh = items.filter(({ message_id }) => textOrNull(message_id) && !store.has(textOf(message_id)))
+      const fresh = items.filter(({ message_id }) => isMissing(textOf(message_id)))
       missing.unshift(...fresh.toReversed())
       cursor = textOrNull(page.next_cursor)
-      if (fresh.length < items.length || page.has_more !== true || !cursor) break
+      if ((fresh.length < items.length && sought.length === 0) || page.has_more !== true || !cursor) break
     }
+    for (const id of sought) if (!missing.some(({ message_id }) => message_id === id)) damaged.delete(id)
     if (missing.length > 0 && !deps.hasLineKey(lineId)) {
       warn('team_sync_no_keypair', { line_id: lineId })
-      return 0
+      return { stored: 0, isDone: true }
     }
     let stored = 0
+    let isDone = true
     for (const item of missing) {
       try {
-        await take(practiceId, lineId, item, isCurrent)
-        stored += 1
+        if (await take(practiceId, lineId, item, isCurrent)) stored += 1
       } catch (error) {
+        isDone = false
         warn('team_sync_message_failed', { message_id: item.message_id, error: shortError(error) })
       }
-      if (!isCurrent()) return stored
+      if (!isCurrent()) break
     }
-    return stored
+    return { stored, isDone }
   }
 
   async function list(lineId: string, query: TeamMessageQuery): Promise<TeamMessageRecord[]> {
     const { practiceId, email } = await deps.session()
     return Promise.all(
-      store.list(lineId, email, query).map(async ({ id, line_id, sender_id, sender_name, body_enc, created_at }) => {
-        const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, () => {
+      store.list(lineId, email, query).map(async (row) => {
+        const { id, line_id, sender_id, sender_name, body_enc, created_at } = row
+        const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, (error: unknown) => {
           deps.error('team_message_decrypt_failed', { message_id: id })
+          if (error instanceof FieldUnreadableError) repair(row)
           return '[couldn’t open this message]'
         })
         return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at }
@@ -223,5 +278,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     unread: (lineId: string, lastReadAt: number) => store.unread(lineId, lastReadAt),
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
+    clear(): void {
+      soughtFor.clear()
+      damaged.clear()
+    },
   }
 }

@@ -6,8 +6,10 @@ import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryp
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
+import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 
 import { createTeamMessages } from './teamMessagesCore.ts'
 import { createTeamMessagesStore } from './teamMessagesStore.ts'
@@ -23,6 +25,7 @@ export const teamMessagesService = createTeamMessages({
   request: signedInRequest,
   unsettled,
   session,
+  epochGuard: sessionEpoch.guard,
   hasLineKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
   openForLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
   fields: { encryptFieldFor, decryptFieldFor },
@@ -30,4 +33,7 @@ export const teamMessagesService = createTeamMessages({
   now: serviceClock.now,
   warn: logger.warn,
   error: logger.error,
+  changed: (lineId) => notifyRenderer({ type: 'team-messages', lineId }),
 })
+
+onDecryptedViewsReset(teamMessagesService.clear)

@@ -30,7 +30,7 @@ export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsP
   const list = useLoad({
     key: ['contacts', 'cards'],
     load: async () => sortCards(await window.kivo.contacts.listAll()),
-    live: { pageEvents: ['kivo-contacts-changed'], pollMs: false },
+    live: { signals: ['line'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
   })
   const cards = list.data ?? NONE
   const [search, setSearch] = useState('')

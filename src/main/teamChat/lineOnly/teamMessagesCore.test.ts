@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest'
+
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
+
+import { createTeamMessages } from './teamMessagesCore.ts'
+import { createTeamMessagesStore } from './teamMessagesStore.ts'
+
+test('a message survives a refused read, a full disk and damage to its stored copy', async () => {
+  const { getDb } = createTestDatabase()
+  const store = createTeamMessagesStore(getDb)
+  const troubles = { isAway: true, isFull: true }
+  const item = { message_id: 'm1', ciphertext_b64: 'Running late', created_at: '2026-06-01T12:00:00Z' }
+  const messages = createTeamMessages({
+    request: async () => {
+      if (troubles.isAway) return { status: 503, outcome: 'unknown', data: null }
+      return { status: 200, outcome: 'done', data: { items: [item], has_more: false } }
+    },
+    unsettled: { send: () => Promise.reject(new Error('not sent')) },
+    session: async () => ({ practiceId: 'willow', email: 'dana@example.com', isCurrent: () => true }),
+    epochGuard: () => () => true,
+    hasLineKey: () => true,
+    openForLine: (_line, body) => ({ body, sender_id: 'sam' }),
+    fields: {
+      encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),
+      decryptFieldFor: async (_practice, _purpose, sealed) => {
+        if (sealed[0] === 0) throw new FieldUnreadableError('damaged')
+        return Buffer.from(sealed)
+      },
+    },
+    store: {
+      ...store,
+      save: (row) => {
+        if (troubles.isFull) throw new Error('database or disk is full')
+        store.save(row)
+      },
+    },
+    now: () => 0,
+    warn: () => {},
+    error: () => {},
+    changed: () => {},
+  })
+  const isThere = () =>
+    vi.waitFor(async () => expect(await messages.list('l1', {})).toMatchObject([{ body: 'Running late' }]), 5000)
+
+  await messages.sync('l1')
+  troubles.isAway = false
+  await messages.sync('l1')
+  troubles.isFull = false
+  await isThere()
+  getDb().exec('UPDATE team_messages SET body_enc = zeroblob(9)')
+  await isThere()
+})
