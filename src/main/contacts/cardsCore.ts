@@ -315,7 +315,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     upsertFromSync,
     deleteFromSync,
     pushAll,
-    clear(): void {
+    clear: () => {
       soughtFor.clear()
       damaged.clear()
     },

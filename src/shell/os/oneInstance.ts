@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync, truncateSync } from 'node:fs'
+import { accessSync, constants, existsSync, mkdirSync, rmSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -25,9 +25,12 @@ export interface InstanceDeps {
 export async function claimInstance(deps: InstanceDeps, args: string[]): Promise<'first' | 'handed-over'> {
   const { folder, platform } = deps
   mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const lock = join(folder, 'instance.lock')
+  // A lock that can't be written looks as if another instance held it.
+  for (const path of [folder, lock]) if (existsSync(path)) accessSync(path, constants.W_OK)
   const address = addressOf(folder, platform)
   for (const end = Date.now() + GIVE_UP_MS; Date.now() < end; await wait(RETRY_MS)) {
-    if (locked(join(folder, 'instance.lock'))) {
+    if (locked(lock)) {
       await receive(address, deps)
       return 'first'
     }

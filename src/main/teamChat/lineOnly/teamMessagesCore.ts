@@ -278,7 +278,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     unread: (lineId: string, lastReadAt: number) => store.unread(lineId, lastReadAt),
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
-    clear(): void {
+    clear: () => {
       soughtFor.clear()
       damaged.clear()
     },
