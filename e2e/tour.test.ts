@@ -1,13 +1,19 @@
 // Opens every page and settings section of the lived-in practice. `npm run tour` keeps a picture of each.
+import { writeFileSync } from 'node:fs'
+
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
+import { DEMO } from '#standin/demo/demoPractice.ts'
+import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
+import { controlRecords } from '#standin/lineControls.ts'
 import { addOddRecords } from '#standin/past/oddRecords.ts'
+import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 
-import { readFeeds } from './support/atTheDesk.ts'
+import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
 import { launchKivo } from './support/launch.ts'
 import { nonsenseIn, settled } from './support/settled.ts'
@@ -15,6 +21,8 @@ import { signIn, unlock } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
 
 const PICTURES = process.env.TOUR_PICTURES
+/** The file of the picture in README. */
+const FIRST_PAGE = process.env.FIRST_PAGE_PICTURE
 
 function pathsOf(practiceBuild: boolean): string[] {
   const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
@@ -73,3 +81,39 @@ test.each(['practice', 'line-only'] as const)(
     expect(faults).toEqual([])
   },
 )
+
+/** Where it is between ten and eleven. */
+function morningZone(): string {
+  const ahead = ((46 - new Date().getUTCHours()) % 24) - 12
+  return `Etc/GMT${ahead < 0 ? '+' : '-'}${Math.abs(ahead)}`
+}
+
+test.runIf(FIRST_PAGE)('the picture in README shows a morning, and cuts no row', async () => {
+  const timezone = morningZone()
+  vi.stubEnv('TZ', timezone)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { service, page } = await atTheDesk({ livedIn: true }, ({ world }) => {
+    practiceDetailsOf(world, DEMO.practiceId).timezone = timezone
+  })
+  controlRecords(service.world).hours[DEMO.practiceId] = { ...DEMO_HOURS, timezone }
+  await run(page, 'session.lockNow()')
+  await unlock(page)
+  await page.getByRole('button', { name: 'Payments', exact: true }).waitFor(soon)
+
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setScrollbarsHidden', { hidden: true })
+  const size = { width: 1024, height: 900 }
+  const show = async () => {
+    await session.send('Emulation.setDeviceMetricsOverride', { ...size, deviceScaleFactor: 2, mobile: false })
+    await settled(page)
+  }
+  await show()
+  const rows = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
+  const bottoms = await rows.evaluateAll((all) => all.map((row) => row.getBoundingClientRect().bottom))
+  size.height = Math.ceil(Math.max(...bottoms.filter((bottom) => bottom <= size.height)))
+  await show()
+  expect(size.height).toBeGreaterThan(600)
+  // The page's own screenshot would go back to one dot a pixel.
+  const { data } = await session.send('Page.captureScreenshot')
+  writeFileSync(FIRST_PAGE ?? '', data, 'base64')
+})

@@ -1,6 +1,8 @@
-// Makes the pictures that the screens load from the drawings in tools/pictures, in both schemes and densities. Run it
-// after a change to a drawing or to the palette. With names, it makes only these pictures.
-import { readdirSync, readFileSync } from 'node:fs'
+// Makes the pictures that the screens load from the drawings in tools/pictures, in both schemes and densities, and takes
+// the one in README. Run it after a change to a drawing, the palette or the first page. With names, it makes only these
+// pictures: that of README is "today".
+import { spawnSync } from 'node:child_process'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 
 import { chromium } from 'playwright-core'
 import sharp from 'sharp'
@@ -34,3 +36,14 @@ for (const density of [2, 3]) {
     }
 }
 await browser.close()
+
+if (asked.length === 0 || asked.includes('today')) {
+  const file = 'docs/today.png'
+  const env = { ...process.env, FIRST_PAGE_PICTURE: file }
+  const { status } = spawnSync('npx', ['vitest', 'run', '--project=e2e', 'e2e/tour.test.ts', '-t', 'README'], {
+    stdio: 'inherit',
+    env,
+  })
+  if (status === 0) writeFileSync(file, await sharp(readFileSync(file)).png(PALETTE).toBuffer())
+  process.exitCode = status ?? 1
+}

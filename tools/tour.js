@@ -16,7 +16,8 @@ const { default: sharp } = await import('sharp')
 rmSync(FOLDER, { recursive: true, force: true })
 const { status } = spawnSync('npx', ['vitest', 'run', '--project=e2e', 'e2e/tour.test.ts', ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: { ...process.env, TOUR_PICTURES: FOLDER },
+  // In the zone of the demo practice, as its computers are.
+  env: { TZ: 'America/Los_Angeles', ...process.env, TOUR_PICTURES: FOLDER },
 })
 for (const build of existsSync(FOLDER) ? readdirSync(FOLDER) : []) await writeContactSheet(join(FOLDER, build))
 process.exitCode = status ?? 1
