@@ -14,7 +14,7 @@ import { run, soon } from './support/steps.ts'
 const MAYA = CLIENTS.maya.phone
 const MARKUP = '</script><img src=x>"&'
 
-/** The main process sizes the window by its own sums, which have to agree with the page's styles. */
+/** Its window has the height of what it shows. */
 async function expectWholeCard(card: Page) {
   await vi.waitFor(async () => {
     expect(await card.evaluate("innerHeight - document.querySelector('main').offsetHeight")).toBe(0)

@@ -87,8 +87,6 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
 
   async function runCallAction(action: string, argument?: unknown): Promise<void> {
     const call = manager.getActiveCall()
-    if (action === 'keypad-open' || action === 'keypad-close') return card.setKeypadOpen(action === 'keypad-open')
-    if (action === 'menu-open' || action === 'menu-close') return card.setMenuOpen(action === 'menu-open')
     if (action === 'dtmf') return pressKey(call, argument)
 
     info('call_window_action', { action })

@@ -1,4 +1,3 @@
-import { cardHeight } from './cardGeometry.ts'
 import type { CardSource, CardSurface } from './cardSurface.ts'
 import { withUpdate, type CallWindowUpdate, type CardState, type CardView } from './page/cardState.ts'
 import { partyDisplay, type CallParty } from './partyDisplay.ts'
@@ -10,11 +9,11 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
   let party: CallParty = {}
   let controls = { muted: false, held: false }
   /** Null while there is no card. Each view is a page of its own. */
-  let page: { state: CardState; keypadOpen: boolean; menuOpen: boolean } | null = null
+  let page: { state: CardState } | null = null
   let failureTimer: NodeJS.Timeout | undefined
 
   const surface = createSurface({
-    shown: () => page && { state: page.state, height: cardHeight(page.state, page) },
+    shown: () => page?.state ?? null,
     onClosed: () => void (page = null),
   })
 
@@ -22,7 +21,7 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
     clearTimeout(failureTimer)
     const fresh = { connecting: false, answerable, aiOffered: false, failure: null }
     const state = { view, party: partyDisplay(party), ...controls, ...fresh }
-    page = { state, keypadOpen: false, menuOpen: false }
+    page = { state }
     surface.load()
   }
 
@@ -36,13 +35,6 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
     if (!page) return
     page.state = withUpdate(page.state, update)
     surface.send(update)
-    surface.fit()
-  }
-
-  function setOpen(what: 'keypadOpen' | 'menuOpen', open: boolean): void {
-    if (!page) return
-    page[what] = open
-    surface.fit()
   }
 
   function dismiss(): void {
@@ -80,8 +72,6 @@ export function createCallWindow(createSurface: (source: CardSource) => CardSurf
       void available.then((yes) => yes && page === asked && send({ sendToAi: true }))
     },
     withdrawAiOffer: () => send({ sendToAi: false }),
-    setKeypadOpen: (open: boolean) => setOpen('keypadOpen', open),
-    setMenuOpen: (open: boolean) => setOpen('menuOpen', open),
     currentView: (): CardView | null => page?.state.view ?? null,
     dismiss,
   }

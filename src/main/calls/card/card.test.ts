@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { newCall } from '#main/calls/manager/callRules.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import { DEFAULT_SHORTCUTS } from '#shared/computerPrefs.ts'
-import type { ShellWindow } from '#shell/api.ts'
+import type { DesktopShell, Rect, ShellWindow } from '#shell/api.ts'
 
 import { callActionFor, createCallShortcuts } from './callShortcutsCore.ts'
 import { createCallWindow } from './callWindowCore.ts'
@@ -46,19 +46,31 @@ test('the card sits in the main window’s corner, on that window’s display, a
 })
 
 /** Each window loads its page as the next entry of `loads` says. */
-function cardWithWindows(...loads: (() => Promise<void>)[]) {
-  const windows: { visible: boolean; destroyed: boolean; updates: unknown[] }[] = []
+function cardWithWindows(...loads: ((url: string) => Promise<void>)[]) {
+  const windows: { visible: boolean; destroyed: boolean; updates: unknown[]; heights: number[] }[] = []
+  let hear: Parameters<DesktopShell['listen']>[1] = () => {}
+  const tellHeight = (url: string, height: number) =>
+    hear({ page: windows.at(-1) as unknown as ShellWindow, url }, 'height', height)
   const openWindow = async () => {
     const onClosed: (() => void)[] = []
+    let height = 76
     const window = {
       visible: false,
       destroyed: false,
       updates: [] as unknown[],
+      /** While it is on the screen. */
+      heights: [] as number[],
       load: loads.shift() ?? (async () => {}),
-      show: () => (window.visible = true),
+      show: () => {
+        window.visible = true
+        window.heights.push(height)
+      },
       send: (_channel: string, update: unknown) => window.updates.push(update),
-      bounds: async () => ({ x: 0, y: 0, width: 380, height: 76 }),
-      setBounds: () => {},
+      bounds: async () => ({ x: 0, y: 0, width: 380, height }),
+      setBounds: (bounds: Partial<Rect>) => {
+        height = bounds.height ?? height
+        if (window.visible) window.heights.push(height)
+      },
       on: (_event: string, listener: () => void) => onClosed.push(listener),
       onFocus: () => {},
       destroy: () => {
@@ -73,14 +85,30 @@ function cardWithWindows(...loads: (() => Promise<void>)[]) {
     openWindow,
     windowOf: () => null,
     workAreas: async () => [],
-    listen: () => () => {},
+    listen: (_channel, listener) => {
+      hear = listener
+      return () => {}
+    },
   })
   const card = createCallWindow((source) =>
     createCardSurface({ ...source, shell, bridge: () => '', onAction: () => {}, onFocus: () => {}, warn: () => {} }),
   )
-  return { card, windows }
+  return { card, windows, tellHeight }
 }
 
+test('a card appears at the height that its page has told, and follows it until another page is shown', async () => {
+  const ringing = 'https://card.kivo.invalid/1'
+  const { card, windows, tellHeight } = cardWithWindows(async (url) => tellHeight(url, url === ringing ? 162 : 158))
+  card.show({ number })
+  await settle()
+  tellHeight(ringing, 104)
+  await settle()
+  card.showActive()
+  tellHeight(ringing, 300)
+  await settle()
+  expect(windows).toMatchObject([{ heights: [162, 104, 158] }])
+})
+await settle()
 test('a call that ends while its window opens leaves none, and an early update waits for the page', async () => {
   const { card, windows } = cardWithWindows()
   card.show({ number })

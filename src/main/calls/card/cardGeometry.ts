@@ -1,31 +1,8 @@
-// The desktop shell has no transparent windows, so the window is exactly the card. These heights match page/card.css.
+// The desktop shell has no transparent windows, so the window is exactly the card. Its page says how high that is.
 import type { Rect } from '#shell/api.ts'
 
-import { failureLines, menuActions, type CardState } from './page/cardState.ts'
-
 const WINDOW_WIDTH = 380
-const VIEW_HEIGHT = { inbound: 76, outbound: 76, active: 130 }
-const KEYPAD_HEIGHT = 404
-const PLACE_EXTRA = 28
-const HINT_EXTRA = 58
-const NOTE_EXTRA = 62
-const FAILURE_EXTRA = 16
-const MENU_FRAME = 13
-const MENU_ITEM_HEIGHT = 33
 const CORNER_INSET = 24
-
-export function cardHeight(state: CardState, open: { keypadOpen: boolean; menuOpen: boolean }): number {
-  const { view, party, failure } = state
-  const menuItems = open.menuOpen ? menuActions(state).length : 0
-  return (
-    (view === 'active' && open.keypadOpen ? KEYPAD_HEIGHT : VIEW_HEIGHT[view]) +
-    (party.place ? PLACE_EXTRA : 0) +
-    (view === 'inbound' && party.whisper ? HINT_EXTRA : 0) +
-    (view !== 'inbound' && party.note ? NOTE_EXTRA : 0) +
-    (failure === null ? 0 : (failureLines(failure) - 1) * FAILURE_EXTRA) +
-    (menuItems > 0 ? MENU_FRAME + menuItems * MENU_ITEM_HEIGHT : 0)
-  )
-}
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 

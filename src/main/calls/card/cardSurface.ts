@@ -5,10 +5,12 @@ import { cardPosition, resizedCard } from './cardGeometry.ts'
 import type { CallWindowUpdate, CardState } from './page/cardState.ts'
 
 const CARD_ORIGIN = 'https://card.kivo.invalid'
+/** Until the first page has said how high it is. */
+const FIRST_HEIGHT = 100
 
 export interface CardSource {
   /** What the card should show right now; null when there should be none. */
-  shown: () => { state: CardState; height: number } | null
+  shown: () => CardState | null
   /** The person or the desktop closed the window. */
   onClosed: () => void
 }
@@ -28,7 +30,9 @@ export interface CardSurfaceDeps extends CardSource {
 export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDeps) {
   let window: ShellWindow | null = null
   let windowClosed = Promise.resolve()
-  let height = 0
+  /** The window's, and the one that its page last asked for. */
+  let [height, wanted] = [FIRST_HEIGHT, FIRST_HEIGHT]
+  let fitting: Promise<unknown> = Promise.resolve()
   /** Counts pages. Steps and clicks that belong to an earlier one are dropped. */
   let pageNumber = 0
   let steps = Promise.resolve()
@@ -60,7 +64,7 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
         .workAreas()
         .catch(() => []),
     ])
-    height = shown()?.height ?? height
+    height = wanted
     const opened = await shell().openWindow({
       role: 'card',
       origin: CARD_ORIGIN,
@@ -69,11 +73,14 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
       answer: async (url) => {
         const [{ cardPage }, { cardFont }] = await pages
         const card = url === pageUrl() && shown()
-        return card ? cardPage(card.state) : (cardFont(url) ?? { status: 204, body: '' })
+        return card ? cardPage(card) : (cardFont(url) ?? { status: 204, body: '' })
       },
     })
     const stopListening = shell().listen('call-window-action', (from, action, argument) => {
-      if (from.page === opened && from.url === pageUrl() && typeof action === 'string') deps.onAction(action, argument)
+      if (from.page !== opened || from.url !== pageUrl() || typeof action !== 'string') return
+      if (action !== 'height') return deps.onAction(action, argument)
+      wanted = Number(argument) || wanted
+      void fit()
     })
     windowClosed = new Promise((resolve) => opened.on('closed', resolve))
     opened.onFocus(deps.onFocus)
@@ -88,21 +95,27 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
   }
 
   async function setWindowHeight(): Promise<void> {
-    const [card, wanted] = [window, shown()?.height]
-    if (!card || !wanted || wanted === height) return
+    const card = window
+    if (!card || wanted === height) return
     height = wanted
     // Read from the window, since the person may have dragged it.
     const [bounds, areas] = await Promise.all([card.bounds(), shell().workAreas()])
-    card.setBounds(resizedCard(bounds, wanted, areas))
+    card.setBounds(resizedCard(bounds, height, areas))
+    // The answer comes once the window has its new size.
+    await card.bounds()
   }
 
   /** A request to a window that closes meanwhile may take long to fail, and the next call's card can't wait for that. */
   const whileOpen = (work: Promise<unknown>) => Promise.race([work, windowClosed]).then(() => {})
 
+  /** One resizing after the other, since each begins from where the window is. */
+  const fit = () =>
+    (fitting = fitting.then(() => whileOpen(setWindowHeight())).catch(warnOf(warn, 'call_window_failed')))
+
   async function showPage(isCurrent: () => boolean): Promise<void> {
     const card = (window ??= await open())
     if (!isCurrent()) return
-    await whileOpen(Promise.all([setWindowHeight(), card.load(pageUrl())]))
+    await whileOpen(card.load(pageUrl()).then(fit))
     if (isCurrent() && !card.destroyed && !card.visible) card.show()
   }
 
@@ -125,7 +138,6 @@ export function createCardSurface({ shell, shown, warn, ...deps }: CardSurfaceDe
       )
     },
     send: (update: CallWindowUpdate) => inTurn(() => window?.send('call-window-update', update)),
-    fit: () => inTurn(() => whileOpen(setWindowHeight())),
     close(): void {
       pageNumber += 1
       destroy()

@@ -22,7 +22,7 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
   let source: CardSource | undefined
   const card = createCallWindow((given) => {
     source = given
-    return { load: () => {}, send: () => {}, fit: () => {}, close: () => {} }
+    return { load: () => {}, send: () => {}, close: () => {} }
   })
   const history: string[] = []
   const toPage = vi.fn<(...values: unknown[]) => void>()
@@ -66,7 +66,7 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
     request,
     refusals,
     openMainWindow,
-    shown: () => source?.shown()?.state ?? null,
+    shown: () => source?.shown() ?? null,
     press: (action: string, argument?: string) => void runCallAction(action, argument),
     event: (call_action: string, envelope_id?: string, more = {}) =>
       manager.handleCallEvent({ call_action, line_id: 'front', envelope_id, ...more }),

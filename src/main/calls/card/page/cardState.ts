@@ -1,4 +1,4 @@
-// What the card shows. The main process sizes the window by it, and the card's page draws it.
+// What the card shows: the main process decides it, and the card's page draws it.
 
 export type CardView = 'inbound' | 'outbound' | 'active'
 
@@ -37,7 +37,6 @@ export type CallWindowAction =
   | 'dtmf'
   | 'message'
   | 'contact'
-  | `${'keypad' | 'menu'}-${'open' | 'close'}`
 
 export interface CallWindowUpdate {
   party?: PartyDisplay
@@ -64,9 +63,6 @@ export function withUpdate(
     failure: state.failure ?? (status === 'failed' ? (message ?? "Couldn't connect the call") : null),
   }
 }
-
-/** A failed emergency call ends its sentence with what to do instead, so a long one gets more room. */
-export const failureLines = (failure: string): number => Math.max(2, Math.ceil(failure.length / 44))
 
 export const canBeAnswered = ({ view, connecting, failure }: CardState): boolean =>
   view === 'inbound' && !connecting && failure === null

@@ -40,7 +40,6 @@ export function startCallControls(): (state: CardState) => void {
   function toggleKeypad(): void {
     keypadOpen = !keypadOpen
     drawKeypad()
-    send(keypadOpen ? 'keypad-open' : 'keypad-close')
   }
 
   function press(digit: string | undefined): boolean {

@@ -7,6 +7,7 @@ import { dragByCard } from './dragging.ts'
 import { applyParty } from './drawParty.ts'
 import { buttonAt, element, setLabel, showIf } from './elements.ts'
 import { setMenuOpen, showMenuItems } from './menu.ts'
+import { tellHeight } from './tellHeight.ts'
 import { startRingback } from './tones.ts'
 
 declare const initialState: CardState
@@ -70,3 +71,4 @@ addEventListener('load', () => setTimeout(() => void takeTypeface()))
 
 dragByCard()
 draw()
+tellHeight()

@@ -1,4 +1,4 @@
-import { failureLines, type CardState, type CardView, type PartyDisplay } from '#main/calls/card/page/cardState.ts'
+import type { CardState, CardView, PartyDisplay } from '#main/calls/card/page/cardState.ts'
 
 import { element, setLabel, setText, showIf } from './elements.ts'
 
@@ -43,7 +43,6 @@ export function applyParty(state: CardState): void {
   drawText('name', party.title)
   if (failure !== null) {
     document.body.classList.add('failed')
-    document.body.style.setProperty('--failure-lines', String(failureLines(failure)))
     element('sub').setAttribute('role', 'alert')
     element('sub').title = failure
   }

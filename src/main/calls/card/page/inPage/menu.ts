@@ -1,4 +1,3 @@
-import { send } from './bridge.ts'
 import { buttonAt, element } from './elements.ts'
 
 const menu = element('menu')
@@ -13,7 +12,6 @@ export function setMenuOpen(open: boolean): void {
   const hadFocus = menu.contains(document.activeElement)
   menu.hidden = !open
   options.setAttribute('aria-expanded', String(open))
-  send(open ? 'menu-open' : 'menu-close')
   if (open) usableItems()[0]?.focus({ preventScroll: true })
   else if (hadFocus) options.focus()
 }
