@@ -1,11 +1,24 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { fromB64Loose } from '#main/core/crypto/base64.ts'
 import { sealMessage } from '#main/core/crypto/lineSealedBox.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import { errorCodeIn } from '#shared/read.ts'
 
-import { senderPath, type AddressContext, type Turn, type WrapTarget } from './addressContext.ts'
+import type { AddressListing } from './addressListing.ts'
 import { hasKey, type AddressKeyRecord, type KeyedAddress } from './addressRecords.ts'
+import { senderPath } from './addressRequests.ts'
+import type { AddressRights } from './addressRights.ts'
+import { perSession, type AddressSession, type Turn } from './addressSession.ts'
+import type { HeldKeys } from './heldKeys.ts'
 import type { ReaderListCheck, ReaderLists } from './readerLists.ts'
+
+/** A device to seal an address's key to, as the service names it. */
+interface WrapTarget {
+  device_id: string
+  sub: string
+  public_key_b64: string
+}
 
 /** How many devices got the key, wait for it, were refused, or weren't reached. */
 export interface WrapOutcome {
@@ -16,20 +29,47 @@ export interface WrapOutcome {
 
 type Refuse = (turn: Turn, record: AddressKeyRecord, deviceId: string, reason: string) => Promise<void>
 
+export interface AddressHandOverDeps {
+  signing: Pick<DeviceSigning, 'verifyTarget'>
+  /** Tells whoever manages an address that a hand-over was stopped. */
+  notice: () => void
+  info: LogEvent
+}
+
 export type AddressHandOver = ReturnType<typeof createAddressHandOver>
 
 /**
  * Hands an address's key to the devices of its readers. Only to the key in a device's own signed record, and only to
  * people on a verified reader list: the service alone can vouch for neither.
  */
-export function createAddressHandOver(context: AddressContext, lists: ReaderLists) {
-  const { deps, ringOf, holdsCurrent, highestHeld } = context
-  const { info } = deps
+export function createAddressHandOver(
+  { signing, notice, info }: AddressHandOverDeps,
+  {
+    held,
+    listing,
+    rights,
+    lists,
+    tellChange,
+  }: {
+    held: HeldKeys
+    listing: Pick<AddressListing, 'byKey'>
+    rights: AddressRights
+    lists: ReaderLists
+    tellChange: () => void
+  },
+) {
+  const { ringOf, holdsCurrent, highestHeld } = held
+  const stateOf = perSession(() => ({
+    /** Devices that can't be verified yet, by scope key id and device. */
+    waiting: new Map<string, Map<string, WrapTarget>>(),
+    /** How many devices were refused, by scope key id. */
+    refusals: new Map<string, number>(),
+    reported: new Set<string>(),
+    noticeShown: false,
+  }))
 
   const verify = (device: string, publicKey: string | null, sub: string) =>
-    deps.signing
-      .verifyTarget(device, publicKey, sub)
-      .catch(() => ({ decision: 'wait', reason: 'verify_failed' }) as const)
+    signing.verifyTarget(device, publicKey, sub).catch(() => ({ decision: 'wait', reason: 'verify_failed' }) as const)
 
   /** The key to seal to, or why there is none. */
   async function sealingKey(
@@ -58,11 +98,11 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
       info('address_key_wrap_deferred', { scope_key_id, reason, count: targets.length })
       return { ...outcome, waiting: targets.length }
     }
-    if (!holdsCurrent(turn.state, record)) return { ...outcome, waiting: targets.length }
+    if (!holdsCurrent(turn.session, record)) return { ...outcome, waiting: targets.length }
     if (key.rotation_required) return defer('rotation_required')
-    if (highestHeld(turn.state, record) > covered) return defer('versions_not_covered')
+    if (highestHeld(turn.session, record) > covered) return defer('versions_not_covered')
 
-    const waiting = new Map(turn.state.waiting.get(scope_key_id))
+    const waiting = new Map(stateOf(turn.session).waiting.get(scope_key_id))
     const verified = new Map<string, { sub: string; key: Buffer }>()
     for (const target of targets) {
       const { device_id } = target
@@ -74,10 +114,10 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
       if (found === 'wait') outcome.waiting += 1
       if (found === 'refuse') outcome.refused += 1
     }
-    setWaiting(turn, scope_key_id, waiting)
+    setWaiting(turn.session, scope_key_id, waiting)
 
     // The keys may have been cleared while the devices were verified.
-    const pairs = turn.isLive() ? (ringOf(turn.state, scope_key_id)?.newestFirst().toReversed() ?? []) : []
+    const pairs = turn.isLive() ? (ringOf(turn.session, scope_key_id)?.newestFirst().toReversed() ?? []) : []
     if (verified.size === 0 || pairs.length === 0) return outcome
     const updates = [...verified].map(([device_id, { sub, key: publicKey }]) => ({
       device_id,
@@ -101,9 +141,10 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
     return { ...outcome, wrapped: updates.length }
   }
 
-  function setWaiting({ state }: Turn, scopeKeyId: string, targets: Map<string, WrapTarget>): void {
-    if (targets.size > 0) state.waiting.set(scopeKeyId, targets)
-    else state.waiting.delete(scopeKeyId)
+  function setWaiting(session: AddressSession, scopeKeyId: string, targets: Map<string, WrapTarget>): void {
+    const { waiting } = stateOf(session)
+    if (targets.size > 0) waiting.set(scopeKeyId, targets)
+    else waiting.delete(scopeKeyId)
   }
 
   /** Hands the key to the devices that the service says lack it. */
@@ -111,7 +152,7 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
     const outcome: WrapOutcome = { wrapped: 0, waiting: 0, refused: 0 }
     if (!hasKey(record)) return outcome
     let pending = await lists.fetchPending(turn, record)
-    if (!pending || pending.requests.length === 0 || !holdsCurrent(turn.state, record)) return outcome
+    if (!pending || pending.requests.length === 0 || !holdsCurrent(turn.session, record)) return outcome
     const unsigned = pending.requests.some(({ state }) => state === 'waiting_signature')
     if (record.kind === 'practice' && unsigned && (await lists.signPracticeList(turn, record)))
       pending = (await lists.fetchPending(turn, record)) ?? pending
@@ -154,24 +195,25 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
 
   /** Tries devices again that couldn't be verified before. */
   async function retryWaiting(turn: Turn): Promise<void> {
-    for (const [scopeKeyId, targets] of turn.state.waiting) {
-      const record = [...turn.state.listing.values()].find((one) => one.scope_key_id === scopeKeyId)
+    const { waiting } = stateOf(turn.session)
+    for (const [scopeKeyId, targets] of waiting) {
+      const record = listing.byKey(turn.session, scopeKeyId)
       if (!hasKey(record)) {
-        turn.state.waiting.delete(scopeKeyId)
+        waiting.delete(scopeKeyId)
         continue
       }
       const pending = await lists.fetchPending(turn, record)
       const list = await covering(turn, record, await lists.check(turn, record, pending?.list ?? null))
       if (!list.ok) continue
       const readers = [...targets.values()].filter(({ sub }) => list.readers.includes(sub))
-      setWaiting(turn, scopeKeyId, new Map(readers.map((target) => [target.device_id, target])))
+      setWaiting(turn.session, scopeKeyId, new Map(readers.map((target) => [target.device_id, target])))
       if (readers.length > 0) await wrapNow(turn, record, readers, await lists.coveredVersion(turn, record))
     }
   }
 
   /** Each refusal is reported once, and the person who manages the address hears of the first. */
   const refuse: Refuse = async (turn, record, target_device_id, reason) => {
-    const { state, request } = turn
+    const state = stateOf(turn.session)
     const { sender_id } = record
     const id = `${sender_id} ${target_device_id} ${reason}`
     if (state.reported.has(id)) return
@@ -180,14 +222,23 @@ export function createAddressHandOver(context: AddressContext, lists: ReaderList
     state.refusals.set(scope_key_id, (state.refusals.get(scope_key_id) ?? 0) + 1)
     info('address_key_wrap_refused', { scope_key_id, target_device_id, reason })
     const body = { type: 'wrap_refused_unsigned', sender_id, target_device_id, reason }
-    const answer = await request('/me/security-event', { method: 'POST', body })
+    const answer = await turn.request('/me/security-event', { method: 'POST', body })
     if (!succeeded(answer)) info('address_wrap_refused_report_failed', { scope_key_id, status: answer.status })
-    if (!state.noticeShown && (await context.manages(turn, record))) {
+    if (!state.noticeShown && (await rights.choosesReaders(turn, record))) {
       state.noticeShown = true
-      deps.notice()
+      notice()
     }
-    context.tellChange()
+    tellChange()
   }
 
-  return { fulfil, fulfilAll, retryWaiting, sealingKey }
+  return {
+    fulfil,
+    fulfilAll,
+    retryWaiting,
+    sealingKey,
+    /** A new version goes to whoever is on the reader list by then. */
+    forgetWaiting: (session: AddressSession, scopeKeyId: string) => void stateOf(session).waiting.delete(scopeKeyId),
+    waitingFor: (session: AddressSession, scopeKeyId: string) => stateOf(session).waiting.get(scopeKeyId)?.size ?? 0,
+    refusedFor: (session: AddressSession, scopeKeyId: string) => stateOf(session).refusals.get(scopeKeyId) ?? 0,
+  }
 }

@@ -1,18 +1,35 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { createListeners } from '#main/core/async/listeners.ts'
 import { openSealedMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { readJson, zero } from '#main/core/crypto/secretBytes.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
+import type { RecordFile } from '#main/keys/recordFile.ts'
+import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { EmailKeysStatus, KeyHandOver, ReaderListState } from '#shared/emailSenders.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { errorCodeIn, isRecordId, recordOf, textsIn } from '#shared/read.ts'
 
-import { createAddressContext, senderPath, STAFF_ROLES, type AddressKeysDeps, type Turn } from './addressContext.ts'
-import { createAddressHandOver } from './addressHandOver.ts'
-import { createAddressOpening } from './addressOpening.ts'
+import { createAddressHandOver, type AddressHandOverDeps } from './addressHandOver.ts'
+import { createAddressListing } from './addressListing.ts'
+import { createAddressOpening, type AddressOpeningDeps } from './addressOpening.ts'
+import { createAddressPinFile } from './addressPins.ts'
 import { eachOnce, hasKey, versionOf, type AddressKeyRecord } from './addressRecords.ts'
+import { readWithoutReader, senderPath } from './addressRequests.ts'
+import { createAddressRights, STAFF_ROLES } from './addressRights.ts'
 import { createAddressRotation } from './addressRotation.ts'
-import { createReaderLists } from './readerLists.ts'
+import { createAddressSessions, perSession, type Turn } from './addressSession.ts'
+import { createHeldKeys } from './heldKeys.ts'
+import { createReaderLists, type ReaderListsDeps } from './readerLists.ts'
+
+export type AddressKeysDeps = ReaderListsDeps &
+  AddressHandOverDeps &
+  AddressOpeningDeps & {
+    whoIsSignedIn: WhoIsSignedIn
+    signing: Pick<DeviceSigning, 'ownApprovalState' | 'settled'>
+    pins: RecordFile
+  }
 
 export type ReaderChangeResult =
   | { ok: true; readers: string[]; added: string[]; removed: string[]; rotated: boolean; handover: KeyHandOver }
@@ -32,12 +49,22 @@ const refused = (code: string): ReaderChangeResult => ({ ok: false, code })
 /** The keys of the practice's e-mail addresses, each of which reaches only the signed devices of its signed readers. */
 export function createAddressKeyManager(deps: AddressKeysDeps) {
   const { vault, info } = deps
-  const context = createAddressContext(deps)
-  const lists = createReaderLists(context)
-  const handOver = createAddressHandOver(context, lists)
-  const opening = createAddressOpening(context, lists)
-  const rotation = createAddressRotation(context, { lists, handOver, opening })
-  const { ringOf, holdsCurrent, heldVersions } = context
+  const { add: onChange, tell: tellChange } = createListeners()
+  const held = createHeldKeys()
+  const sessions = createAddressSessions(deps.whoIsSignedIn, held.clear)
+  const pins = createAddressPinFile(info, deps.pins)
+  const listing = createAddressListing(info, { held, pins })
+  const rights = createAddressRights(info, listing)
+  const lists = createReaderLists(deps, { held, pins, listing, rights })
+  const handOver = createAddressHandOver(deps, { held, listing, rights, lists, tellChange })
+  const opening = createAddressOpening(deps, { held, listing, rights, lists, tellChange })
+  const rotation = createAddressRotation(deps, { held, listing, rights, lists, handOver, opening, tellChange })
+  const { ringOf, holdsCurrent } = held
+  const stateOf = perSession(() => ({
+    /** The password whose copies were last completed, by its salt. */
+    copiesUnder: null as Buffer | null,
+    approval: 'unknown' as Awaited<ReturnType<DeviceSigning['ownApprovalState']>>,
+  }))
   const inTurn = createInTurn()
   /** Whatever goes to the network: a hand-over must not cross a rotation or a change of readers. */
   const oneByOne = <T>(work: () => Promise<T>) => inTurn('addresses', work)
@@ -45,27 +72,27 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
 
   /** False when the service left a request unanswered. */
   async function run(unlocking: boolean): Promise<boolean> {
-    const turn = await context.begin()
-    if (!turn || turn.state.emailOff) return true
-    const { state } = turn
-    const before = heldVersions(state)
+    const turn = await sessions.begin()
+    if (!turn || listing.emailIsOff(turn.session)) return true
+    const { session } = turn
+    const before = held.versions(session)
     try {
       // This computer may be approving itself right now.
       await deps.signing.settled()
-      state.approval = await deps.signing.ownApprovalState().catch(() => 'unknown' as const)
+      stateOf(session).approval = await deps.signing.ownApprovalState().catch(() => 'unknown' as const)
       await steps(turn, unlocking)
     } catch (error) {
       info('address_keys_run_failed', { unlocking, error: String(error) })
     }
-    if (turn.isLive() && heldVersions(state) !== before) context.tellChange()
+    if (turn.isLive() && held.versions(session) !== before) tellChange()
     return turn.isAnswered()
   }
 
   async function steps(turn: Turn, unlocking: boolean): Promise<void> {
-    const { state } = turn
-    const records = () => [...state.listing.values()]
-    const keyed = () => records().filter(hasKey)
-    if (!(await context.fetchListing(turn))) return
+    const { session } = turn
+    const state = stateOf(session)
+    const keyed = () => listing.all(session).filter(hasKey)
+    if (!(await listing.fetch(turn))) return
     await createMissing(turn)
 
     const salt = vault.salt()
@@ -73,75 +100,64 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     const allCopies = unlocking || (salt !== null && state.copiesUnder?.equals(salt) !== true)
     const opened = new Map<string, Set<number>>()
     for (const record of keyed())
-      if (allCopies || !holdsCurrent(state, record)) opened.set(record.sender_id, opening.openCopies(turn, record))
+      if (allCopies || !holdsCurrent(session, record)) opened.set(record.sender_id, opening.openCopies(turn, record))
     if (unlocking) {
-      const held = keyed().filter(({ sender_id }) => (opened.get(sender_id)?.size ?? 0) > 0)
+      const opens = keyed().filter(({ sender_id }) => (opened.get(sender_id)?.size ?? 0) > 0)
       await opening.selfLink(
         turn,
-        held.map((record) => record.scope_key_id),
+        opens.map((record) => record.scope_key_id),
       )
     }
-    if (keyed().some((record) => !holdsCurrent(state, record))) await opening.collectHandOvers(turn)
+    if (keyed().some((record) => !holdsCurrent(session, record))) await opening.collectHandOvers(turn)
     if (await opening.fillCopies(turn, allCopies ? opened : new Map())) state.copiesUnder = salt
 
     for (const record of keyed()) {
-      if (!record.key.rotation_required || state.regressed.has(record.sender_id)) continue
-      if (holdsCurrent(state, record) && (await context.mayManage(turn, record))) await rotation.rotate(turn, record)
+      if (!record.key.rotation_required || listing.versionRegressed(session, record.sender_id)) continue
+      if (holdsCurrent(session, record) && (await rights.mayGiveKey(turn, record))) await rotation.rotate(turn, record)
     }
     await startLostAfresh(turn)
     await handOver.retryWaiting(turn)
-    await postLists(turn, unlocking)
+    await lists.postUnposted(turn, unlocking)
     for (const record of keyed()) if (record.kind === 'practice') await lists.signPracticeList(turn, record)
-    await handOver.fulfilAll(turn, records())
+    await handOver.fulfilAll(turn, listing.all(session))
   }
 
   async function createMissing(turn: Turn): Promise<void> {
-    const without = [...turn.state.listing.values()].filter(({ key }) => key === null)
+    const without = listing.all(turn.session).filter(({ key }) => key === null)
     let exists = false
     let may: boolean | null = null
     for (const record of without) {
-      if (!(await context.mayManage(turn, record))) continue
+      if (!(await rights.mayGiveKey(turn, record))) continue
       may ??= await opening.mayMake(turn)
       if (!may) return
       exists = (await opening.create(turn, record)) === 'exists' || exists
     }
-    if (exists) await context.fetchListing(turn)
+    if (exists) await listing.fetch(turn)
   }
 
   async function startLostAfresh(turn: Turn): Promise<void> {
-    const { state } = turn
     const lost: AddressKeyRecord[] = []
-    for (const record of state.listing.values())
-      if (hasKey(record) && record.kind === 'personal' && !holdsCurrent(state, record))
-        if (await context.manages(turn, record)) lost.push(record)
+    for (const record of listing.all(turn.session))
+      if (hasKey(record) && record.kind === 'personal' && !holdsCurrent(turn.session, record))
+        if (await rights.choosesReaders(turn, record)) lost.push(record)
     if (lost.length === 0 || !vault.canWrap()) return
-    const withoutReader = await context.withoutReader(turn)
+    const withoutReader = await readWithoutReader(turn.request)
     for (const record of lost) if (withoutReader.has(record.sender_id)) await rotation.startAfresh(turn, record)
-  }
-
-  async function postLists(turn: Turn, unlocking: boolean): Promise<void> {
-    const { unposted, posted, listing } = turn.state
-    for (const [senderId, signed] of unposted) {
-      const record = listing.get(senderId)
-      if (!record || (posted.has(senderId) && !unlocking)) continue
-      posted.add(senderId)
-      if ((await lists.post(turn, record, signed)) === 'stored') await lists.noteAccepted(turn, record, signed)
-    }
   }
 
   /** "this_device": another of the person's devices has to approve this computer first. */
   function waitingFor(record: AddressKeyRecord): EmailKeysStatus['addresses'][number]['waiting_for'] {
-    const state = context.state()
-    if (!record.key || holdsCurrent(state, record)) return null
-    if (state.approval === 'not_yet_signed') return 'this_device'
-    const stored = state.stored.get(record.sender_id)
-    const isLeftOut = stored && state.sub !== null && !stored.readers.includes(state.sub)
+    const session = sessions.current()
+    if (!record.key || holdsCurrent(session, record)) return null
+    if (stateOf(session).approval === 'not_yet_signed') return 'this_device'
+    const stored = lists.storedOf(session, record.sender_id)
+    const isLeftOut = stored && session.sub !== null && !stored.readers.includes(session.sub)
     return record.kind === 'practice' && (stored === null || isLeftOut) ? 'signed_list' : 'hand_over'
   }
 
   function status() {
-    const state = context.state()
-    const addresses = [...state.listing.values()].map((record) => {
+    const session = sessions.current()
+    const addresses = listing.all(session).map((record) => {
       const { sender_id, kind, scope_key_id, key } = record
       const scope = scope_key_id ?? sender_id
       return {
@@ -149,19 +165,19 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
         kind,
         scope_key_id,
         key_version: key?.key_version ?? null,
-        held_versions: ringOf(state, scope_key_id)?.size() ?? 0,
-        state: !key ? ('no_key' as const) : holdsCurrent(state, record) ? ('ready' as const) : ('waiting' as const),
+        held_versions: ringOf(session, scope_key_id)?.size() ?? 0,
+        state: !key ? ('no_key' as const) : holdsCurrent(session, record) ? ('ready' as const) : ('waiting' as const),
         rotation_required: key?.rotation_required ?? false,
-        waiting_wraps: state.waiting.get(scope)?.size ?? 0,
+        waiting_wraps: handOver.waitingFor(session, scope),
         waiting_for: waitingFor(record),
-        refused_wraps: state.refusals.get(scope) ?? 0,
+        refused_wraps: handOver.refusedFor(session, scope),
       }
     })
-    const open = state.practiceId ? ('open' as const) : ('locked' as const)
-    return { state: state.emailOff ? ('off' as const) : open, addresses }
+    const open = session.practiceId ? ('open' as const) : ('locked' as const)
+    return { state: listing.emailIsOff(session) ? ('off' as const) : open, addresses }
   }
 
-  const isIdle = () => context.state().practiceId === null || context.state().emailOff
+  const isIdle = () => sessions.current().practiceId === null || listing.emailIsOff(sessions.current())
 
   /** Like `unlock` and `fulfilPendingWraps`, resolves with whether the service answered everything. */
   async function sync(): Promise<boolean> {
@@ -175,12 +191,12 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
   /** Someone's device lacks a key that this computer may have. */
   const fulfilPendingWraps = () =>
     oneByOne(async () => {
-      const turn = isIdle() ? null : await context.begin()
+      const turn = isIdle() ? null : await sessions.begin()
       if (!turn) return true
-      const records = (await context.fetchListing(turn)) ?? []
+      const records = (await listing.fetch(turn)) ?? []
       // The device that was waited for may be this one.
-      const lacksKey = records.filter(hasKey).some((record) => !holdsCurrent(turn.state, record))
-      if (lacksKey && (await opening.collectHandOvers(turn)) > 0) context.tellChange()
+      const lacksKey = records.filter(hasKey).some((record) => !holdsCurrent(turn.session, record))
+      if (lacksKey && (await opening.collectHandOvers(turn)) > 0) tellChange()
       for (const record of records.filter(hasKey)) await lists.signPracticeList(turn, record)
       await handOver.fulfilAll(turn, records)
       return turn.isAnswered()
@@ -188,22 +204,21 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
 
   /** Addresses that the screens were just shown. One that is new, also in a practice without e-mail so far, gets its key. */
   function noteSenders(senderIds: readonly string[]): void {
-    const state = context.state()
-    const isKnown = (id: string) => state.notMine.has(id) || hasKey(state.listing.get(id))
+    const session = sessions.current()
+    const isKnown = (id: string) => rights.wasRefused(session, id) || hasKey(listing.get(session, id))
     if (senderIds.every(isKnown)) return
-    state.emailOff = false
+    listing.noteEmailIsOn(session)
     sync().catch(warnOf(info, 'address_keys_run_failed', { unlocking: false }))
   }
 
   const rotateNow = (scopeKeyId: string): Promise<boolean> =>
     oneByOne(async () => {
-      const turn = await context.begin()
-      if (!turn || turn.state.emailOff) return false
-      const find = () => [...turn.state.listing.values()].find((one) => one.scope_key_id === scopeKeyId)
-      if (!find()) await context.fetchListing(turn)
-      const record = find()
+      const turn = await sessions.begin()
+      if (!turn || listing.emailIsOff(turn.session)) return false
+      if (!listing.byKey(turn.session, scopeKeyId)) await listing.fetch(turn)
+      const record = listing.byKey(turn.session, scopeKeyId)
       if (!record) return false
-      if (await context.mayManage(turn, record)) return rotation.rotate(turn, record)
+      if (await rights.mayGiveKey(turn, record)) return rotation.rotate(turn, record)
       info('address_key_rotate_not_allowed', { scope_key_id: scopeKeyId })
       return false
     })
@@ -212,8 +227,8 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
   async function readerListState(senderId: string): Promise<ReaderListState> {
     if (!isRecordId(senderId) || isIdle()) return 'unknown'
     return oneByOne(async () => {
-      const turn = await context.begin()
-      const record = turn?.state.listing.get(senderId)
+      const turn = await sessions.begin()
+      const record = turn && listing.get(turn.session, senderId)
       if (!turn || record?.kind !== 'personal') return 'unknown'
       const pending = await lists.fetchPending(turn, record)
       if (!pending) return 'unknown'
@@ -243,15 +258,15 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     options: ReaderChangeOptions,
     again = true,
   ): Promise<ReaderChangeResult> {
-    const turn = await context.begin()
+    const turn = await sessions.begin()
     if (!turn?.sub || !vault.canWrap()) return refused('locked')
-    const { state, sub } = turn
-    const listed = await context.fetchListing(turn)
-    if (state.emailOff) return refused('email_off')
+    const { session, sub } = turn
+    const listed = await listing.fetch(turn)
+    if (listing.emailIsOff(session)) return refused('email_off')
     if (!listed) return refused('failed')
-    const record = state.listing.get(senderId)
+    const record = listing.get(session, senderId)
     const scope_key_id = record?.scope_key_id ?? senderId
-    if (record?.kind !== 'personal' || !(await context.manages(turn, record))) {
+    if (record?.kind !== 'personal' || !(await rights.choosesReaders(turn, record))) {
       info('address_readers_change_not_owner', { scope_key_id })
       return refused('not_owner')
     }
@@ -288,9 +303,7 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
       if (answered === 422 && code === 'READER_NOT_MEMBER') return refused('reader_not_member')
       return refused(answered === 403 ? 'not_owner' : answered === 409 ? 'conflict' : isLost ? 'unknown' : 'failed')
     }
-    state.unposted.delete(senderId)
-    state.stored.delete(senderId)
-    await lists.noteAccepted(turn, record, signed)
+    await lists.noteReplaced(turn, record, signed)
     const change = { added: textsIn(recordOf(data).added), removed: textsIn(recordOf(data).removed) }
     info('address_readers_changed', {
       scope_key_id,
@@ -300,21 +313,21 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
       removed: change.removed.length,
     })
 
-    await context.fetchListing(turn)
-    const fresh = () => state.listing.get(senderId) ?? record
-    const mustRotate = fresh().key?.rotation_required === true && !state.regressed.has(senderId)
+    await listing.fetch(turn)
+    const fresh = () => listing.get(session, senderId) ?? record
+    const mustRotate = fresh().key?.rotation_required === true && !listing.versionRegressed(session, senderId)
     const rotated = mustRotate && (await rotation.rotate(turn, fresh()))
     const handover = await handOver.fulfil(turn, fresh()).catch(() => {
       info('address_pending_wraps_failed', { scope_key_id })
       return { wrapped: 0, waiting: 0, refused: 0 }
     })
-    context.tellChange()
+    tellChange()
     return { ok: true, readers: wanted, ...change, rotated, handover }
   }
 
   /** Opens an e-mail. What is thrown is a code and tells nothing of its content. */
   function open(scopeKeyId: string, keyVersion: number, ciphertext_b64: string): unknown {
-    const pair = ringOf(context.state(), scopeKeyId)?.pair(keyVersion)
+    const pair = ringOf(sessions.current(), scopeKeyId)?.pair(keyVersion)
     if (!pair) throw new Error('address_key_version_unavailable')
     let plaintext: Buffer | null = null
     try {
@@ -338,21 +351,20 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
     changeReaders,
     open,
     /** Copies, newest first, which the caller zeroes. */
-    held: () => [...context.state().rings].map(([scope_id, ring]) => ({ scope_id, keys: ring.entries() })),
+    held: () => [...held.ringsOf(sessions.current())].map(([scope_id, ring]) => ({ scope_id, keys: ring.entries() })),
     /** Keys of the last run, before any password or network. */
     restore(practiceId: string, scopeKeyId: string, keys: ScopeKeyEntry[]): number {
       if (!isRecordId(scopeKeyId)) return 0
-      context.belongTo(practiceId)
-      const turn = { state: context.state(), isLive: () => true }
+      const turn = { session: sessions.belongTo(practiceId), isLive: () => true }
       return keys.filter((key) => {
-        const kept = context.keep(turn, scopeKeyId, key)
+        const kept = held.keep(turn, scopeKeyId, key)
         if (kept === 'refused')
           info('address_key_restore_mismatch', { scope_key_id: scopeKeyId, key_version: key.key_version })
         return kept === 'added'
       }).length
     },
-    onChange: context.onChange,
-    clear: context.clear,
+    onChange,
+    clear: sessions.clear,
   }
 }
 

@@ -13,9 +13,13 @@ import { createRecordFile } from '#main/keys/recordFile.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
-import { createAddressContext, type AddressKeysDeps } from './addressContext.ts'
-import { createAddressKeyManager } from './addressKeyManagerCore.ts'
+import { createAddressKeyManager, type AddressKeysDeps } from './addressKeyManagerCore.ts'
+import { createAddressListing } from './addressListing.ts'
+import { createAddressPinFile } from './addressPins.ts'
 import type { StoredReaderList } from './addressRecords.ts'
+import { createAddressRights } from './addressRights.ts'
+import { createAddressSessions } from './addressSession.ts'
+import { createHeldKeys } from './heldKeys.ts'
 import { createReaderLists } from './readerLists.ts'
 
 const NOW = Date.parse('2026-03-02T10:00:00Z')
@@ -181,10 +185,13 @@ test.each<{ why: string; gives: string; change?: Change; address?: Record<string
   const file = pinned === 'damaged' ? '{' : JSON.stringify({ willow: { senders: { dana: pinned } } })
   writeFileSync(join(folder, 'pins.json'), file)
   const { deps } = playAddress(address)
-  const context = createAddressContext(deps)
-  const lists = createReaderLists(context)
-  const turn = await context.begin()
-  const [record] = (turn && (await context.fetchListing(turn))) ?? []
+  const held = createHeldKeys()
+  const filed = createAddressPinFile(deps.info, deps.pins)
+  const listing = createAddressListing(deps.info, { held, pins: filed })
+  const rights = createAddressRights(deps.info, listing)
+  const lists = createReaderLists(deps, { held, pins: filed, listing, rights })
+  const turn = await createAddressSessions(deps.whoIsSignedIn, held.clear).begin()
+  const [record] = (turn && (await listing.fetch(turn))) ?? []
   if (!turn || !record) throw new Error('There is no address')
 
   const { sender_id: sender } = record

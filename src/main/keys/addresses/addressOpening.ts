@@ -2,11 +2,14 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair, publicKeyFor } from '#main/core/crypto/lineSealedBox.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
-import { mayStoreCopies } from '#main/keys/lines/keySalt.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import { mayStoreCopies, type WrappingVault } from '#main/keys/lines/keySalt.ts'
+import type { AdminUnlinkHook } from '#main/keys/links/linkRevokedCore.ts'
+import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { KeyCopy } from '#shared/keyApi.ts'
 import { errorCodeIn, isRecordId, listOf, recordOf, textOf } from '#shared/read.ts'
 
-import { senderPath, type AddressContext, type Turn } from './addressContext.ts'
+import type { AddressListing } from './addressListing.ts'
 import {
   hasKey,
   listsKey,
@@ -16,6 +19,10 @@ import {
   type AddressKeyRecord,
   type KeyedAddress,
 } from './addressRecords.ts'
+import { senderPath } from './addressRequests.ts'
+import type { AddressRights } from './addressRights.ts'
+import type { Turn } from './addressSession.ts'
+import type { HeldKeys } from './heldKeys.ts'
 import type { ReaderLists } from './readerLists.ts'
 
 const LINKS_AT_ONCE = 50
@@ -23,12 +30,35 @@ const LINK_TRIES = 3
 
 const entryOf = (scopeKeyId: string) => `email_address:${scopeKeyId}`
 
+export interface AddressOpeningDeps {
+  appId: () => string
+  vault: WrappingVault & Pick<KeyVault, 'mayMakeKeys' | 'unwrap'>
+  /** Opens what was sealed to this computer. The caller zeroes it. */
+  openForDevice: (ciphertextB64: string, practiceId: string) => Promise<Buffer>
+  adminUnlink: AdminUnlinkHook
+  info: LogEvent
+}
+
 export type AddressOpening = ReturnType<typeof createAddressOpening>
 
 /** How this computer comes to hold an address's private keys. */
-export function createAddressOpening(context: AddressContext, lists: ReaderLists) {
-  const { deps, keep, ringOf } = context
-  const { vault, adminUnlink, info } = deps
+export function createAddressOpening(
+  { appId, vault, openForDevice, adminUnlink, info }: AddressOpeningDeps,
+  {
+    held,
+    listing,
+    rights,
+    lists,
+    tellChange,
+  }: {
+    held: HeldKeys
+    listing: Pick<AddressListing, 'all' | 'get' | 'byKey' | 'put'>
+    rights: Pick<AddressRights, 'noteRefused'>
+    lists: Pick<ReaderLists, 'signFirst'>
+    tellChange: () => void
+  },
+) {
+  const { keep, ringOf } = held
 
   /** Not under a password that may be outdated, nor while keys from before a forgotten one wait to be opened. */
   const mayMake = async ({ request }: Turn) => vault.mayMakeKeys() && (await mayStoreCopies(request, vault))
@@ -46,7 +76,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
       })
       const { status, data } = answer
       if (status === 403) {
-        context.noteRefused(turn, record, 'address_key_create_refused', answer)
+        rights.noteRefused(turn, record, 'address_key_create_refused', answer)
         return 'refused'
       }
       // The service may have stored the key even though no response came.
@@ -59,10 +89,9 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
       if (!isRecordId(scope_key_id) || !sameKey(stored, public_key_b64) || key_version !== 1) return 'exists'
       if (keep(turn, scope_key_id, { key_version, pub: public_key_b64, priv }) === 'refused') return 'failed'
       const copy = { key_version, public_key_b64, ...wrapped_private_key }
-      turn.state.listing.set(sender_id, withVersion(record, scope_key_id, copy))
+      listing.put(turn.session, withVersion(record, scope_key_id, copy))
       info('address_key_created', { scope_key_id, key_version, kind })
-      const signed = kind === 'personal' && turn.sub ? await lists.sign(turn, record, [turn.sub], 1, null) : null
-      if (signed) turn.state.unposted.set(sender_id, signed)
+      await lists.signFirst(turn, record)
       return 'created'
     } finally {
       zero(priv)
@@ -100,7 +129,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
     for (let at = 0; at < wanted.length; at += LINKS_AT_ONCE) {
       let scope_ids = wanted.slice(at, at + LINKS_AT_ONCE)
       for (let tries = 0; tries < LINK_TRIES && scope_ids.length > 0; tries += 1) {
-        const body = { app_id: deps.appId(), scope_type: 'email_address', device_id: turn.deviceId, scope_ids }
+        const body = { app_id: appId(), scope_type: 'email_address', device_id: turn.deviceId, scope_ids }
         const answer = await turn.request('/device-links/self', { method: 'POST', body })
         const removed = adminUnlink.seen(answer)
         if (!removed) {
@@ -109,8 +138,8 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
             info('address_key_self_link_failed', { status, code: errorCodeIn(data), scopes: scope_ids.length })
           break
         }
-        ringOf(turn.state, removed.scope_id)?.clear()
-        context.tellChange()
+        ringOf(turn.session, removed.scope_id)?.clear()
+        tellChange()
         scope_ids = scope_ids.filter((id) => id !== removed.scope_id)
       }
     }
@@ -122,7 +151,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
     const updates = listOf(recordOf(succeeded(answer) ? answer.data : null).updates).map(recordOf)
     let versions = 0
     for (const { scope_key_id, sender_id, sealed } of updates) {
-      const record = [...turn.state.listing.values()].find((one) => one.scope_key_id === scope_key_id)
+      const record = listing.byKey(turn.session, scope_key_id)
       if (!hasKey(record) || record.sender_id !== sender_id || !Array.isArray(sealed)) {
         info('address_key_update_mismatch', { scope_key_id: isRecordId(scope_key_id) ? scope_key_id : null })
         continue
@@ -137,10 +166,10 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
   async function importSealed(turn: Turn, record: KeyedAddress, entry: Record<string, unknown>): Promise<boolean> {
     const { scope_key_id } = record
     const key_version = versionOf(entry.version)
-    if (!key_version || ringOf(turn.state, scope_key_id)?.has(key_version)) return false
+    if (!key_version || ringOf(turn.session, scope_key_id)?.has(key_version)) return false
     let priv: Buffer | null = null
     try {
-      priv = await deps.openForDevice(textOf(entry.sealed_b64), turn.practiceId)
+      priv = await openForDevice(textOf(entry.sealed_b64), turn.practiceId)
       const pub = priv.length === 32 ? publicKeyFor(priv) : ''
       if (listsKey(record, key_version, pub) && keep(turn, scope_key_id, { key_version, pub, priv }) === 'added')
         return true
@@ -159,16 +188,19 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
    * tried, those that open: the others are from before a new password. Whether nothing is missing now.
    */
   async function fillCopies(turn: Turn, opening: ReadonlyMap<string, ReadonlySet<number>>): Promise<boolean> {
-    const missing = [...turn.state.listing.values()].filter(hasKey).flatMap((record) => {
-      if (adminUnlink.has(entryOf(record.scope_key_id))) return []
-      const tried = opening.get(record.sender_id)
-      const hasCopy = (version: number) =>
-        tried ? tried.has(version) : record.copies.some((copy) => copy.key_version === version)
-      const pairs = ringOf(turn.state, record.scope_key_id)?.newestFirst() ?? []
-      return pairs
-        .filter(({ version, publicKey }) => !hasCopy(version) && listsKey(record, version, toB64(publicKey)))
-        .map(({ version }) => ({ sender_id: record.sender_id, version }))
-    })
+    const missing = listing
+      .all(turn.session)
+      .filter(hasKey)
+      .flatMap((record) => {
+        if (adminUnlink.has(entryOf(record.scope_key_id))) return []
+        const tried = opening.get(record.sender_id)
+        const hasCopy = (version: number) =>
+          tried ? tried.has(version) : record.copies.some((copy) => copy.key_version === version)
+        const pairs = ringOf(turn.session, record.scope_key_id)?.newestFirst() ?? []
+        return pairs
+          .filter(({ version, publicKey }) => !hasCopy(version) && listsKey(record, version, toB64(publicKey)))
+          .map(({ version }) => ({ sender_id: record.sender_id, version }))
+      })
     if (missing.length === 0) return true
     if (!(await mayMake(turn))) return false
     let stored = true
@@ -177,8 +209,8 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
   }
 
   async function storeCopy(turn: Turn, senderId: string, key_version: number): Promise<boolean> {
-    const record = turn.state.listing.get(senderId)
-    const pair = hasKey(record) && turn.isLive() ? ringOf(turn.state, record.scope_key_id)?.pair(key_version) : null
+    const record = listing.get(turn.session, senderId)
+    const pair = hasKey(record) && turn.isLive() ? ringOf(turn.session, record.scope_key_id)?.pair(key_version) : null
     if (!record || !pair) return false
     const public_key_b64 = toB64(pair.publicKey)
     const wrapped_private_key = vault.wrap(pair.privateKey)
@@ -193,7 +225,7 @@ export function createAddressOpening(context: AddressContext, lists: ReaderLists
       return false
     }
     const copy: KeyCopy = { key_version, public_key_b64, ...wrapped_private_key }
-    turn.state.listing.set(senderId, { ...record, copies: withCopy(record.copies, copy) })
+    listing.put(turn.session, { ...record, copies: withCopy(record.copies, copy) })
     return true
   }
 

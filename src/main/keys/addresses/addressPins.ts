@@ -1,6 +1,9 @@
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { RecordFile } from '#main/keys/recordFile.ts'
 import type { AddressKind } from '#shared/emailSenders.ts'
 import { isRecordId, isRecordObject, numberOrNull, oneOf, recordOf } from '#shared/read.ts'
+
+import { perSession, type Turn } from './addressSession.ts'
 
 /** The newest reader list that this computer accepted or stored. An older one is refused. */
 export interface ListMark {
@@ -38,7 +41,7 @@ function pinFrom(value: unknown): AddressPin | null {
   return v === null || t === null || kv === null ? null : { kind, owner_sub, list: { v, t, kv } }
 }
 
-export async function readAddressPins(file: RecordFile, practiceId: string): Promise<AddressPins> {
+async function readAddressPins(file: RecordFile, practiceId: string): Promise<AddressPins> {
   const pins: AddressPins = { senders: new Map(), unreadable: false, invalid: new Set() }
   const damagesBefore = file.damages()
   const record = await file.read(practiceId).catch(() => null)
@@ -53,8 +56,27 @@ export async function readAddressPins(file: RecordFile, practiceId: string): Pro
   return pins
 }
 
-export async function writeAddressPins(file: RecordFile, practiceId: string, pins: AddressPins): Promise<void> {
-  if (!pins.unreadable) await file.update(practiceId, () => ({ senders: Object.fromEntries(pins.senders) }))
+export type AddressPinFile = ReturnType<typeof createAddressPinFile>
+
+/** Read once a session. Whoever changes the pins saves them. */
+export function createAddressPinFile(info: LogEvent, file: RecordFile) {
+  const readOf = perSession(() => ({ pins: null as AddressPins | null }))
+
+  async function of({ session, practiceId }: Turn): Promise<AddressPins> {
+    const read = readOf(session)
+    if (read.pins) return read.pins
+    read.pins = await readAddressPins(file, practiceId)
+    if (read.pins.unreadable) info('address_pins_unreadable', {})
+    if (read.pins.invalid.size > 0) info('address_pins_invalid', { count: read.pins.invalid.size })
+    return read.pins
+  }
+
+  async function save(turn: Turn): Promise<void> {
+    const { unreadable, senders } = await of(turn)
+    if (!unreadable) await file.update(turn.practiceId, () => ({ senders: Object.fromEntries(senders) }))
+  }
+
+  return { of, save }
 }
 
 export const pinOf = ({ senders }: AddressPins, senderId: string): AddressPin | null => senders.get(senderId) ?? null

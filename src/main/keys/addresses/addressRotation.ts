@@ -2,12 +2,18 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
+import type { WrappingVault } from '#main/keys/lines/keySalt.ts'
 import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
 
-import { senderPath, type AddressContext, type Turn } from './addressContext.ts'
 import type { AddressHandOver } from './addressHandOver.ts'
+import type { AddressListing } from './addressListing.ts'
 import type { AddressOpening } from './addressOpening.ts'
 import { hasKey, withVersion, type AddressKeyRecord, type KeyedAddress } from './addressRecords.ts'
+import { senderPath } from './addressRequests.ts'
+import type { AddressRights } from './addressRights.ts'
+import type { Turn } from './addressSession.ts'
+import type { HeldKeys } from './heldKeys.ts'
 import type { ReaderListCheck, ReaderLists } from './readerLists.ts'
 
 interface Target {
@@ -26,11 +32,26 @@ const WRAPS_REFUSED = [
 
 /** Gives an address its next key, so that whoever was removed can't read what arrives from then on. */
 export function createAddressRotation(
-  context: AddressContext,
-  { lists, handOver, opening }: { lists: ReaderLists; handOver: AddressHandOver; opening: AddressOpening },
+  { vault, info }: { vault: Pick<WrappingVault, 'wrap'>; info: LogEvent },
+  {
+    held,
+    listing,
+    rights,
+    lists,
+    handOver,
+    opening,
+    tellChange,
+  }: {
+    held: HeldKeys
+    listing: AddressListing
+    rights: Pick<AddressRights, 'noteRefused'>
+    lists: ReaderLists
+    handOver: Pick<AddressHandOver, 'sealingKey' | 'forgetWaiting'>
+    opening: AddressOpening
+    tellChange: () => void
+  },
 ) {
-  const { deps, keep, holdsCurrent, highestHeld } = context
-  const { vault, info } = deps
+  const { keep, holdsCurrent, highestHeld } = held
 
   async function targetsOf(turn: Turn, record: KeyedAddress, list: ReaderListCheck): Promise<Target[]> {
     if (!list.ok) return []
@@ -57,13 +78,13 @@ export function createAddressRotation(
 
   /** Whether the address has the new version. `again`: another computer may have been faster, which is tried once. */
   async function rotate(turn: Turn, record: AddressKeyRecord, again = true): Promise<boolean> {
-    const { state } = turn
-    const { sender_id } = record
-    if (!hasKey(record) || !holdsCurrent(state, record) || state.conflicts.has(sender_id)) return false
-    if (highestHeld(state, record) > record.key.key_version || !(await opening.mayMake(turn))) return false
+    const { session } = turn
+    if (!hasKey(record) || !holdsCurrent(session, record)) return false
+    if (listing.identityChanged(session, record.sender_id)) return false
+    if (highestHeld(session, record) > record.key.key_version || !(await opening.mayMake(turn))) return false
     const { scope_key_id } = record
     const from = record.key.key_version
-    state.waiting.delete(scope_key_id)
+    handOver.forgetWaiting(session, scope_key_id)
     await lists.signPracticeList(turn, record)
     const pending = await lists.fetchPending(turn, record)
     const list: ReaderListCheck = pending
@@ -77,7 +98,7 @@ export function createAddressRotation(
     if (!made) return false
     if (list.ok) await lists.coverRotated(turn, record, list.list_version, from + 1)
     await lists.signPracticeList(turn, made, { force: true })
-    context.tellChange()
+    tellChange()
     return true
   }
 
@@ -94,7 +115,7 @@ export function createAddressRotation(
     try {
       const public_key_b64 = toB64(publicKey)
       const wrapped_private_key = vault.wrap(priv)
-      turn.state.replacements.set(sender_id, public_key_b64)
+      held.noteReplacement(turn.session, sender_id, public_key_b64)
       const wraps = targets.map(({ device_id, sub, key }) => ({
         device_id,
         sub,
@@ -121,7 +142,7 @@ export function createAddressRotation(
       }
       const { status, data } = answer
       if (status === 403) {
-        context.noteRefused(turn, record, `address_key_${why}_refused`, answer)
+        rights.noteRefused(turn, record, `address_key_${why}_refused`, answer)
         return null
       }
       // After a lost response, the listing tells whether the service has the key; its copy then opens it.
@@ -140,7 +161,7 @@ export function createAddressRotation(
         return null
       }
       const next = withVersion(record, scope_key_id, { key_version, public_key_b64, ...wrapped_private_key })
-      turn.state.listing.set(sender_id, next)
+      listing.put(turn.session, next)
       const count = withoutWraps ? 0 : wraps.length
       if (why === 'rotate') info('address_key_rotated', { scope_key_id, key_version, count })
       else info('address_key_fresh_start', { scope_key_id, key_version })
@@ -151,26 +172,26 @@ export function createAddressRotation(
   }
 
   async function rotateAfterConflict(turn: Turn, before: KeyedAddress): Promise<boolean> {
-    await context.fetchListing(turn)
-    const record = turn.state.listing.get(before.sender_id)
+    await listing.fetch(turn)
+    const record = listing.get(turn.session, before.sender_id)
     if (!hasKey(record) || record.scope_key_id !== before.scope_key_id) return false
     opening.openCopies(turn, record)
-    if (!holdsCurrent(turn.state, record)) await opening.collectHandOvers(turn)
+    if (!holdsCurrent(turn.session, record)) await opening.collectHandOvers(turn)
     const moved = record.key.key_version !== before.key.key_version
     return moved && record.key.rotation_required && rotate(turn, record, false)
   }
 
   /** The owner's way out when nobody holds the current key any more. What was sealed to it stays closed. */
   async function startAfresh(turn: Turn, record: AddressKeyRecord): Promise<boolean> {
-    const { state } = turn
-    const isLost = hasKey(record) && record.kind === 'personal' && !holdsCurrent(state, record)
-    if (!isLost || state.conflicts.has(record.sender_id) || highestHeld(state, record) > record.key.key_version)
-      return false
+    const { session } = turn
+    const isLost = hasKey(record) && record.kind === 'personal' && !holdsCurrent(session, record)
+    if (!isLost || listing.identityChanged(session, record.sender_id)) return false
+    if (highestHeld(session, record) > record.key.key_version) return false
     if (!(await opening.mayMake(turn))) return false
-    state.waiting.delete(record.scope_key_id)
+    handOver.forgetWaiting(session, record.scope_key_id)
     const made = await replaceKey(turn, record, [], 'fresh_start')
     if (!made || made === 'conflict') return false
-    context.tellChange()
+    tellChange()
     return true
   }
 

@@ -1,18 +1,13 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { verifyEd25519 } from '#main/core/crypto/signatures.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import { canonicalJson } from '#main/keys/signing/canonicalJson.ts'
 import { isCanonicalTime } from '#main/keys/signing/deviceRecords.ts'
+import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
 
-import {
-  isManagingRole,
-  senderPath,
-  STAFF_ROLES,
-  type AddressContext,
-  type SignedReaderList,
-  type Turn,
-} from './addressContext.ts'
-import { pinOf } from './addressPins.ts'
+import type { AddressListing } from './addressListing.ts'
+import { pinOf, type AddressPinFile } from './addressPins.ts'
 import {
   eachOnce,
   pendingWrapsFromApi,
@@ -23,10 +18,24 @@ import {
   type PendingWrap,
   type StoredReaderList,
 } from './addressRecords.ts'
+import { senderPath } from './addressRequests.ts'
+import { isManagingRole, STAFF_ROLES, type AddressRights } from './addressRights.ts'
+import { perSession, type AddressSession, type Turn } from './addressSession.ts'
+import type { HeldKeys } from './heldKeys.ts'
 
 const LIST_LABEL = 'kivo-reader-list-v1'
 /** How far another computer's clock may be ahead. */
 const ISSUED_AT_WINDOW_MS = 10 * 60 * 1000
+
+/** A reader list that was signed here. */
+interface SignedReaderList {
+  sender_id: string
+  readers: string[]
+  list_version: number
+  issued_at: string
+  signature_b64: string
+  signer_device_id: string
+}
 
 type SignedFields = Pick<SignedReaderList, 'sender_id' | 'readers' | 'issued_at'> & {
   practice_id: string
@@ -45,12 +54,36 @@ export interface Pending {
   requests: PendingWrap[]
 }
 
+export interface ReaderListsDeps {
+  signing: Pick<DeviceSigning, 'signWithDeviceKey' | 'trustedSigningKey'>
+  now: () => number
+  info: LogEvent
+}
+
 export type ReaderLists = ReturnType<typeof createReaderLists>
 
 /** Who may read an address. The service keeps the lists, but only a signed device of someone who manages it makes one. */
-export function createReaderLists(context: AddressContext) {
-  const { deps, pinsOf, savePins, highestHeld, rotatedHere } = context
-  const { info, now } = deps
+export function createReaderLists(
+  { signing, now, info }: ReaderListsDeps,
+  {
+    held,
+    pins,
+    listing,
+    rights,
+  }: {
+    held: HeldKeys
+    pins: AddressPinFile
+    listing: Pick<AddressListing, 'get' | 'identityChanged' | 'versionRegressed'>
+    rights: AddressRights
+  },
+) {
+  const stateOf = perSession(() => ({
+    /** The lists as last read; null where the service has none. */
+    stored: new Map<string, StoredReaderList | null>(),
+    /** Lists that were signed here and not stored yet. */
+    unposted: new Map<string, SignedReaderList>(),
+    tried: new Set<string>(),
+  }))
 
   /** The stored time counts only so far, or one from the far future would block every later list. */
   async function sign(
@@ -60,11 +93,11 @@ export function createReaderLists(context: AddressContext) {
     list_version: number,
     storedAt: string | null,
   ): Promise<SignedReaderList | null> {
-    const marked = pinOf(await pinsOf(turn), sender_id)?.list?.t ?? 0
+    const marked = pinOf(await pins.of(turn), sender_id)?.list?.t ?? 0
     const stored = Math.min(Date.parse(storedAt ?? '') || 0, now() + ISSUED_AT_WINDOW_MS)
     const issued_at = new Date(Math.max(now(), Math.max(marked, stored) + 1)).toISOString()
     const fields = { sender_id, readers: eachOnce(readers), list_version, issued_at }
-    const signature = await deps.signing
+    const signature = await signing
       .signWithDeviceKey(signedBytes({ ...fields, practice_id: turn.practiceId }))
       .catch(() => null)
     if (!signature) {
@@ -94,7 +127,7 @@ export function createReaderLists(context: AddressContext) {
     }
     const { reader_list, requests } = recordOf(data)
     const list = readerListFromApi(reader_list)
-    turn.state.stored.set(sender_id, list)
+    stateOf(turn.session).stored.set(sender_id, list)
     return { list, requests: pendingWrapsFromApi(requests) }
   }
 
@@ -108,12 +141,12 @@ export function createReaderLists(context: AddressContext) {
       return refused('list_malformed')
 
     const { sender_id } = record
-    const pins = await pinsOf(turn)
-    const pin = pinOf(pins, sender_id)
+    const pinned = await pins.of(turn)
+    const pin = pinOf(pinned, sender_id)
     const issued = Date.parse(issued_at)
-    if (turn.state.conflicts.has(sender_id)) return waits('address_identity_changed')
-    if (pins.unreadable || pins.invalid.has(sender_id)) return waits('pins_unreadable')
-    if (turn.state.regressed.has(sender_id)) return waits('key_version_regressed')
+    if (listing.identityChanged(turn.session, sender_id)) return waits('address_identity_changed')
+    if (pinned.unreadable || pinned.invalid.has(sender_id)) return waits('pins_unreadable')
+    if (listing.versionRegressed(turn.session, sender_id)) return waits('key_version_regressed')
     if (issued > now() + ISSUED_AT_WINDOW_MS) return waits('list_from_future')
     const mark = pin?.list
     if (mark && (issued < mark.t || (issued === mark.t && list_version !== mark.v))) return refused('stale_list')
@@ -129,7 +162,7 @@ export function createReaderLists(context: AddressContext) {
         return refused('signer_not_owner_or_admin')
     }
 
-    const signer = await deps.signing
+    const signer = await signing
       .trustedSigningKey(signer_device_id, signer_sub)
       .catch(() => ({ decision: 'wait', reason: 'check_failed' }) as const)
     if (signer.decision !== 'ok') return failed(signer.decision === 'wait')(`signer_${signer.reason}`)
@@ -138,7 +171,7 @@ export function createReaderLists(context: AddressContext) {
     if (!verifyEd25519(bytes, signature_b64, signer.signingPublicKeyB64)) return refused('bad_signature')
     await noteAccepted(turn, record, { list_version, issued_at })
     // The rotation itself may have found no list that it could verify, or its answer was lost.
-    if (record.kind === 'personal' && record.key && rotatedHere(turn.state, record))
+    if (record.kind === 'personal' && record.key && held.rotatedHere(turn.session, record))
       await coverRotated(turn, record, list_version, record.key.key_version)
     return { ok: true, readers, list_version }
   }
@@ -149,28 +182,28 @@ export function createReaderLists(context: AddressContext) {
     record: AddressKeyRecord,
     { list_version: v, issued_at }: Pick<SignedReaderList, 'list_version' | 'issued_at'>,
   ): Promise<void> {
-    const pins = await pinsOf(turn)
-    const pin = pinOf(pins, record.sender_id)
+    const pinned = await pins.of(turn)
+    const pin = pinOf(pinned, record.sender_id)
     const t = Date.parse(issued_at)
     if (!pin || (pin.list && t <= pin.list.t)) return
-    pins.senders.set(record.sender_id, { ...pin, list: { v, t, kv: highestHeld(turn.state, record) } })
-    await savePins(turn)
+    pinned.senders.set(record.sender_id, { ...pin, list: { v, t, kv: held.highestHeld(turn.session, record) } })
+    await pins.save(turn)
   }
 
   const coveredVersion = async (turn: Turn, { sender_id }: AddressKeyRecord) =>
-    pinOf(await pinsOf(turn), sender_id)?.list?.kv ?? 0
+    pinOf(await pins.of(turn), sender_id)?.list?.kv ?? 0
 
   /** Whether the list was accepted since the last rotation: someone may have been removed with it. */
   const coversCurrent = async (turn: Turn, record: KeyedAddress) =>
-    (await coveredVersion(turn, record)) >= Math.max(record.key.key_version, highestHeld(turn.state, record))
+    (await coveredVersion(turn, record)) >= Math.max(record.key.key_version, held.highestHeld(turn.session, record))
 
   /** The devices that a rotation sealed to were taken from this list. */
   async function coverRotated(turn: Turn, { sender_id }: AddressKeyRecord, list_version: number, kv: number) {
-    const pins = await pinsOf(turn)
-    const pin = pinOf(pins, sender_id)
+    const pinned = await pins.of(turn)
+    const pin = pinOf(pinned, sender_id)
     if (!pin?.list || pin.list.v !== list_version || pin.list.kv >= kv) return
-    pins.senders.set(sender_id, { ...pin, list: { ...pin.list, kv } })
-    await savePins(turn)
+    pinned.senders.set(sender_id, { ...pin, list: { ...pin.list, kv } })
+    await pins.save(turn)
   }
 
   const listBody = ({ readers, signature_b64, signer_device_id, list_version, issued_at }: SignedReaderList) => ({
@@ -192,7 +225,7 @@ export function createReaderLists(context: AddressContext) {
     const answer = await turn.request(senderPath(sender_id, 'readers'), { method: 'PUT', body: listBody(signed) })
     const { status, data } = answer
     const settled = succeeded(answer) || [400, 409, 422].includes(status)
-    if (settled) turn.state.unposted.delete(sender_id)
+    if (settled) stateOf(turn.session).unposted.delete(sender_id)
     if (succeeded(answer)) {
       info('address_readers_stored', { scope_key_id, list_version, readers: readers.length })
       return 'stored'
@@ -212,8 +245,8 @@ export function createReaderLists(context: AddressContext) {
     { force = false, again = true } = {},
   ): Promise<boolean> {
     const { sub } = turn
-    const pinned = pinOf(await pinsOf(turn), record.sender_id)?.kind === 'practice'
-    if (record.kind !== 'practice' || !sub || !pinned || !(await context.manages(turn, record))) return false
+    const pinned = pinOf(await pins.of(turn), record.sender_id)?.kind === 'practice'
+    if (record.kind !== 'practice' || !sub || !pinned || !(await rights.choosesReaders(turn, record))) return false
     const members = await turn.members().catch(() => null)
     const wanted = eachOnce((members ?? []).filter(({ role }) => STAFF_ROLES.includes(role)).map((one) => one.sub))
     if (!wanted.includes(sub)) return false
@@ -221,7 +254,7 @@ export function createReaderLists(context: AddressContext) {
     if (!pending) return false
     const { list } = pending
     // After a rotation, only a newer list lets the others hand the new key on.
-    const isOwed = force || rotatedHere(turn.state, record)
+    const isOwed = force || held.rotatedHere(turn.session, record)
     if (!isOwed && list && String(eachOnce(list.readers)) === String(wanted)) {
       const checked = await check(turn, record, list)
       if (checked.ok || checked.wait) return false
@@ -232,22 +265,49 @@ export function createReaderLists(context: AddressContext) {
     const stored = await post(turn, record, signed)
     if (stored === 'conflict' && again) return signPracticeList(turn, record, { force, again: false })
     if (stored !== 'stored') return false
-    turn.state.stored.delete(record.sender_id)
-    turn.state.replacements.delete(record.sender_id)
-    await noteAccepted(turn, record, signed)
+    held.forgetReplacement(turn.session, record.sender_id)
+    await noteReplaced(turn, record, signed)
     return true
+  }
+
+  /** The service has this list now, in place of the one before. */
+  async function noteReplaced(turn: Turn, record: AddressKeyRecord, signed: SignedReaderList): Promise<void> {
+    const { stored, unposted } = stateOf(turn.session)
+    unposted.delete(record.sender_id)
+    stored.delete(record.sender_id)
+    await noteAccepted(turn, record, signed)
+  }
+
+  /** The first list of a new address: its owner alone. `postUnposted` sends it. */
+  async function signFirst(turn: Turn, record: AddressKeyRecord): Promise<void> {
+    const signed = record.kind === 'personal' && turn.sub ? await sign(turn, record, [turn.sub], 1, null) : null
+    if (signed) stateOf(turn.session).unposted.set(record.sender_id, signed)
+  }
+
+  /** Each list is tried once, and again at every unlocking. */
+  async function postUnposted(turn: Turn, unlocking: boolean): Promise<void> {
+    const { unposted, tried } = stateOf(turn.session)
+    for (const [senderId, signed] of unposted) {
+      const record = listing.get(turn.session, senderId)
+      if (!record || (tried.has(senderId) && !unlocking)) continue
+      tried.add(senderId)
+      if ((await post(turn, record, signed)) === 'stored') await noteAccepted(turn, record, signed)
+    }
   }
 
   return {
     sign,
+    signFirst,
     fetchPending,
     check,
-    noteAccepted,
+    noteReplaced,
     coveredVersion,
     coversCurrent,
     coverRotated,
     listBody,
-    post,
+    postUnposted,
     signPracticeList,
+    /** As last read: null where the service has none, undefined where nobody has looked. */
+    storedOf: (session: AddressSession, senderId: string) => stateOf(session).stored.get(senderId),
   }
 }
