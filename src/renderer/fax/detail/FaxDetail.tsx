@@ -12,13 +12,14 @@ import { CheckIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { DeleteFaxModal } from './DeleteFaxModal.tsx'
+import { FaxLabelPicker } from './FaxLabelPicker.tsx'
 import { LockedFax } from './LockedFax.tsx'
-import { NameIt, WhoSent } from './NameIt.tsx'
 import { PageArea } from './PageArea.tsx'
 import { SentStatus } from './SentStatus.tsx'
 import { useFaxDetail, type FaxDetailModel } from './useFaxDetail.ts'
 import { useFaxFile } from './useFaxFile.ts'
 import { WhoAbout } from './WhoAbout.tsx'
+import { WhoSent } from './WhoSent.tsx'
 
 export interface FaxDetailProps {
   fax: FaxRecord
@@ -67,7 +68,7 @@ export function FaxDetail({ fax, page, onSaveSender, onDeleted }: FaxDetailProps
         <>
           <Rows>
             <Row label={FAX_COPY.whatIsIt}>
-              <NameIt fax={fax} saved={page.labels} busy={detail.busy} onPick={detail.setLabel} />
+              <FaxLabelPicker fax={fax} saved={page.labels} busy={detail.busy} onPick={detail.setLabel} />
             </Row>
             <WhoAbout detail={detail} />
             {officesKnown && number && !office && !fax.faxContactId && (

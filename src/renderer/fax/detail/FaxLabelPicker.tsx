@@ -9,14 +9,15 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 const MOST_SAVED_NAMES = 4
 
-interface NameItProps {
+interface FaxLabelPickerProps {
   fax: FaxRecord
   saved: readonly SavedFaxLabel[]
   busy: boolean
   onPick: (label: FaxLabel | null, text?: string) => void
 }
 
-export function NameIt({ fax, saved, busy, onPick }: NameItProps) {
+/** What a fax is: one of the usual labels, or words of the practice's own. */
+export function FaxLabelPicker({ fax, saved, busy, onPick }: FaxLabelPickerProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const own = fax.labelText
   const others = saved.map(({ text }) => text).filter((text) => text.toLowerCase() !== own?.toLowerCase())
@@ -82,28 +83,5 @@ export function NameIt({ fax, saved, busy, onPick }: NameItProps) {
         </>
       )}
     </div>
-  )
-}
-
-export function WhoSent({ onSave }: { onSave: (name: string) => void }) {
-  const [name, setName] = useState('')
-  const save = () => onSave(name.trim())
-  return (
-    <>
-      <Input
-        className="kivo-fax-detail__field"
-        aria-label={FAX_COPY.whoSent}
-        placeholder={FAX_COPY.whoSentPlaceholder}
-        maxLength={120}
-        value={name}
-        onChange={({ target }) => setName(target.value)}
-        onPressEnter={(event) => {
-          // The key would otherwise go on to submit the dialog that it opens.
-          event.preventDefault()
-          save()
-        }}
-      />
-      <LinkButton onClick={save}>{FAX_COPY.saveAsFaxContact}</LinkButton>
-    </>
   )
 }
