@@ -5,8 +5,8 @@ import { cardPosition, resizedCard } from './cardGeometry.ts'
 import type { CallWindowUpdate, CardState } from './page/cardState.ts'
 
 const CARD_ORIGIN = 'https://card.kivo.invalid'
-/** Until the first page has said how high it is. */
-const FIRST_HEIGHT = 100
+/** Until the first page has said how high it is. A ringing card mostly is, so it needn't wait for its window. */
+const FIRST_HEIGHT = 104
 
 export interface CardSource {
   /** What the card should show right now; null when there should be none. */
