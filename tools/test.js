@@ -24,7 +24,8 @@ const leaveNetwork = joinNetwork()
 
 const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
 const outcomes = await runChecks({ but: ['check:tests'] })
-outcomes.push(run('node', 'tools/build.js'))
+// Everything else is built before the end-to-end tests.
+outcomes.push(run('node', 'tools/build.js', 'main'))
 outcomes.push(...runTests('node', 'system', 'screens'))
 outcomes.push(...runTests('e2e'))
 leaveNetwork()
