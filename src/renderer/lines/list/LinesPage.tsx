@@ -79,9 +79,9 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
 
   if (startAdding && admin && !adding) setAdding({})
   const asked = transfers.data?.find(({ port_id }) => port_id === props.transferId)
-  const [wasAsked, setWasAsked] = useState(asked)
-  if (asked !== wasAsked) {
-    setWasAsked(asked)
+  const [openedId, setOpenedId] = useState<string>()
+  if (asked?.port_id !== openedId) {
+    setOpenedId(asked?.port_id)
     if (asked) openTransfer(asked)
   }
   const consumed = startAdding || !!asked
