@@ -1,10 +1,12 @@
-import { DAY_MS } from '#shared/day.ts'
+import { addDay, dayOf } from '#shared/day.ts'
 import { addList, confirmSignup, mailingLists, subscribe } from '#standin/newsletters/mailingLists.ts'
 import { addNewsletter, DESIGNS, newslettersOf, type NewsletterRow } from '#standin/newsletters/newsletterRecords.ts'
+import { zoneOf } from '#standin/practice/practiceDetails.ts'
+import { momentIn } from '#standin/schedule/openTimes.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import type { Demo, DemoService } from './demo.ts'
-import { DAY, DEMO, minutesAgo, worldAgo } from './demoPractice.ts'
+import { DAY, DEMO, worldAgo } from './demoPractice.ts'
 
 const { practiceId } = DEMO
 const wordsOf = (designId: string): Pick<NewsletterRow, 'content' | 'origin'> => ({
@@ -13,6 +15,9 @@ const wordsOf = (designId: string): Pick<NewsletterRow, 'content' | 'origin'> =>
 })
 
 function seed(world: World): void {
+  const zone = zoneOf(world, practiceId)
+  const nineOn = (days: number) =>
+    new Date(momentIn(zone, addDay(dayOf(world.now(), zone), days), '09:00')).toISOString()
   const lastMonth = worldAgo(world, 20 * DAY)
   const groups = addList(lastMonth, practiceId, { name: 'Evening groups', notify: 'off' })
   subscribe(lastMonth, groups, { first_name: 'Lena', email: 'lena.park@example.com' })
@@ -26,7 +31,7 @@ function seed(world: World): void {
     subject: 'What’s new at Willow Therapy',
     status: 'sent',
     list_ids,
-    sent_at: minutesAgo(world, 24 * DAY),
+    sent_at: nineOn(-24),
     results: { sent: 6, delivered: 6 },
   })
   addNewsletter(world, practiceId, {
@@ -35,7 +40,7 @@ function seed(world: World): void {
     subject: 'We’re closed next week',
     status: 'scheduled',
     list_ids,
-    send_at: new Date(world.now() + 3 * DAY_MS).toISOString(),
+    send_at: nineOn(3),
   })
   addNewsletter(world, practiceId, { ...wordsOf('monthly-news'), name: 'Monthly news', list_ids })
 }

@@ -1,6 +1,7 @@
 import { DAY_MS, dayOffset, formatDate, HOUR_MS, MINUTE_MS, shortDate, timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import { OPEN_STATUSES, PAID_STATUSES, type PaymentRequestRow } from '#shared/payments.ts'
+import { capitalize } from '#shared/words.ts'
 
 import { REQUESTS_COPY } from './requestsCopy.ts'
 
@@ -161,7 +162,7 @@ export const amountCell = (record: PaymentRequestRow): string =>
 
 export function dateCell(record: PaymentRequestRow, asOf: number): string {
   const at = (isPaid(record) ? timeIn(record.paid_at) : null) ?? timeIn(record.created_at)
-  return at === null ? '' : pastWhen(at, asOf)
+  return at === null ? '' : capitalize(pastWhen(at, asOf))
 }
 
 /** When a list was read that may be out of date. */

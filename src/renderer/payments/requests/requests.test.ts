@@ -66,7 +66,7 @@ test('the cells cope with deleted contacts, payers, several items and missing ti
   expect([forCell(paid), amountCell(paid), dateCell(paid, NOW)]).toEqual([
     'Intake × 2 + 2 more',
     '$150.00',
-    'yesterday',
+    'Yesterday',
   ])
   expect(forCell(rowWith({ items: [{ ...item, label: ' ', qty: 1 }] }))).toBe('Payment')
   expect(clientCell(rowWith({ person_id: 'p', number: 'R-7' }))).toMatchObject({
