@@ -68,7 +68,7 @@ test('a damaged page of texts is repaired without a new sign-in', async () => {
   const { kivo, page } = await damaged(badTextsPage)
   await unlock(page)
   await page.getByRole('navigation').first().waitFor()
-  await run(page, 'conversations.previews()').catch(() => {})
+  await run(page, 'conversations.changes(null)').catch(() => {})
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo’s data on this computer was damaged').waitFor()
   await expectTextsBack(kivo)

@@ -42,7 +42,11 @@ test('what clients texted while the computer was off is there after the unlock, 
   // One more arrives before the password is typed: it is stored but not shown.
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Quetzalcoatl is late' })
   await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(earlier + 181), soon)
-  for (const call of ['conversations.listAll()', 'conversations.previews()', `messages.listDecrypted('${WITH_MAYA}')`])
+  for (const call of [
+    'conversations.listAll()',
+    'conversations.changes(null)',
+    `messages.listDecrypted('${WITH_MAYA}')`,
+  ])
     expect(await page.evaluate(`kivo.${call}.catch((error) => error.message)`)).toContain('VAULT_LOCKED')
 
   await run(page, `lineKeys.initialize('${PASSWORD}')`)
@@ -64,12 +68,9 @@ test('whichever response is lost, a text is sent once and never reported as unse
     run<SentMessage>(page, `messages.send('${FRONT}', '${MAYA}', '${body}'${more})`)
   const standings = async () => (await thread(page)).map(({ body, status }) => `${body}: ${status}`)
 
-  const picture = await run<{ media_url: string }>(
-    page,
-    `messages.uploadMedia('${FRONT}', 'aGk=', 'image/png', 'a.png')`,
-  )
+  const picture = await run<string>(page, "messages.keepFile('aGk=', 'image/png', 'a.png')")
   lose('POST /lines/:id/sms/send')
-  expect(await send('one', `, ['${picture.media_url}']`)).toMatchObject({ status: 'sent', error_message: null })
+  expect(await send('one', `, [], undefined, ['${picture}']`)).toMatchObject({ status: 'sent', error_message: null })
   const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
   lose('POST /lines/:id/sms/send')
   const later = await send('two', `, [], '${tomorrow}'`)
@@ -189,11 +190,8 @@ test('what one computer sends, another shows with its picture, and both know wha
   await run(two, `deviceLinks.pollOwn('${own.request_id}')`)
   await readFeeds(two)
 
-  const picture = await run<{ media_url: string }>(
-    page,
-    `messages.uploadMedia('${FRONT}', 'aGk=', 'image/png', 'a.png')`,
-  )
-  await run(page, `messages.send('${FRONT}', '${MAYA}', 'The way in', ['${picture.media_url}'])`)
+  const picture = await run<string>(page, "messages.keepFile('aGk=', 'image/png', 'a.png')")
+  await run(page, `messages.send('${FRONT}', '${MAYA}', 'The way in', [], undefined, ['${picture}'])`)
   await vi.waitFor(async () => expect(await thread(two)).toHaveLength(1), soon)
   const attachments = [{ mime: 'image/png', size: 2, data_b64: 'aGk=', filename: 'a.png' }]
   expect(await thread(two)).toMatchObject([{ body: 'The way in', status: 'delivered', attachments }])

@@ -112,9 +112,6 @@ function recoveryRoutes(world: World) {
       records().recoveryCodes[caller.person.sub] = (body as BodyOf<'PUT /me/recovery-code'>).verifier
       return ok()
     }),
-    'GET /recovery-codes/remaining': withToken(world, (_request, { person }) =>
-      ok({ remaining: person.sub in records().recoveryCodes ? 1 : 0 }),
-    ),
     'GET /me/key-backup': withToken(world, (_request, { person }) => {
       const backup = records().backups[person.sub]
       if (!backup) return ok({ exists: false, current: false })

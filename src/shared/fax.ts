@@ -104,13 +104,6 @@ export interface AvailableFaxNumber {
   place: string | null
 }
 
-export interface FaxUsage {
-  periodStart: string
-  periodEnd: string
-  pagesIn: number
-  pagesOut: number
-}
-
 /** A custom name that two or more faxes carry. */
 export interface SavedFaxLabel {
   hash: string

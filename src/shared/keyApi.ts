@@ -283,7 +283,6 @@ export interface KeyApi {
   'POST /me/key-backup/open': { body: { code_hash: string }; answer: ServedKeyBackup }
   'GET /me/recovery-code': { answer: { exists: boolean; origin: string | null } }
   'PUT /me/recovery-code': { body: { verifier: string }; answer: object }
-  'GET /recovery-codes/remaining': { answer: { remaining: number } }
 
   'POST /devices/:id/signing-key': { body: { signing_public_key_b64: string }; answer: { created: boolean } }
   'POST /devices/:id/approval': { body: SignedApproval; answer: object }

@@ -202,7 +202,7 @@ export interface DesktopShell {
   /** Stops opening the scheme's links; false when they didn't open this application. */
   forgetScheme: (scheme: string) => Promise<boolean>
   setBadge: (count: number) => void
-  clearData: (what: 'cache' | 'all') => Promise<void>
+  clearData: () => Promise<void>
 }
 
 /** The system's keychain. Every operation rejects when it can't be reached. */

@@ -16,11 +16,10 @@ interface Profile {
   avatarUrl: string | null
   mobile: string | null
   textedCode: { phone: string; code: string; at: number } | null
-  passkeys: { id: string; name: string }[]
 }
 
 export const profileOf = (world: World, sub: string) =>
-  world.feature<Profile>(`profile:${sub}`, () => ({ avatarUrl: null, mobile: null, textedCode: null, passkeys: [] }))
+  world.feature<Profile>(`profile:${sub}`, () => ({ avatarUrl: null, mobile: null, textedCode: null }))
 
 /** Removes one of the caller's devices. Any other than the calling one is told so at its next request. */
 export function signOutDevice(world: World, device: Device, callingDeviceId: string | null): void {

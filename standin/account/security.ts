@@ -1,13 +1,12 @@
-import { recordOf } from '#shared/read.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
-import { signedIn, withToken, type World } from '#standin/world.ts'
+import { signedIn, type World } from '#standin/world.ts'
 
 import { activityOf } from './activity.ts'
 import { profileOf } from './profile.ts'
 
 const PAGE_SIZE = 20
 
-/** Two-step sign-in, passkeys, the activity log and the retention policy. */
+/** Two-step sign-in, the activity log and the retention policy. */
 export function securityRoutes(world: World): Routes {
   const { records } = world
   const membersOf = (practiceId: string) => records.memberships.filter((one) => one.practiceId === practiceId)
@@ -42,19 +41,5 @@ export function securityRoutes(world: World): Routes {
       return ok({ items, next_before: older.length > PAGE_SIZE ? items.at(-1)?.created_at : null })
     }),
     'GET /data/retention-policy': signedIn(world, () => ok({ server_retention_days: 90 })),
-
-    'GET /passkey/status': withToken(world, (_request, { person }) =>
-      ok({ enrolled: profileOf(world, person.sub).passkeys.length > 0 }),
-    ),
-    'GET /passkey/list': withToken(world, (_request, { person }) =>
-      ok({ passkeys: profileOf(world, person.sub).passkeys }),
-    ),
-    'POST /passkey/delete': withToken(world, ({ body }, { person }) => {
-      const { passkeys } = profileOf(world, person.sub)
-      const index = passkeys.findIndex(({ id }) => id === recordOf(body).id)
-      if (index < 0) return refuse(404, 'PASSKEY_NOT_FOUND')
-      passkeys.splice(index, 1)
-      return ok()
-    }),
   }
 }

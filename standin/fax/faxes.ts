@@ -3,7 +3,7 @@ import { faxE164, formatPhone } from '#shared/phone.ts'
 import { isRecordObject, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
-import { timestamp, type Caller, type World } from '#standin/world.ts'
+import { type Caller, type World } from '#standin/world.ts'
 
 import { addFax, transmit } from './carrier.ts'
 import { withCover } from './faxPdfs.ts'
@@ -130,17 +130,6 @@ export function faxRoutes(world: World): Routes {
         uses: texts.filter(({ hash }) => hash === text.hash).length,
       }))
       return ok({ items: counted.filter(({ uses }) => uses > 1).sort((one, other) => other.uses - one.uses) })
-    }),
-    'GET /fax/usage': withFax(world, (_request, { faxes }) => {
-      const period_start = `${timestamp(world).slice(0, 7)}-01T00:00:00.000Z`
-      const end = new Date(period_start)
-      end.setUTCMonth(end.getUTCMonth() + 1)
-      const pagesOf = (status: string) =>
-        faxes
-          .filter(({ row }) => row.status === status && row.created_at >= period_start)
-          .reduce((sum, { row }) => sum + (row.page_count ?? 0), 0)
-      const period_end = end.toISOString()
-      return ok({ data: { period_start, period_end, pages_in: pagesOf('received'), pages_out: pagesOf('delivered') } })
     }),
   }
 }

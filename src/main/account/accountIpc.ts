@@ -25,11 +25,6 @@ export const accountHandlers: HandlersOf<AccountAreas> = {
     return { devices: listOf(recordOf(bodyOrThrow('devices_list', answer)).devices) }
   },
 
-  DEVICES_REVOKE: checked(strings('deviceId'), async ({ deviceId }) => {
-    const path = `/devices/${encodeURIComponent(deviceId)}/revoke`
-    bodyOrThrow('devices_revoke', await signedInRequest(path, { method: 'POST' }))
-  }),
-
   ME_UPDATE: checked(strings('first_name', 'last_name', 'display_name'), async (profile) => {
     await requireSession()
     const answer = await signedInRequest('/me', { method: 'PATCH', body: profile })

@@ -160,7 +160,6 @@ export function createFaxCore(deps: FaxCoreDeps) {
     ...createFaxContacts(deps, features),
     ...createFaxNumbers(deps),
     setDone: (faxId: string, done: boolean) => patch(faxId, { done }),
-    attachContact: (faxId: string, contactId: string | null) => patch(faxId, { contact_id: contactId }),
     update,
     createContact,
     remove,

@@ -58,9 +58,6 @@ export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
   FAX_SET_DONE: checked(oneFax.extend({ done: z.boolean() }), async ({ faxId, done }) =>
     (await service()).setDone(faxId, done),
   ),
-  FAX_ATTACH_CONTACT: checked(oneFax.extend({ contactId: recordId.nullable() }), async ({ faxId, contactId }) =>
-    (await service()).attachContact(faxId, contactId),
-  ),
   FAX_UPDATE: checked(oneFax.extend({ change: faxUpdateSchema }), async ({ faxId, change }) =>
     (await service()).update(faxId, change),
   ),
@@ -89,7 +86,6 @@ export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
   ),
   FAX_LABELS: async () => (await service()).labels(),
 
-  FAX_USAGE: async () => (await service()).usage(),
   FAX_NUMBERS: async () => (await service()).numbers(),
   FAX_SEARCH_NUMBERS: checked(z.object({ areaCode: upTo(10) }), async ({ areaCode }) =>
     (await service()).searchNumbers(areaCode),

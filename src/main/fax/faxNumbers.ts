@@ -4,7 +4,7 @@ import { digitsOf, faxE164 } from '#shared/phone.ts'
 import { listOf } from '#shared/read.ts'
 
 import { bodyOf, hasRow, isNotFound, refusalFrom, refused, rowOf, writeRefusal, type FaxCoreDeps } from './faxApi.ts'
-import { availableNumberFromApi, faxNumberFromApi, faxUsageFromApi } from './faxRecords.ts'
+import { availableNumberFromApi, faxNumberFromApi } from './faxRecords.ts'
 
 const PATH = '/fax/numbers'
 const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
@@ -74,7 +74,5 @@ export function createFaxNumbers({ request, sendOnce, log }: FaxCoreDeps) {
     return { ok: true }
   }
 
-  const usage = async () => faxUsageFromApi(bodyOf(await request('/fax/usage')).data)
-
-  return { numbers, searchNumbers, orderNumber, renameNumber, releaseNumber, usage }
+  return { numbers, searchNumbers, orderNumber, renameNumber, releaseNumber }
 }

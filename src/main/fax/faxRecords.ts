@@ -8,20 +8,9 @@ import {
   type FaxContactInput,
   type FaxNumber,
   type FaxRecord,
-  type FaxUsage,
 } from '#shared/fax.ts'
 import { faxE164, readDialled } from '#shared/phone.ts'
-import {
-  countOf,
-  isRecordObject,
-  listOf,
-  numberOrNull,
-  oneOf,
-  recordOf,
-  textOf,
-  textOrNull,
-  timeOrNull,
-} from '#shared/read.ts'
+import { countOf, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 const oneLine = (text: string) => text.trim().replaceAll(/\s+/g, ' ')
 
@@ -133,14 +122,4 @@ export function availableNumberFromApi(value: unknown): AvailableFaxNumber | nul
     .replaceAll(/\b[a-z]/g, (letter) => letter.toUpperCase())
   const phoneNumber = textOrNull(phone_number)
   return phoneNumber ? { phoneNumber, place: [city, named('state')].filter(Boolean).join(', ') || null } : null
-}
-
-export function faxUsageFromApi(row: unknown): FaxUsage | null {
-  if (!isRecordObject(row)) return null
-  return {
-    periodStart: textOf(row.period_start),
-    periodEnd: textOf(row.period_end),
-    pagesIn: countOf(row.pages_in),
-    pagesOut: countOf(row.pages_out),
-  }
 }

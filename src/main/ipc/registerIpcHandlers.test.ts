@@ -1,12 +1,13 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 
 import { START_PAGE } from '#main/core/desktop/appPage.ts'
 import { installRuntime, type Runtime } from '#main/core/runtime.ts'
 import { declared } from '#shared/ipcChannels/declared.ts'
 import type { Sender, ShellPage } from '#shell/api.ts'
 
+import { checked, strings } from './handlers.ts'
 import type { IpcHandler, IpcRegistry } from './ipcRegistry.ts'
-import { registerIpcHandlers } from './registerIpcHandlers.ts'
+import { registerIpcHandlers, type HandlerTable } from './registerIpcHandlers.ts'
 import { guardIpcHandle } from './senderGuard.ts'
 
 const screens: Sender = { page: {} as ShellPage, url: `${START_PAGE}#/faxes` }
@@ -16,7 +17,9 @@ let warnings: unknown[]
 let keysOpen: boolean
 let idleLocked: () => Promise<boolean>
 
-beforeEach(() => {
+beforeEach(() => register())
+
+function register(handlers: HandlerTable = {}) {
   channels = new Map()
   warnings = []
   keysOpen = false
@@ -31,8 +34,8 @@ beforeEach(() => {
   const played = Object.fromEntries(
     declared.filter(({ kind }) => kind === 'call').map(({ name }) => [name, () => null]),
   )
-  registerIpcHandlers(registry, questions, { warn, info: () => {} }, [played])
-})
+  registerIpcHandlers(registry, questions, { warn, info: () => {} }, [{ ...played, ...handlers }])
+}
 
 async function answerOf(channel: string, from = screens): Promise<string> {
   try {
@@ -48,9 +51,9 @@ async function refusedWith(message: string, from = screens): Promise<string[]> {
   return answers.flatMap(([name = '', answer]) => (answer === message ? [name] : []))
 }
 
-test('before the keys are open, exactly the 86 channels that need to be are reached', async () => {
+test('before the keys are open, exactly the 85 channels that need to be are reached', async () => {
   const refused = await refusedWith('VAULT_LOCKED')
-  expect(channels.size - refused.length).toBe(86)
+  expect(channels.size - refused.length).toBe(85)
   expect(warnings).toContainEqual(['ipc_refused_vault_locked', { channel: 'messages:send', why: 'vault' }])
   keysOpen = true
   expect(await refusedWith('VAULT_LOCKED')).toEqual([])
@@ -75,4 +78,14 @@ test.each([
   const refused = await refusedWith('VAULT_LOCKED')
   expect(refused).toEqual([...channels.keys()].filter((name) => /^(payments|contactPayments):/.test(name)))
   expect(refused).toContain('payments:capability')
+})
+
+test('what a page sends reaches only a handler that checks it', async () => {
+  const run = vi.fn<(argument: unknown) => void>()
+  register({ FAX_LIST: run, FAX_GET: checked(strings('faxId'), ({ faxId }) => run(faxId)) })
+  keysOpen = true
+  await channels.get('fax:list')?.(screens, { faxId: 'f1' })
+  await channels.get('fax:get')?.(screens, { faxId: 'f1' })
+  await expect(channels.get('fax:get')?.(screens, { faxId: 5 })).rejects.toThrow('expected string')
+  expect(run.mock.calls.map(([argument]) => argument)).toEqual([undefined, 'f1'])
 })

@@ -2,12 +2,11 @@ import { z } from 'zod'
 
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
-import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import { unlockAttempts } from '#main/signIn/lockService.ts'
 import { failsWith } from '#main/signIn/unlockAttempts.ts'
 import type { profile } from '#shared/ipcChannels/account.ts'
 import type { deviceLinks, lineKeys, recoveryCodes } from '#shared/ipcChannels/keys.ts'
-import type { DeviceTransfer } from '#shared/keyApi.ts'
 
 import { addressKeys } from './addresses/addressKeysService.ts'
 import { recoveryCodesService } from './backup/recoveryCodesService.ts'
@@ -34,7 +33,6 @@ export const keyHandlers: HandlersOf<{
   deviceLinks: typeof deviceLinks
   profile: Pick<typeof profile, 'changePassword'>
 }> = {
-  RECOVERY_CODES_REMAINING: () => recoveryCodesService.remaining(),
   RECOVERY_CODES_REGENERATE: checked(z.object({ loseKeys: z.boolean().optional() }), ({ loseKeys = false }) =>
     recoveryCodesService.regenerate(loseKeys),
   ),
@@ -49,15 +47,6 @@ export const keyHandlers: HandlersOf<{
 
   LINE_KEYS_INITIALIZE: checked(strings('password'), ({ password }) =>
     unlockAttempts.guarded(() => lineKeyManager.initialize(password), wrongPassword),
-  ),
-  // A page can make up both the record and its code, so the password in it counts as a typed one.
-  LINE_KEYS_INITIALIZE_FROM_TRANSFER: checked(
-    strings('deviceCode').extend({ transferBlob: recordOfType<DeviceTransfer>() }),
-    ({ transferBlob, deviceCode }) =>
-      unlockAttempts.guarded(
-        () => lineKeyManager.initializeFromTransfer(transferBlob, deviceCode, true),
-        wrongPassword,
-      ),
   ),
   LINE_KEYS_IS_UNLOCKED: () => lineKeyManager.isUnlocked(),
   LINE_KEYS_PASSWORD_OUTDATED: keyVault.passwordIsOutdated,

@@ -57,12 +57,6 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     return { ok: answer.ok === true, data: answer.data ?? settings }
   }
 
-  /** The times that a caller would be offered next under settings that aren't saved yet. */
-  async function previewScheduling(lineId: string, settings: unknown): Promise<unknown> {
-    const call = { method: 'POST', body: settings ?? {} }
-    return recordIn(await ask(pathOf(lineId, '/preview'), 'scheduling_preview_failed', byStatus, call))
-  }
-
   async function getSchedulingAppointments(
     lineId: string,
     { from, to }: { from?: string; to?: string } = {},
@@ -118,7 +112,6 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     enableScheduling,
     getScheduling,
     updateScheduling,
-    previewScheduling,
     getSchedulingAppointments,
     cancelAppointment,
     forgetCallers: () => opened.clear(),

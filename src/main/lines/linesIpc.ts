@@ -40,7 +40,6 @@ export const lineHandlers: HandlersOf<typeof lines> = {
   LINES_LIST: async () => linesService.list(await practiceOfLines()),
   LINES_LIST_KNOWN: async () => linesService.listKnown(await practiceOfLines()),
   LINES_LIST_SHUT: async () => linesService.listShut(await practiceOfLines()),
-  LINES_GET: checked(ofLine, ({ lineId }) => linesService.get(lineId)),
   LINES_REFRESH: async () => {
     linesService.clearCallFromLines()
     const lines = await linesService.refreshFromServer()
@@ -82,9 +81,6 @@ export const lineHandlers: HandlersOf<typeof lines> = {
   LINES_GET_SCHEDULING: checked(ofLine, ({ lineId }) => linesService.getScheduling(lineId)),
   LINES_UPDATE_SCHEDULING: checked(ofLine.extend({ config: settings }), ({ lineId, config }) =>
     linesService.updateScheduling(lineId, config),
-  ),
-  LINES_PREVIEW_SCHEDULING: checked(ofLine.extend({ draft: settings }), ({ lineId, draft }) =>
-    linesService.previewScheduling(lineId, draft),
   ),
   LINES_GET_SCHEDULING_APPOINTMENTS: checked(
     ofLine.extend({ from: z.string().exactOptional(), to: z.string().exactOptional() }),

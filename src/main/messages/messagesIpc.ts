@@ -25,7 +25,6 @@ export const messageHandlers: HandlersOf<{
   ),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
-  CONVERSATIONS_PREVIEWS: () => messagesService.conversationPreviews(),
   CONVERSATIONS_CHANGES: checked(
     z.object({ cursor: z.object({ scope: z.string(), revision: z.number() }).nullable() }),
     ({ cursor }) => messagesService.conversationChanges(cursor),
@@ -54,9 +53,6 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),
   MESSAGES_CANCEL_SCHEDULED_MANY: checked(ofLine.extend({ telnyxIds: several }), ({ lineId, telnyxIds }) =>
     messagesService.cancelScheduledMany(lineId, telnyxIds),
-  ),
-  MESSAGES_UPLOAD_MEDIA: checked(file.extend(ofLine.shape), ({ lineId, data_b64, mime, filename }) =>
-    messagesService.uploadMedia(lineId, data_b64, mime, filename),
   ),
   MESSAGES_RETRY_FAILED: checked(
     z.object({ messageId: z.string().optional(), unasked: z.boolean().optional() }).optional(),

@@ -23,7 +23,6 @@ import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { DAY_MS } from '#shared/day.ts'
-import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
@@ -93,14 +92,6 @@ processFeedRuns({ sms_message: textFeed.processSmsMessages })
 onSignal('sms_message', { ofLine: true, event: eventOfLine('sms') })
 onSessionEnd('left', 'damaged texts', textFeed.clear)
 
-async function uploadMedia(lineId: string, data_b64: string, mime: string, filename: string) {
-  await requireSession()
-  const { status, outcome, data } = await textFiles.post(lineId, { data_b64, mime, filename })
-  if (outcome !== 'done') throw new Error(`media_upload_failed:${status}`)
-  const { media_url, size } = recordOf(data)
-  return { media_url: textOf(media_url), size: numberOrNull(size) ?? 0 }
-}
-
 function markOptOutHandled(conversationId: string, handled: boolean): number {
   const rows = conversationId ? feedStore.setOptOutHandled(conversationId, handled, now()) : 0
   if (rows > 0) info('opt_out_hint_handled', { conversation_rows: rows, handled })
@@ -126,7 +117,6 @@ export const messagesService = {
   ...retryTexts,
   ...createScheduledTexts({ ...deps, textSent }),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
-  uploadMedia,
   keepFile: textFiles.keepFile,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: threadsStore.countScheduled,

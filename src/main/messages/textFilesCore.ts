@@ -83,7 +83,7 @@ export function createTextFiles({ store, fields, request, requireSession, ...dep
     return ids.length === 0 ? null : uploadAll(text, ids, isCurrent).catch(() => WAITS)
   }
 
-  return { keepFile, post, upload }
+  return { keepFile, upload }
 }
 
 export type TextFiles = ReturnType<typeof createTextFiles>

@@ -10,7 +10,6 @@ import {
   UNREADABLE_TEXT,
   type ConversationChanges,
   type ConversationCursor,
-  type ConversationPreview,
   type ConversationRecord,
   type DecryptedMessage,
   type ListedConversation,
@@ -70,17 +69,6 @@ export function createThreads({
   async function listAllConversations(): Promise<ConversationRecord[]> {
     const practiceId = await practice()
     return practiceId ? store.conversationsOfPractice(practiceId) : []
-  }
-
-  async function conversationPreviews(): Promise<Record<string, ConversationPreview>> {
-    const practiceId = await practice()
-    if (!practiceId) return {}
-    const previews: Record<string, ConversationPreview> = {}
-    for (const { conversation_id, body_enc, ...shown } of store.previews(practiceId)) {
-      const body = await bodyOf(practiceId, body_enc).catch(() => UNREADABLE_TEXT)
-      previews[conversation_id] = { body, ...shown }
-    }
-    return previews
   }
 
   async function conversationChanges(cursor: ConversationCursor | null): Promise<ConversationChanges> {
@@ -185,7 +173,6 @@ export function createThreads({
     listConversations: store.conversationsOfLine,
     listAllConversations,
     getConversation: store.conversation,
-    conversationPreviews,
     conversationChanges,
     attachmentsOf,
     listMessages: (conversationId: string, options?: PageOptions) => store.list(conversationId, ...pageOf(options)),

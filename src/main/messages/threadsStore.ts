@@ -35,8 +35,6 @@ export interface NewText extends Pick<OutgoingRow, 'id' | 'line_id' | 'contact_p
   attachments_enc: Buffer | null
 }
 
-type PreviewRow = Omit<ConversationPreview, 'body'> & { conversation_id: string; body_enc: Buffer }
-
 type ListedRow = ConversationRecord &
   Omit<ConversationPreview, 'body'> & {
     body_enc: Buffer | null
@@ -76,16 +74,6 @@ export function createThreadsStore(getDb: () => Database) {
          WHERE ${condition} ORDER BY c.last_message_at DESC`,
       )
       .all(value)
-
-  /** One query for all of them: the newest text of each that isn't cancelled. */
-  const previews = (practiceId: string): PreviewRow[] =>
-    getDb()
-      .prepare<[string], PreviewRow>(
-        `SELECT m.conversation_id, m.body_enc, m.direction, m.status, m.automatic
-         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.rowid = (${NEWEST_TEXT})
-         WHERE l.practice_id = ?`,
-      )
-      .all(practiceId)
 
   /** Those of the given conversations that are the practice's, with the texts that a list shows of them. */
   const listed = (practiceId: string, ids: string[]): ListedRow[] =>
@@ -219,7 +207,6 @@ export function createThreadsStore(getDb: () => Database) {
     conversationsOfLine: (lineId: string) => conversationsWhere('c.line_id = ?', lineId),
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
     conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
-    previews,
     listed,
     sealedFiles: (id: string): Buffer | undefined =>
       getDb()

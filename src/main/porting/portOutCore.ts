@@ -78,12 +78,6 @@ export function createPortOut({ request, download, startSaving, helpUrl, warn }:
     ask(tag, '/port-out/pin', () => true as const, { method, body: { ...targetBody(target), ...more } })
 
   return {
-    list: (): Promise<PortOutResult<PortOutRequest[]>> =>
-      ask('list', '/port-outs', (body) => {
-        const rows = recordOf(body).port_outs
-        return Array.isArray(rows) ? rows.flatMap((row) => toPortOutRequest(row) ?? []) : null
-      }),
-
     get,
 
     async answer(id: string, answer: 'mine' | 'not_mine'): Promise<PortOutResult<PortOutRequest>> {

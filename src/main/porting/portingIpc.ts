@@ -55,7 +55,6 @@ export const portingHandlers: HandlersOf<{ porting: typeof porting; portOut: typ
   ),
   PORT_CANCEL: checked(port, async ({ portId }) => (await portIn()).cancel(portId)),
 
-  PORT_OUT_LIST: async () => (await portOutOf()).list(),
   PORT_OUT_GET: checked(z.object({ id }), async (given) => (await portOutOf()).get(given.id)),
   PORT_OUT_ANSWER: checked(z.object({ id, answer: z.enum(['mine', 'not_mine']) }), async (given) =>
     (await portOutOf()).answer(given.id, given.answer),

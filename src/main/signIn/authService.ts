@@ -67,7 +67,7 @@ const { logout, leavePractice } = createSignOut({
   resetNotices: resetNotifications,
   stopIdleLock: idleLockService.stop,
   resetAttempts: unlockAttempts.reset,
-  clearBrowserStorage: () => runtime().shell.clearData('all'),
+  clearBrowserStorage: () => runtime().shell.clearData(),
   warn,
 })
 

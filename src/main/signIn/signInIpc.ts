@@ -3,12 +3,11 @@ import { z } from 'zod'
 import { presence } from '#main/core/desktop/presence.ts'
 import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
-import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { auth, biometric, passkeys, pin, session } from '#shared/ipcChannels/signIn.ts'
+import { checked, strings, type HandlersOf } from '#main/ipc/handlers.ts'
+import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
 
 import { authFlowService, authService } from './authService.ts'
 import { idleLockService, pinLockService, unlockAttempts } from './lockService.ts'
-import { passkeyService } from './passkeyService.ts'
 import { changeEmail, verifyPassword } from './passwordCheckService.ts'
 import { sessionRenewal } from './sessionRenewalService.ts'
 import { failsWith } from './unlockAttempts.ts'
@@ -77,7 +76,6 @@ export const signInHandlers: HandlersOf<{
   session: typeof session
   pin: typeof pin
   biometric: typeof biometric
-  passkeys: typeof passkeys
 }> = {
   AUTH_DEVICE_START: checked(flowStart.omit({ reauth: true }), (start) => authService.deviceStart(start)),
   AUTH_DEVICE_POLL: checked(strings('deviceCode'), (code) => authService.devicePoll(code)),
@@ -138,8 +136,4 @@ export const signInHandlers: HandlersOf<{
 
   BIOMETRIC_CAN_PROMPT: () => ({ available: false }),
   BIOMETRIC_PROMPT: checked(strings('reason'), promptTouchId),
-
-  PASSKEY_STATUS: passkeyService.status,
-  PASSKEY_LIST: passkeyService.list,
-  PASSKEY_DELETE: checked(recordOfType(), (passkey) => passkeyService.delete(passkey)),
 }

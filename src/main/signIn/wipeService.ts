@@ -53,7 +53,7 @@ export const wipeService = createWipe({
   snapshotDeviceRows,
   practicesWithKeys,
   cryptoErase,
-  clearScreenStorage: () => runtime().shell.clearData('all'),
+  clearScreenStorage: () => runtime().shell.clearData(),
   wipeKeyScopes: wipeKeyScopes.run,
   deleteFiles: async (mode) => {
     const { userData, temp } = runtime()

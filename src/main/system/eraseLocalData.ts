@@ -86,7 +86,7 @@ export const eraseLocalData = createEraseLocalData({
     purge_data: () => purgeLineData({ classes: ALL }),
     erase_keys: eraseKeys,
     delete_keychain_entries: deleteAllKeychainEntries,
-    clear_pages: () => runtime().shell.clearData('all'),
+    clear_pages: () => runtime().shell.clearData(),
     delete_files: deleteFiles,
     forget_stamps: offlineStamps.forget,
     forget_sign_out: sessionStore.forgetSignOut,

@@ -5,7 +5,6 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { updateRequired } from '#main/core/api/updateRequired.ts'
 import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { notify, setBadge } from '#main/core/desktop/notify.ts'
-import { runtime } from '#main/core/runtime.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import {
   clientLocationService,
@@ -63,9 +62,6 @@ export const systemHandlers: HandlersOf<Core> = {
   SETTINGS_BOOTSTRAP_PRACTICE: checked(strings('practice_name', 'practice_type'), (practice) =>
     settingsService.bootstrapPractice(practice),
   ),
-  SETTINGS_ACCEPT_BAA: checked(strings('signer_name').extend({ agreed: z.boolean() }), (agreement) =>
-    settingsService.acceptBaa(agreement),
-  ),
   SETTINGS_COMPLETE_SETUP: checked(strings('signer_name'), (agreement) => settingsService.completeSetup(agreement)),
   SETTINGS_GET_LOCAL: checked(z.object(person), ({ practiceId, userId }) =>
     localSettingsService.get(practiceId, userId),
@@ -73,11 +69,6 @@ export const systemHandlers: HandlersOf<Core> = {
   SETTINGS_UPDATE_LOCAL: checked(z.object({ ...person, patch: anyRecord }), ({ practiceId, userId, patch }) =>
     localSettingsService.update(practiceId, userId, patch),
   ),
-  SETTINGS_CLEAR_CACHE: async () => {
-    const { shell } = runtime()
-    await shell.clearData('cache')
-    await shell.clearData('all')
-  },
   SETTINGS_ERASE_LOCAL_DATA: () => eraseLocalData(),
 
   MESSAGING_GET: () => messagingSettingsService.get(),

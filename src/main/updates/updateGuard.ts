@@ -8,7 +8,7 @@ const STALE_MS = 600_000
 
 /** What a restart would interrupt, judged by the channel's name, such as "secureChat:sendMessage". */
 export function blockerForChannel(channel: string): Work | null {
-  if (/listSendable|sendToVoicemail/i.test(channel)) return null
+  if (/listSendable/i.test(channel)) return null
   if (/upload/i.test(channel)) return 'uploading'
   return /(?:^|[:a-z])send/i.test(channel) ? 'sending' : null
 }

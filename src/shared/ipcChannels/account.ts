@@ -44,7 +44,6 @@ export const profile = {
 
 export const devices = {
   list: call('DEVICES_LIST').gives<{ devices: unknown[] }>(),
-  revoke: call('DEVICES_REVOKE', (deviceId: string) => ({ deviceId })).gives<void>(),
 }
 
 export const account = {

@@ -39,13 +39,6 @@ export const calls = {
   listAll: call('CALLS_LIST_ALL', (page: Page = {}) => page).gives<CallHistoryRow[]>(),
   get: call('CALLS_GET', ofCall).gives<CallHistoryRow | null>(),
   lineSummary: call('CALLS_LINE_SUMMARY', ofLineSince).gives<LineCallSummary>(),
-  getTranscript: call('CALLS_GET_TRANSCRIPT', ofCall).gives<{
-    transcript: string | null
-    summary: string | null
-  } | null>(),
-  answerCall: call('CALLS_ANSWER_CALL', ofLine),
-  hangupActive: call('CALLS_HANGUP_ACTIVE', ofLine),
-  sendToVoicemail: call('CALLS_SEND_TO_VOICEMAIL', ofLine),
   fetchHistory: call('CALLS_FETCH_HISTORY', (lineId: string, page?: { limit?: number; cursor?: string }) => ({
     lineId,
     ...page,
@@ -83,19 +76,13 @@ export const voicemails = {
   listAll: call('VOICEMAILS_LIST_ALL', (page: { limit?: number } = {}) => page).gives<VoicemailRecord[]>(),
   getByCallId: call('VOICEMAILS_GET_BY_CALL_ID', ofCall).gives<VoicemailRecord | null>(),
   markListened: call('VOICEMAILS_MARK_LISTENED', ofVoicemail).gives<void>(),
-  delete: call('VOICEMAILS_DELETE', ofVoicemail).gives<void>(),
   getDecryptedAudio: call('VOICEMAILS_GET_DECRYPTED_AUDIO', ofVoicemail).gives<VoicemailAudio | null>(),
   downloadAudio: call('VOICEMAILS_DOWNLOAD_AUDIO', (voicemailId: string, password: string) => ({
     voicemailId,
     password,
   })).gives<{ saved: true; path: string } | { saved: false }>(),
-  getTranscript: call('VOICEMAILS_GET_TRANSCRIPT', ofVoicemail).gives<string | null>(),
   unbridged: {
     get: call('VOICEMAILS_GET', ofVoicemail).gives<VoicemailRecord | null>(),
-    saveTranscript: call('VOICEMAILS_SAVE_TRANSCRIPT', (voicemailId: string, transcript: string) => ({
-      voicemailId,
-      transcript,
-    })).gives<void>(),
   },
 }
 

@@ -1,5 +1,4 @@
 import type { ActiveCall, AudioPreferences, CallStatus, RingIdentityResult, SipCredentials } from '#shared/calls.ts'
-import type { EmergencyCalls } from '#shared/emergencyWording.ts'
 import { textOr } from '#shared/read.ts'
 
 import { afterDelivery, asGiven, call, nothing, push, send } from './define.ts'
@@ -18,7 +17,6 @@ export const callManager = {
       e911Address: textOr(options?.e911Address, null),
     }),
   ).gives<ActiveCall>('911 and 988 while locked; other numbers are refused there'),
-  emergencyCalls: call('CALL_EMERGENCY_CALLS', (lineId: string) => ({ lineId })).gives<EmergencyCalls>(),
   /** Resolves with the call that the invite belongs to, new or already ringing. Rejects while there is another one. */
   handleIncoming: call(
     'CALL_HANDLE_INCOMING',

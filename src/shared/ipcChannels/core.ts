@@ -135,7 +135,6 @@ export const settings = {
   memberships: call('SETTINGS_MEMBERSHIPS').gives<Membership[]>(),
   getMe: call('SETTINGS_GET_ME').gives<unknown>('the person’s own profile decides on the welcome steps'),
   bootstrapPractice: call('SETTINGS_BOOTSTRAP_PRACTICE', asGiven<NewPractice>).gives<{ ok: true }>(),
-  acceptBaa: call('SETTINGS_ACCEPT_BAA', asGiven<{ agreed: boolean; signer_name: string }>).gives<{ ok: true }>(),
   completeSetup: call('SETTINGS_COMPLETE_SETUP', asGiven<{ signer_name: string }>).gives<{ ok: true }>(),
   getLocalSettings: call('SETTINGS_GET_LOCAL', (person: PersonHere = {}) => person).gives<LocalSettings>(
     'tours and window of this computer',
@@ -144,7 +143,6 @@ export const settings = {
     'SETTINGS_UPDATE_LOCAL',
     asGiven<PersonHere & { patch: LocalSettingsPatch }>,
   ).gives<LocalSettings>(),
-  clearCache: call('SETTINGS_CLEAR_CACHE').gives<void>(),
   eraseLocalData: call('SETTINGS_ERASE_LOCAL_DATA').gives<{ removedFromAccount: boolean | null }>(),
 }
 

@@ -34,7 +34,6 @@ test.each([
 test('empty options send no field', () => {
   expect(areas.mailingLists.remove.argumentOf('l', '')).toEqual({ listId: 'l' })
   expect(areas.payments.account.get.argumentOf()).toEqual({})
-  expect(areas.lines.getChatWidget.argumentOf('l')).toBeUndefined()
 })
 
 test('event payloads that come from outside are validated again', () => {

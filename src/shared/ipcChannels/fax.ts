@@ -13,7 +13,6 @@ import {
   type FaxRecord,
   type FaxSendInput,
   type FaxUpdate,
-  type FaxUsage,
   type NewClientFromFax,
   type SavedFaxLabel,
   type SentFax,
@@ -35,10 +34,6 @@ export const fax = {
   get: call('FAX_GET', oneFax).gives<FaxAnswer<{ fax: FaxRecord | null }>>(),
   open: call('FAX_OPEN', oneFax).gives<Pdf>(),
   setDone: call('FAX_SET_DONE', (faxId: string, done: boolean) => ({ faxId, done })).gives<Changed>(),
-  attachContact: call('FAX_ATTACH_CONTACT', (faxId: string, contactId: string | null) => ({
-    faxId,
-    contactId,
-  })).gives<Changed>(),
   remove: call('FAX_REMOVE', oneFax).gives<FaxAnswer>(),
   download: call('FAX_DOWNLOAD', oneFax).gives<Saved>(),
   print: call('FAX_PRINT', (pages: string[]) => ({ pages })).gives<FaxAnswer>(),
@@ -59,7 +54,6 @@ export const fax = {
   submissionPdf: call('FAX_SUBMISSION_PDF', (submissionIds: string[]) => ({ submissionIds })).gives<
     FaxAnswer<{ pdfB64: string; name: string }>
   >(),
-  usage: call('FAX_USAGE').gives<FaxUsage | null>(),
   numbers: call('FAX_NUMBERS').gives<FaxNumbersResult>(),
   searchNumbers: call('FAX_SEARCH_NUMBERS', (areaCode: string) => ({ areaCode })).gives<
     FaxAnswer<{ numbers: AvailableFaxNumber[] }>

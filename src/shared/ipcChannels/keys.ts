@@ -7,13 +7,12 @@ import type {
   RecoverAnswer,
 } from '#shared/deviceLinks.ts'
 import type { EmailKeysStatus } from '#shared/emailSenders.ts'
-import type { DeviceLink, DeviceTransfer } from '#shared/keyApi.ts'
+import type { DeviceLink } from '#shared/keyApi.ts'
 import type { CodeOrigin, KeyBackupAnswer, KeyBackupStatus, RecoveryState } from '#shared/keyBackup.ts'
 
 import { call, nothing, push } from './define.ts'
 
 export const recoveryCodes = {
-  remaining: call('RECOVERY_CODES_REMAINING').gives<{ remaining: number }>(),
   /** `loseKeys`: the person agreed to lose what only the present backup holds. */
   regenerate: call('RECOVERY_CODES_REGENERATE', (loseKeys?: boolean) => ({ loseKeys })).gives<{
     codes: string[]
@@ -31,13 +30,6 @@ export const recoveryCodes = {
 
 export const lineKeys = {
   initialize: call('LINE_KEYS_INITIALIZE', (password: string) => ({ password })).gives<number>('this opens the keys'),
-  initializeFromTransfer: call(
-    'LINE_KEYS_INITIALIZE_FROM_TRANSFER',
-    (transferBlob: DeviceTransfer, deviceCode: string) => ({
-      transferBlob,
-      deviceCode,
-    }),
-  ).gives<number>('this opens the keys after signing in'),
   isUnlocked: call('LINE_KEYS_IS_UNLOCKED').gives<boolean>('whether the password is needed'),
   hasLines: call('LINE_KEYS_HAS_LINES').gives<boolean>('whether there is anything to open'),
   recoveryState: call('LINE_KEYS_RECOVERY_STATE').gives<RecoveryState>('whether the recovery screen is needed'),

@@ -77,7 +77,6 @@ export const lines = {
   list: call('LINES_LIST').gives<LineRecord[]>('lines ring while locked'),
   listKnown: call('LINES_LIST_KNOWN').gives<KnownLine[]>('the start asks whether the practice had lines'),
   listShut: call('LINES_LIST_SHUT').gives<ShutLine[]>(),
-  get: call('LINES_GET', (lineId: string) => ({ lineId })).gives<LineRecord | null>(),
   getSettings: call('LINES_GET_SETTINGS', (lineId: string) => ({ lineId })),
   refresh: call('LINES_REFRESH').gives<LineRecord[]>('lines ring while locked'),
   update: call('LINES_UPDATE', (lineId: string, patch: LinePatch) => ({ lineId, patch })).gives<LineRecord | null>(),
@@ -128,7 +127,6 @@ export const lines = {
     (lineId: string, options?: { from?: string; to?: string }) => ({ lineId, ...options }),
   ).gives<LineAppointment[]>(),
   listSendableLinks: call('LINES_LIST_SENDABLE_LINKS').gives<unknown[]>(),
-  previewScheduling: call('LINES_PREVIEW_SCHEDULING', (lineId: string, draft: object) => ({ lineId, draft })),
   cancelAppointment: call('LINES_CANCEL_APPOINTMENT', (appointmentId: string, who?: CancelWho) => ({
     appointmentId,
     who,

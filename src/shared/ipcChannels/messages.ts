@@ -14,7 +14,6 @@ import type {
   CancelledTexts,
   ConversationChanges,
   ConversationCursor,
-  ConversationPreview,
   ConversationRecord,
   DecryptedMessage,
   FilesLeftOut,
@@ -42,7 +41,6 @@ export const conversations = {
     conversationId,
     until,
   })).gives<number>(),
-  previews: call('CONVERSATIONS_PREVIEWS').gives<Record<string, ConversationPreview>>(),
   /** The list with its previews, as far as it changed after the cursor. */
   changes: call('CONVERSATIONS_CHANGES', (cursor: ConversationCursor | null) => ({
     cursor,
@@ -86,12 +84,6 @@ export const messages = {
   /** Texts that were written for later and would go out from that line. */
   countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
-  uploadMedia: call('MESSAGES_UPLOAD_MEDIA', (lineId: string, data_b64: string, mime: string, filename: string) => ({
-    lineId,
-    data_b64,
-    mime,
-    filename,
-  })).gives<{ media_url: string; size: number }>(),
   saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
     data_b64,
     mime,

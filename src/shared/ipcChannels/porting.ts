@@ -26,7 +26,6 @@ export const porting = {
 }
 
 export const portOut = {
-  list: call('PORT_OUT_LIST').gives<PortOutResult<PortOutRequest[]>>(),
   get: call('PORT_OUT_GET', (id: string) => ({ id })).gives<PortOutResult<PortOutRequest>>(),
   answer: call('PORT_OUT_ANSWER', (id: string, answer: 'mine' | 'not_mine') => ({ id, answer })).gives<
     PortOutResult<PortOutRequest>

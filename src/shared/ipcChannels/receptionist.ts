@@ -103,9 +103,4 @@ export const lines = {
     category,
   })).gives<void>(),
   removeAiFaq: call('LINES_REMOVE_AI_FAQ', (lineId: string, faqId: string) => ({ lineId, faqId })).gives<void>(),
-  /** The chat on the website belongs to the practice, whatever the line. */
-  getChatWidget: call('CHATBOT_GET_CONFIG', (_lineId: string) => undefined).gives<ChatWidgetConfig | null>(),
-  updateChatWidget: call('CHATBOT_UPDATE_CONFIG', (_lineId: string, config: ChatWidgetConfig) => ({
-    config,
-  })).gives<ChatWidgetConfig>(),
 }

@@ -101,9 +101,3 @@ export const biometric = {
   canPrompt: call('BIOMETRIC_CAN_PROMPT').gives<{ available: boolean }>('the lock screen offers Touch ID'),
   prompt: call('BIOMETRIC_PROMPT', (reason: string) => ({ reason })).gives<TouchIdAnswer>('unlocking'),
 }
-
-export const passkeys = {
-  status: call('PASSKEY_STATUS'),
-  list: call('PASSKEY_LIST'),
-  delete: call('PASSKEY_DELETE', asGiven<object>),
-}

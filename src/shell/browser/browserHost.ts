@@ -290,12 +290,13 @@ export function createBrowserHost(options: HostOptions) {
     }))
   }
 
-  async function clearData(what: 'cache' | 'all') {
+  async function clearData() {
     for (const { session, options: page } of windows) {
       // What a browser held in its memory is gone with it.
-      if (running) await session.send('Network.clearBrowserCache')
-      if (what === 'cache') continue
-      if (running) await session.send('Storage.clearDataForOrigin', { origin: page.origin, storageTypes: 'all' })
+      if (running) {
+        await session.send('Network.clearBrowserCache')
+        await session.send('Storage.clearDataForOrigin', { origin: page.origin, storageTypes: 'all' })
+      }
       for (const key of Object.keys(page.storage?.read() ?? {})) page.storage?.write(key, null)
     }
   }

@@ -177,10 +177,10 @@ test.each([
   { why: 'lost and not read back', answer: lost, ends: 'recording_delete_unknown' },
   { why: 'lost but done', answer: lost, readBack: page({ recording_deleted: true }), ends: 'deleted' },
   { why: 'done', answer: gives({}), ends: 'deleted' },
-])('deleting a voicemail, $why', async ({ answer, readBack = lost, ends }) => {
+])('deleting a recording, $why', async ({ answer, readBack = lost, ends }) => {
   const { service, routes } = setUp()
   Object.assign(routes, { [`DELETE ${RECORDING}`]: answer, [HISTORY]: readBack })
-  const result = await service.deleteVoicemail('v').then(
+  const result = await service.deleteCallRecording('l', 'c').then(
     () => 'deleted',
     (error: Error) => error.message,
   )
@@ -209,12 +209,6 @@ test('a download needs the password, and a failed write is not called saved', as
   expect(saveAs.mock.calls[0]?.[0].bytes).toEqual(Buffer.from('sound'))
   saveAs.mockResolvedValue({ error: 'ENOSPC' })
   await expect(sound.downloadAudio('v', 'right')).rejects.toThrow('ENOSPC')
-})
-
-test('a transcript made here reads back, cut to its limit', async () => {
-  const { sound } = setUp()
-  await sound.saveTranscript('v', `Hello${'.'.repeat(60_000)}`)
-  expect(await sound.getTranscript('v')).toBe('Hello'.padEnd(50_000, '.'))
 })
 
 test('a possible crisis stays open, and in every list, until a call with the caller was answered', () => {

@@ -98,7 +98,6 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     getVoicemailByCallId: voicemails.ofCall,
     markCallSeen: (callId: string) => history.markSeen(callId, now()),
     markVoicemailListened: (voicemailId: string) => voicemails.markListened(voicemailId, now()),
-    getTranscript: history.transcript,
     getCallStats: (lineId: string, sinceDays?: number | null) => history.countByOutcome(lineId, since(sinceDays)),
     getLineSummary: (lineId: string, sinceDays?: number | null) => history.summary(lineId, since(sinceDays)),
   }

@@ -28,7 +28,6 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
   CALLS_GET: checked(ofCall, ({ callId }) => history.getCall(callId)),
   CALLS_STATS: checked(ofLineSince, ({ lineId, sinceDays }) => history.getCallStats(lineId, sinceDays)),
   CALLS_LINE_SUMMARY: checked(ofLineSince, ({ lineId, sinceDays }) => history.getLineSummary(lineId, sinceDays)),
-  CALLS_GET_TRANSCRIPT: checked(ofCall, ({ callId }) => history.getTranscript(callId)),
   CALLS_FETCH_HISTORY: checked(
     ofLine.extend({ limit: optionalNumber, cursor: z.string().optional() }),
     ({ lineId, limit = null, cursor = null }) => history.fetchHistory(lineId, { limit, cursor }),
@@ -47,9 +46,6 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
     ({ lineId, callId, undo }) => history.setDoneOnServer(lineId, callId, undo ? 'undo' : 'done'),
     refusing(DONE.failed),
   ),
-  CALLS_ANSWER_CALL: checked(ofLine, ({ lineId }) => history.controlCall(lineId, 'answer')),
-  CALLS_HANGUP_ACTIVE: checked(ofLine, ({ lineId }) => history.controlCall(lineId, 'hangup')),
-  CALLS_SEND_TO_VOICEMAIL: checked(ofLine, ({ lineId }) => history.controlCall(lineId, 'voicemail')),
   CALLS_HOLD_WITH_MUSIC: checked(ofLine, ({ lineId }) => history.controlCall(lineId, 'hold')),
   CALLS_UNHOLD_WITH_MUSIC: checked(ofLine, ({ lineId }) => history.controlCall(lineId, 'unhold')),
   CALLS_CRISIS_CALLBACK: checked(strings('lineId', 'callId', 'number'), ({ lineId, callId, number }) =>
@@ -63,18 +59,11 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
   VOICEMAILS_GET: checked(ofVoicemail, ({ voicemailId }) => history.getVoicemail(voicemailId)),
   VOICEMAILS_GET_BY_CALL_ID: checked(ofCall, ({ callId }) => history.getVoicemailByCallId(callId)),
   VOICEMAILS_MARK_LISTENED: checked(ofVoicemail, ({ voicemailId }) => history.markVoicemailListened(voicemailId)),
-  VOICEMAILS_DELETE: checked(ofVoicemail, ({ voicemailId }) => history.deleteVoicemail(voicemailId)),
   VOICEMAILS_GET_DECRYPTED_AUDIO: checked(ofVoicemail, ({ voicemailId }) =>
     voicemailAudioService.getDecryptedAudio(voicemailId),
   ),
   VOICEMAILS_DOWNLOAD_AUDIO: checked(strings('voicemailId', 'password'), ({ voicemailId, password }) =>
     voicemailAudioService.downloadAudio(voicemailId, password),
-  ),
-  VOICEMAILS_SAVE_TRANSCRIPT: checked(strings('voicemailId', 'transcript'), ({ voicemailId, transcript }) =>
-    voicemailAudioService.saveTranscript(voicemailId, transcript),
-  ),
-  VOICEMAILS_GET_TRANSCRIPT: checked(ofVoicemail, ({ voicemailId }) =>
-    voicemailAudioService.getTranscript(voicemailId),
   ),
 
   CALLBACKS_LIST_OPEN: () => callbacksService.listOpen(),

@@ -3,7 +3,7 @@ import { getDb } from '#main/core/database/db.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
+import { decryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { requireSession } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { createSessionRowsStore } from '#main/core/session/sessionRowsStore.ts'
@@ -58,8 +58,6 @@ export const voicemailAudioService = createVoicemailAudio({
   ...deps,
   open: openSealedForLine,
   verifyPassword: (password) => lineKeyManager.verifyPassword(password),
-  encryptField,
-  decryptField,
   startSaving,
 })
 

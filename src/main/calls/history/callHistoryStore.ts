@@ -84,13 +84,6 @@ export function createCallHistoryStore(getDb: () => Database) {
         db.prepare('UPDATE calls SET recording_deleted = 1 WHERE id = ?').run(callId)
       })()
     },
-    transcript: (callId: string) =>
-      getDb()
-        .prepare<[string], { transcript: string | null; summary: string | null }>(
-          `SELECT nullif(CAST(transcript_enc AS TEXT), '') AS transcript, nullif(CAST(summary_enc AS TEXT), '') AS summary
-           FROM call_transcripts WHERE call_id = ?`,
-        )
-        .get(callId) ?? null,
     countByOutcome: (lineId: string, since: number): Record<string, number> =>
       Object.fromEntries(
         getDb()

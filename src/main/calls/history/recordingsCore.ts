@@ -64,11 +64,5 @@ export function createRecordings({ request, history, voicemails, ...deps }: Reco
     deps.changed(lineId)
   }
 
-  async function deleteVoicemail(voicemailId: string): Promise<void> {
-    const voicemail = voicemails.get(voicemailId)
-    if (!voicemail) throw new Error('recording_call_unknown')
-    await deleteCallRecording(voicemail.line_id, voicemail.call_id)
-  }
-
-  return { fetchRecording, deleteCallRecording, deleteVoicemail }
+  return { fetchRecording, deleteCallRecording }
 }

@@ -7,7 +7,7 @@ import { idOf, recordOf, textOr } from '#shared/read.ts'
 /** What the service does to a line's calls on request. */
 export function createServerCalls({ request, requireSession }: AskDeps) {
   /** A refusal is no error: the page reads the body. */
-  async function controlCall(lineId: string, action: 'answer' | 'hangup' | 'voicemail' | 'hold' | 'unhold') {
+  async function controlCall(lineId: string, action: 'hold' | 'unhold') {
     await requireSession()
     const answer = await request(linePath(lineId, `/calls/${action}`), { method: 'POST' })
     if (answer.status === 0) throw asApiError(`call_${action}`, answer)

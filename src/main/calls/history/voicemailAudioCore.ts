@@ -1,20 +1,17 @@
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import type { VoicemailAudio } from '#shared/callHistory.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 
 import type { VoicemailsStore } from './voicemailsStore.ts'
 
-const TRANSCRIPT_MAX = 50_000
 /** An ID3 tag or an MP3 frame header, in base64. */
 const PLAIN_AUDIO = /^(SUQz|\/\+N|\/\/u)/
 
-export interface VoicemailAudioDeps extends Pick<FieldEncryption, 'encryptField' | 'decryptField'> {
+export interface VoicemailAudioDeps {
   voicemails: VoicemailsStore
   open: OpenSealed['openSealedForLine']
-  activePractice: () => string | null
   /** Rejects when the password couldn't be checked. */
   verifyPassword: (password: string) => Promise<boolean>
   startSaving: typeof startSaving
@@ -68,44 +65,5 @@ export function createVoicemailAudio({ voicemails, open, info, warn, error, ...d
     return { saved: true, path: saved.path } as const
   }
 
-  async function saveTranscript(voicemailId: string, transcript: string): Promise<void> {
-    const ids = { voicemail_id: voicemailId }
-    if (!voicemailId || !transcript) throw new Error('voicemail_id and transcript required')
-    const practiceId = deps.activePractice()
-    if (!practiceId) throw new Error('No active session')
-    if (!voicemails.get(voicemailId)) throw new Error('voicemail_not_found')
-    const encrypted = await deps
-      .encryptField(practiceId, transcript.slice(0, TRANSCRIPT_MAX))
-      .catch((failure: unknown) => {
-        error('voicemail_transcript_encrypt_failed', { ...ids, error: shortError(failure) })
-        throw new Error('transcript_encrypt_failed')
-      })
-    if (voicemails.saveLocalTranscript(voicemailId, encrypted)) info('voicemail_transcript_saved', ids)
-    else warn('voicemail_transcript_save_no_rows', ids)
-  }
-
-  async function getTranscript(voicemailId: string): Promise<string | null> {
-    const stored = voicemails.transcript(voicemailId)
-    if (!stored?.sealed) return null
-    const { line_id, sealed, local } = stored
-    try {
-      if (!local)
-        return typeof sealed === 'string'
-          ? textOrNull(recordOf(open(line_id, { ciphertext_b64: sealed })).transcript)
-          : null
-      const practiceId = deps.activePractice()
-      const encrypted = typeof sealed === 'string' ? Buffer.from(sealed, 'base64') : sealed
-      return practiceId ? (await deps.decryptField(practiceId, encrypted)).toString() : null
-    } catch (failure) {
-      const nonce_type = local ? 'local' : 'server'
-      error('voicemail_transcript_decrypt_failed', {
-        voicemail_id: voicemailId,
-        nonce_type,
-        error: shortError(failure),
-      })
-      return null
-    }
-  }
-
-  return { getDecryptedAudio, downloadAudio, saveTranscript, getTranscript }
+  return { getDecryptedAudio, downloadAudio }
 }

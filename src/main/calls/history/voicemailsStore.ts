@@ -45,18 +45,6 @@ export function createVoicemailsStore(getDb: () => Database) {
           `SELECT line_id, audio_path_enc AS audio, voicemails.duration_s ${FROM} WHERE voicemails.id = ?`,
         )
         .get(id) ?? null,
-    /** `local` is 1 for a transcript made on this computer, which is encrypted with the practice's field key. */
-    transcript: (id: string) =>
-      getDb()
-        .prepare<[string], { line_id: string; sealed: Buffer | string | null; local: number }>(
-          `SELECT line_id, transcript_enc AS sealed, CAST(transcript_nonce AS TEXT) IS 'local' AS local
-           ${FROM} WHERE voicemails.id = ?`,
-        )
-        .get(id) ?? null,
-    saveLocalTranscript: (id: string, encrypted: Buffer): boolean =>
-      getDb()
-        .prepare(`UPDATE voicemails SET transcript_enc = ?, transcript_nonce = 'local' WHERE id = ?`)
-        .run(encrypted, id).changes > 0,
   }
 }
 

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 
-import { emergencyPolicy } from '#main/calls/emergency/emergencyService.ts'
 import { networkWatch } from '#main/calls/emergency/networkWatch.ts'
 import { callIdentity, ringOnlyNotice } from '#main/calls/identity/callIdentityService.ts'
 import { ringIdentityResult } from '#main/calls/identity/identityRecords.ts'
@@ -65,7 +64,6 @@ export const callManagerHandlers: HandlersOf<CallAreas> = {
   CALL_RING_ONLY_AVAILABLE: () => callIdentity.ringOnlyAvailable(),
   CALL_RING_ONLY_STOPPED: () => ({ stopped: ringOnlyNotice.stopped() }),
 
-  CALL_EMERGENCY_CALLS: checked(ofLine, ({ lineId }) => emergencyPolicy.forLine(lineId)),
   EMERGENCY_NETWORK: () => networkWatch.current(),
 
   AUDIO_GET_PREFERENCES: () => getAudioPreferences(),

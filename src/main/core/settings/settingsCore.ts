@@ -138,8 +138,6 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
     getMe: async () => (await read('/me', 'me_fetch_failed')) ?? {},
     getSnapshot: () => read('/settings/snapshot', 'settings_snapshot_failed'),
     bootstrapPractice,
-    acceptBaa: ({ agreed, signer_name }: { agreed: boolean; signer_name: string }) =>
-      setUp('/compliance/baa', 'accept_baa_failed', { agreed, signer_name }),
     completeSetup: ({ signer_name }: { signer_name: string }) =>
       setUp('/onboarding/complete-setup', 'complete_setup_failed', { signer_name }),
     setBrandColor,

@@ -88,14 +88,10 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   }
 
   /** Unlocks with the password transferred from the sign-in. One that the screens pass in must still be proven. */
-  async function initializeFromTransfer(
-    transfer: DeviceTransfer,
-    deviceCode: string,
-    checkPassword = false,
-  ): Promise<number> {
+  async function initializeFromTransfer(transfer: DeviceTransfer, deviceCode: string): Promise<number> {
     const me = await signedIn()
     const { password, salt } = decryptFromDeviceTransfer(transfer, deviceCode)
-    return unlock(password, (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, salt, warn)), checkPassword)
+    return unlock(password, (await readKeySalt(me, warn)) ?? (await storeKeySalt(me, salt, warn)), false)
   }
 
   async function unlock(password: string, salt: Buffer, checkPassword: boolean): Promise<number> {
