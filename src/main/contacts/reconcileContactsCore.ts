@@ -25,8 +25,10 @@ function toIso(value: unknown): string | null {
   return at === null ? null : new Date(at).toISOString()
 }
 
-/** A line that was given up, or that others use, has no visits to tell of; a practice may have no website chat. */
+/** A line that was given up, or that others use, has no visits to tell of. */
 const isRefused = (error: unknown) => /:(403|404)$/.test(String(error))
+/** Asking again would bring the same answer. */
+const isDecided = (error: unknown) => /:4(?!29)\d\d$/.test(String(error))
 
 const latest = (times: unknown[]): string | undefined =>
   times
@@ -44,9 +46,11 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
     const range = { from: at(-30), to: at(365) }
     const byCaller = new Map<string, LineAppointment[]>()
     let isComplete = true
+    let isAnswered = true
     for (const lineId of deps.lineIds()) {
       const appointments = await deps.appointments(lineId, range).catch((error: unknown) => {
         isComplete &&= isRefused(error)
+        isAnswered &&= isDecided(error)
         return []
       })
       for (const appointment of appointments) {
@@ -69,7 +73,7 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
       const kind = ahead.length > 0 ? 'booked' : 'booking_cancelled'
       if (when) await people.applyEvent({ phone }, { kind, at: when })
     }
-    return isComplete
+    return isAnswered
   }
 
   async function webchats(): Promise<boolean> {
@@ -87,7 +91,7 @@ export function createReconcileContacts({ people, warn, ...deps }: ReconcileCont
       return await step()
     } catch (error) {
       warnOf(warn, failed)(error)
-      return isRefused(error)
+      return isDecided(error)
     }
   }
 
