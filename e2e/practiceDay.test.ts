@@ -83,6 +83,8 @@ test('a caller of last night becomes a client, and everything about her is done 
 
   await press(page, 'Send forms')
   const forms = page.getByRole('dialog', { name: 'Send forms to a client' })
+  // Enter must not press the close button.
+  await forms.locator('input:focus').waitFor()
   await forms.getByRole('combobox').first().click()
   await page.getByTitle(/^Consent forms/).click()
   await forms.getByRole('button', { name: 'Send', exact: true }).click()

@@ -2,6 +2,7 @@ import './dialog.css'
 import { Button, Modal } from 'antd'
 import { useEffect, useEffectEvent, useId, useRef, type FocusEvent, type FormEvent, type ReactNode } from 'react'
 
+import { beginInField } from '#ui/beginInField.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
@@ -54,25 +55,6 @@ export function Dialog({ open = true, ...props }: DialogProps) {
   return open && !covered ? <OpenDialog {...props} /> : null
 }
 
-const FIELD = 'input:enabled:not([type="hidden"]), textarea:enabled'
-const TYPED_INTO = ':not([type="checkbox"], [type="radio"], [type="file"])'
-
-/**
- * A dialog whose fields don't ask for the focus gets it on its close button, where Enter closes it. It then begins in its
- * first field, or as a whole, where Enter does nothing.
- */
-function useFirstFocus() {
-  const hasBegun = useRef(false)
-  return ({ target, currentTarget }: FocusEvent) => {
-    if (hasBegun.current) return
-    hasBegun.current = true
-    if (!target.matches('.ant-modal-close')) return
-    const field = currentTarget.querySelector<HTMLElement>(FIELD)
-    const dialog = currentTarget.querySelector<HTMLElement>('[role="dialog"]')
-    ;(field?.matches(TYPED_INTO) ? field : dialog)?.focus()
-  }
-}
-
 function OpenDialog({
   title,
   children,
@@ -94,7 +76,13 @@ function OpenDialog({
   useFocusBack()
   const formId = useId()
   const dismissible = !!onClose && !busy
-  const onFocus = useFirstFocus()
+  const hasBegun = useRef(false)
+
+  function onFocus(event: FocusEvent) {
+    if (hasBegun.current) return
+    hasBegun.current = true
+    beginInField(event)
+  }
 
   function submit(event: FormEvent) {
     event.preventDefault()

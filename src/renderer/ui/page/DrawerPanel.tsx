@@ -1,7 +1,8 @@
 import './drawer.css'
 import { Drawer } from 'antd'
-import { useRef, type ReactNode } from 'react'
+import { useCallback, useRef, type ReactNode } from 'react'
 
+import { beginInField } from '#ui/beginInField.ts'
 import { cx } from '#ui/cx.ts'
 
 export interface DrawerPanelProps {
@@ -28,10 +29,22 @@ export function DrawerPanel({
   zIndex,
   className,
 }: DrawerPanelProps) {
-  const panel = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLDivElement | null>(null)
+  const hasBegun = useRef(false)
+
+  // The framework hands on no focus events, and moves the focus as soon as the panel stands in the page.
+  const panelRef = useCallback((element: HTMLDivElement | null) => {
+    panel.current = element
+    element?.addEventListener('focusin', (event) => {
+      if (hasBegun.current) return
+      hasBegun.current = true
+      beginInField(event)
+    })
+  }, [])
 
   // The framework would take the focus from a field to the layer around the dialog, which screen readers pass over.
   function takeFocus(isOpen: boolean) {
+    hasBegun.current = isOpen
     if (!isOpen || !panel.current || panel.current.contains(document.activeElement)) return
     panel.current.tabIndex = -1
     panel.current.focus()
@@ -54,7 +67,7 @@ export function DrawerPanel({
       closable={{ placement: 'end' }}
       rootClassName={cx('kivo-drawer', className)}
       footer={footer || null}
-      panelRef={panel}
+      panelRef={panelRef}
       autoFocus={false}
       afterOpenChange={takeFocus}
     >
