@@ -40,7 +40,8 @@ export function remoteOf<T extends Operations>(child: ChildProcess): Remote<T> {
       new Promise((resolve, reject) => {
         const id = (lastId += 1)
         waiting.set(id, { resolve, reject })
-        child.send({ id, name, values })
+        // A process that is gone tells only this callback.
+        child.send({ id, name, values }, (error) => error && reject(error))
       })
   }
   return new Proxy({} as Remote<T>, { get: (_, name) => (name === 'then' ? undefined : operation(String(name))) })
