@@ -3,16 +3,28 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import type { CallbackRequest, CallHistoryRow } from '#shared/callHistory.ts'
+import type { BlockedNumberList, CallbackRequest, CallHistoryRow } from '#shared/callHistory.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
+import { addDay, dayOf, MINUTE_MS } from '#shared/day.ts'
+import type { FaxListResult, FaxNumbersResult, FaxRecord } from '#shared/fax.ts'
+import type { LineAppointment } from '#shared/lines.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import type { QuickRepliesState } from '#shared/quickReplies.ts'
+import type { OpenTimes } from '#shared/schedule.ts'
+import { lineThread, type TeamChatMessage } from '#shared/teamChat.ts'
+import { blocks } from '#standin/calls/history/blockedCalls.ts'
 import { logCall, requestCallback } from '#standin/calls/history/callLogs.ts'
 import { sealedPeople } from '#standin/contacts/people.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
 import { envelopes } from '#standin/envelopes.ts'
+import { addFax } from '#standin/fax/carrier.ts'
+import { pdfOf } from '#standin/fax/faxPdfs.ts'
+import { addFaxNumber, faxOf } from '#standin/fax/faxRecords.ts'
 import { linesWithFeed } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { enableBooking } from '#standin/schedule/calendars.ts'
+import { appointments } from '#standin/schedule/records.ts'
+import { teamRecords } from '#standin/teamChat.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { launchMainProcess } from './support/launch.ts'
@@ -21,6 +33,8 @@ import { signIn } from './support/signIn.ts'
 import { run, serve, soon, type Service } from './support/steps.ts'
 
 const LINE = DEMO.frontDesk
+const TEAM = lineThread(LINE)
+const PDF = (await pdfOf([['Hi']])).toString('base64')
 const PHONES = Object.values(CLIENTS).map(({ phone }) => phone)
 const { SEED = '1,2', STEPS = '150' } = process.env
 
@@ -45,6 +59,8 @@ async function office(service: Service): Promise<[Computer, Computer, Computer]>
   world.records.memberships.push({ sub: 'kivo:nora', practiceId: DEMO.practiceId, role: 'member' })
   const line = linesWithFeed(world).find(({ id }) => id === LINE)
   line?.members.push('kivo:nora')
+  if (line) enableBooking(line)
+  addFaxNumber(world, DEMO.practiceId, '+15035550109', 'Main fax')
   const sitDown = async (name: string, owner?: Computer): Promise<Computer> => {
     const computer = await launchMainProcess({ service })
     const page = await signIn(computer, { email: `${name}@example.com` })
@@ -74,6 +90,20 @@ const textsIn = (page: Page, id = '') =>
   run<DecryptedMessage[]>(page, `messages.listDecrypted('${id}', { limit: 500 })`)
 const callsOn = (page: Page) => run<CallHistoryRow[]>(page, 'calls.listAll({ limit: 500 })')
 const peopleOn = (page: Page) => run<PersonRecord[]>(page, 'people.list()')
+const teamMessagesOn = (page: Page) => run<TeamChatMessage[]>(page, `teamChat.messages('${TEAM}', 500)`)
+const visitsOn = (page: Page) =>
+  run<(LineAppointment & { id: string })[]>(page, `lines.getSchedulingAppointments('${LINE}')`)
+const blockedOn = async (page: Page) => (await run<BlockedNumberList>(page, 'blockedNumbers.list()')).numbers
+
+async function faxesOn(page: Page): Promise<FaxRecord[]> {
+  const faxes: FaxRecord[] = []
+  for (let call = 'fax.list()'; call;) {
+    const listed = await run<FaxListResult>(page, call)
+    faxes.push(...listed.items)
+    call = listed.status === 'ok' && listed.nextCursor ? `fax.listOlder('${listed.nextCursor}')` : ''
+  }
+  return faxes
+}
 
 type Step = (chance: Chance, words: string) => unknown
 type StaffStep = (page: Page, chance: Chance, words: string) => Promise<unknown>
@@ -81,6 +111,13 @@ type StaffStep = (page: Page, chance: Chance, words: string) => Promise<unknown>
 const phoneBy = ({ pick }: Chance) => pick(PHONES) ?? ''
 const callBy = async (page: Page, { pick }: Chance) => `'${LINE}', '${pick(await callsOn(page))?.id}'`
 const personBy = async (page: Page, { pick }: Chance) => pick(await peopleOn(page))
+const numberFrom = (words: string) => `+1458555${words.slice(-4).replace(/\D/g, '').padStart(4, '0')}`
+
+/** Whoever reads that something may not have gone out tries again. */
+async function insist(page: Page, call: string): Promise<unknown> {
+  const answer = await run<{ ok?: boolean }>(page, call).catch(() => ({ ok: false }))
+  return answer.ok === false ? run(page, call) : answer
+}
 
 const STAFF: Record<string, StaffStep> = {
   text: (page, chance, words) => run(page, `messages.send('${LINE}', '${phoneBy(chance)}', '${words}')`),
@@ -112,6 +149,24 @@ const STAFF: Record<string, StaffStep> = {
     return run(page, `people.merge('${keep?.person_id}', '${drop?.person_id}')`)
   },
   addQuickReply: (page, _chance, words) => run(page, `quickReplies.create('${words}', '${words}')`),
+  tellTeam: (page, _chance, words) =>
+    insist(page, `teamChat.send('${TEAM}', { body: '${words}', mentions: [], files: [], cards: [] })`),
+  deleteTeamMessage: async (page, { pick }) => run(page, `teamChat.remove('${pick(await teamMessagesOn(page))?.id}')`),
+  fax: async (page, _chance, words) => {
+    const { numbers } = await run<FaxNumbersResult>(page, 'fax.numbers()')
+    const fax = { faxNumberId: numbers[0]?.id, to: numberFrom(words), pdfB64: PDF, cover: null }
+    return insist(page, `fax.send(${JSON.stringify(fax)})`)
+  },
+  faxDone: async (page, { pick }) => run(page, `fax.setDone('${pick(await faxesOn(page))?.id}', true)`),
+  bookVisit: async (page, chance) => {
+    const day = addDay(dayOf(Date.now()), 1 + chance.below(28))
+    const times = await run<OpenTimes | null>(page, `schedule.openTimes('${LINE}', '${day}')`)
+    const slot_start = chance.pick(times?.slots.filter(({ available }) => available) ?? [])?.start
+    return run(page, `schedule.book('${LINE}', ${JSON.stringify({ slot_start, client_number: phoneBy(chance) })})`)
+  },
+  cancelVisit: async (page, { pick }) => run(page, `lines.cancelAppointment('${pick(await visitsOn(page))?.id}')`),
+  block: (page, chance) => run(page, `blockedNumbers.block('${phoneBy(chance)}', 'settings')`),
+  unblock: async (page, { pick }) => run(page, `blockedNumbers.unblock('${pick(await blockedOn(page))?.number}')`),
 }
 
 function clientSteps({ world }: Service): Record<string, Step> {
@@ -124,6 +179,7 @@ function clientSteps({ world }: Service): Record<string, Step> {
       const caller_phone = phoneBy(chance)
       requestCallback(world, LINE, log(caller_phone, 'ai_handled'), { caller_phone })
     },
+    fax: (chance) => addFax(world, DEMO.practiceId, { number: phoneBy(chance) }),
     isCalledBack: (chance) => log(phoneBy(chance), 'answered', { direction: 'outbound', answeredBy: 'Sam Okafor' }),
   }
 }
@@ -140,6 +196,7 @@ function troubleSteps({ router, signal }: Service, computers: readonly Computer[
       signal.drop()
       setTimeout(() => router.reachOnly(() => true), below(3000))
     },
+    wrongClock: ({ below, pick }) => pick(computers)?.desk.setClock((below(41) - 20) * MINUTE_MS),
     kill: async ({ pick }) => {
       const computer = pick(computers)
       await computer?.killApplication()
@@ -165,13 +222,27 @@ function textsAt({ world }: Service): Record<string, unknown> {
   )
 }
 
+/** The ids of what the practice has, as the service knows them. */
+const idsAt = ({ world }: Service): Record<string, string[]> => ({
+  people: sealedPeople(world).flatMap(({ person_id, deleted }) => (deleted ? [] : person_id)),
+  team: teamRecords(world).messages.flatMap(({ message_id, thread }) => (thread === TEAM ? message_id : [])),
+  faxes: faxOf(world, DEMO.practiceId).faxes.map(({ row }) => row.id),
+  visits: appointments(world).flatMap(({ id, line_id }) => (line_id === LINE ? id : [])),
+  blocked: blocks(world).map(({ number }) => number),
+})
+
 /** What the computer shows of the shared line and of the practice. What somebody heard or read is that person's, and so is a text that never left. */
 async function shownOn({ page }: Computer, service: Service) {
   const known = textsAt(service)
   const texts: [string, unknown][] = []
+  const sent: string[] = []
   for (const { id } of (await conversationsOn(page)).filter(isShared))
-    for (const { id: textId, status, direction } of await textsIn(page, id))
-      if (textId in known) texts.push([textId, direction === 'inbound' ? 'received' : standingOf(status)])
+    for (const { id: textId, status, direction, body } of await textsIn(page, id)) {
+      const standing = direction === 'inbound' ? 'received' : standingOf(status)
+      if (!(textId in known) && standing !== 'sent') continue
+      texts.push([textId, standing])
+      sent.push(body ?? '')
+    }
   const calls = (await callsOn(page))
     .filter(isShared)
     .map(({ id, outcome, done_at, crisis_open }) => [
@@ -179,15 +250,30 @@ async function shownOn({ page }: Computer, service: Service) {
       `${outcome}${done_at === null ? '' : ', done'}${crisis_open ? ', open' : ''}`,
     ])
   const callbacks = await run<CallbackRequest[]>(page, 'callbacks.listOpen()')
+  const [team, faxes] = [await teamMessagesOn(page), await faxesOn(page)]
+  sent.push(...team.map(({ body }) => body), ...faxes.map(({ number }) => number ?? ''))
   return {
     texts: Object.fromEntries(texts),
     calls: Object.fromEntries(calls) as Record<string, string>,
-    people: Object.fromEntries((await peopleOn(page)).map((person) => [person.person_id, person])),
     callbacks: callbacks
       .filter(isShared)
       .map(({ id }) => id)
       .toSorted(),
     quickReplies: (await run<QuickRepliesState>(page, 'quickReplies.state()')).replies,
+    byId: {
+      people: Object.fromEntries((await peopleOn(page)).map((person) => [person.person_id, person])),
+      team: Object.fromEntries(team.map(({ id, body }) => [id, body])),
+      faxes: Object.fromEntries(faxes.map(({ id, number, status, done }) => [id, [number, status, done]])),
+      visits: Object.fromEntries(
+        (await visitsOn(page)).map(({ id, status, caller_number, caller_name }) => [
+          id,
+          [status, caller_number, caller_name],
+        ]),
+      ),
+      blocked: Object.fromEntries((await blockedOn(page)).map(({ number, lines }) => [number, lines])),
+    } as Record<string, object>,
+    /** Each step writes words or dials a number of its own, so none may be here twice. */
+    sentTwice: sent.filter((words, at) => /^(Words \d|\+1458555)/.test(words) && sent.indexOf(words) < at),
   }
 }
 
@@ -195,7 +281,7 @@ test.each(SEED.split(',').map(Number))(
   'three computers end up with the same, whatever gets lost (seed %i)',
   async (seed) => {
     const service = await serve()
-    const { world, router, signal } = service
+    const { router, signal } = service
     const computers = await office(service)
     const steps = { clients: clientSteps(service), staff: STAFF, troubles: troubleSteps(service, computers) }
 
@@ -224,9 +310,10 @@ test.each(SEED.split(',').map(Number))(
     signal.drop()
     await vi.waitFor(async () => {
       const [dana, sam, nora] = await Promise.all(computers.map((computer) => shownOn(computer, service)))
-      const alive = sealedPeople(world).flatMap(({ person_id, deleted }) => (deleted ? [] : person_id))
-      expect(Object.keys(dana?.people ?? {}).toSorted()).toEqual(alive.toSorted())
-      expect(dana?.texts).toEqual(textsAt(service))
+      if (!dana) throw new Error('There are no computers')
+      for (const [kind, ids] of Object.entries(idsAt(service)))
+        expect([kind, ...Object.keys(dana.byId[kind] ?? {}).toSorted()]).toEqual([kind, ...ids.toSorted()])
+      expect([dana.texts, dana.sentTwice]).toEqual([textsAt(service), []])
       expect(sam).toEqual(dana)
       expect(nora).toEqual(dana)
     }, soon)

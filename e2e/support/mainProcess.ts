@@ -62,6 +62,11 @@ const shell: DesktopShell = {
   clearData: async () => {},
 }
 
+/** The whole process has to see the wrong time, as on a real computer. */
+const { now } = Date
+let clockIsOffBy = 0
+Date.now = () => now() + clockIsOffBy
+
 const userData = join(process.env.XDG_CONFIG_HOME ?? '', kivoConfig.appName)
 await startApp({
   packaged: true,
@@ -74,7 +79,7 @@ await startApp({
   resources: join(dirname(fileURLToPath(import.meta.url)), '..'),
   shell,
   stringEncryption,
-  now: Date.now,
+  now: () => Date.now(),
   exit: (code) => process.exit(code),
   relaunch: () => {},
 })
@@ -87,6 +92,7 @@ const kivo = createKivoBridge({
 Object.assign(globalThis, { kivo })
 const operations = {
   recorded: () => recorded,
+  setClock: (offBy: number) => void (clockIsOffBy = offBy),
   /** As on a page: "kivo.people.list()". */
   evaluate: (call: string): unknown => runInThisContext(call),
 }
