@@ -76,6 +76,7 @@ export const peopleApi = createPeopleApi({
   practiceScope,
   people,
   keyState: () => practiceKeys.status().state,
+  askForKey: practiceKeys.sync,
   mySub: currentSub,
   afterEdit: async (before, after) =>
     (await import('./payments/contactPaymentsService.ts')).contactPayments.afterEdit(before, after),

@@ -26,11 +26,12 @@ async function office() {
     'PUT /contacts/channel-prefs': gives({}),
     'DELETE /payments/fee-exemptions': gives({}),
   })
-  let keyState: 'ready' | 'locked' | 'no_key' = 'ready'
+  let keyState: 'ready' | 'locked' | 'no_key' | 'unanswered' = 'ready'
   const api = createPeopleApi({
     practiceScope: () => true,
     people,
     keyState: () => keyState,
+    askForKey: async () => void (keyState = 'ready'),
     mySub: async () => 'kivo:dana',
     afterEdit: createContactPaymentsCore({
       request: service.request,
@@ -165,8 +166,10 @@ test('invalid input is refused with a message, and a duplicate returns the exist
   expect(await api.recordConsent(id, consent)).toMatchObject({ texting_consent: { [BEN]: { source: 'verbal' } } })
   await expect(api.recordConsent(id, { ...consent, number: ANA })).rejects.toThrow('That number isn’t on this contact')
   lock('no_key')
-  expect([api.state(), await api.list()]).toEqual(['waiting', []])
+  expect([await api.state(), await api.list()]).toEqual(['waiting', []])
   await expect(api.recordConsent(id, consent)).rejects.toThrow('Contacts are locked')
+  lock('unanswered')
+  expect(await api.state(), 'the key was asked for again').toBe('ready')
 })
 
 test('names are found however a number is written, and foreign numbers don’t match by their last digits', async () => {

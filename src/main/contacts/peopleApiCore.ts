@@ -15,6 +15,8 @@ export interface PeopleApiDeps {
   practiceScope: () => boolean
   people: PeopleStore
   keyState: () => ReturnType<PracticeKeyManager['status']>['state']
+  /** Asks the service for the practice's key once more. */
+  askForKey: () => Promise<unknown>
   /** The signed-in member. */
   mySub: () => Promise<string | null>
   afterEdit: ContactPayments['afterEdit']
@@ -40,8 +42,9 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   const now = () => new Date(deps.now()).toISOString()
   const isOpen = () => practiceScope() && keyState() === 'ready'
 
-  function state(): 'unavailable' | 'ready' | 'locked' | 'waiting' {
+  async function state(): Promise<'unavailable' | 'ready' | 'locked' | 'waiting'> {
     if (!practiceScope()) return 'unavailable'
+    if (keyState() === 'unanswered') await deps.askForKey()
     const held = keyState()
     if (held === 'unanswered') throw new Error('CONTACTS_NOT_READ')
     return held === 'ready' || held === 'locked' ? held : 'waiting'
