@@ -1,15 +1,21 @@
 import { recordOf, textsIn } from './read.ts'
 
+/** The kinds of notices that can be switched off alone. */
+interface NoticeSwitches {
+  missed: boolean
+  texts: boolean
+  secure_chat: boolean
+  website_chats: boolean
+  forms: boolean
+  faxes: boolean
+}
+
+export type SwitchedNotice = keyof NoticeSwitches
+
 /** What belongs to this computer rather than to the person or the practice. */
 export interface ComputerPrefs {
-  notifications: {
+  notifications: NoticeSwitches & {
     enabled: boolean
-    missed: boolean
-    texts: boolean
-    secure_chat: boolean
-    website_chats: boolean
-    forms: boolean
-    faxes: boolean
     team_chat: 'all' | 'dms' | 'off'
     lines_off: string[]
     /** Local times such as "22:00"; the end may lie on the next day. */

@@ -1,17 +1,7 @@
-import type { NotificationPrefs } from '#shared/computerPrefs.ts'
+import type { NotificationPrefs, SwitchedNotice } from '#shared/computerPrefs.ts'
 import { minutesOfTime } from '#shared/day.ts'
 
-export type NoticeKind =
-  | 'missed'
-  | 'texts'
-  | 'secure_chat'
-  | 'website_chats'
-  | 'forms'
-  | 'faxes'
-  | 'team_chat'
-  | 'link_requests'
-  | 'emergency'
-  | 'other'
+export type NoticeKind = SwitchedNotice | 'team_chat' | 'link_requests' | 'emergency' | 'other'
 
 export interface NoticeText {
   title: string
@@ -38,7 +28,7 @@ export interface NotifyRequest extends NoticeText {
   mentionsMe?: boolean
 }
 
-const GENERIC: Partial<Record<NoticeKind, string>> = {
+const GENERIC: Record<Exclude<NoticeKind, 'emergency'>, string> = {
   missed: 'New voicemail or missed call',
   texts: 'New message',
   secure_chat: 'New secure message',
@@ -47,6 +37,7 @@ const GENERIC: Partial<Record<NoticeKind, string>> = {
   faxes: 'New fax',
   team_chat: 'New message in Team chat',
   link_requests: 'A phone is asking to use a line',
+  other: 'Something new in Kivo',
 }
 
 /** An emergency names a colleague and a line, never a client, so it is always shown in full. */
@@ -56,7 +47,7 @@ export function notificationContent(
 ) {
   const { kind, title, body, generic } = request
   if (showNames || kind === 'emergency') return { title, body }
-  return generic ?? { title: 'Kivo', body: GENERIC[kind] ?? 'Something new in Kivo' }
+  return generic ?? { title: 'Kivo', body: GENERIC[kind] }
 }
 
 export function inQuietHours({ enabled, start, end }: NotificationPrefs['quiet'], now = new Date()): boolean {

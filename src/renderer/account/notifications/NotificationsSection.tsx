@@ -6,7 +6,7 @@ import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { ComputerPrefsPatch, NotificationPrefs } from '#shared/computerPrefs.ts'
+import type { ComputerPrefsPatch, NotificationPrefs, SwitchedNotice } from '#shared/computerPrefs.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -24,14 +24,14 @@ interface CardProps {
   change: (changes: NonNullable<ComputerPrefsPatch['notifications']>) => void
 }
 
-const KINDS = [
-  ['missed', 'Missed calls and voicemail', null],
-  ['texts', 'Texts', null],
-  ['secure_chat', 'Secure chat messages', null],
-  ['website_chats', 'Website chats', 'When a visitor leaves their details'],
-  ['forms', 'Form submissions', 'Only forms sent to you'],
-  ['faxes', 'Faxes', 'A fax came in, or one you sent didn’t go through'],
-] as const
+const KINDS: Record<SwitchedNotice, [label: string, description?: string]> = {
+  missed: ['Missed calls and voicemail'],
+  texts: ['Texts'],
+  secure_chat: ['Secure chat messages'],
+  website_chats: ['Website chats', 'When a visitor leaves their details'],
+  forms: ['Form submissions', 'Only forms sent to you'],
+  faxes: ['Faxes', 'A fax came in, or one you sent didn’t go through'],
+}
 
 const TEAM_CHAT_CHOICES = [
   { value: 'all', label: 'All messages' },
@@ -109,11 +109,11 @@ function MainSwitchCard({ notices, change }: CardProps) {
 
 const KindsCard = ({ notices, change }: CardProps) => (
   <SettingsSection>
-    {KINDS.map(([kind, label, description]) => (
+    {(Object.keys(KINDS) as SwitchedNotice[]).map((kind) => (
       <SwitchRow
         key={kind}
-        label={label}
-        description={description}
+        label={KINDS[kind][0]}
+        description={KINDS[kind][1]}
         checked={notices[kind]}
         disabled={!notices.enabled}
         onChange={(on) => change({ [kind]: on })}
