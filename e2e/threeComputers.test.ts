@@ -36,6 +36,8 @@ const LINE = DEMO.frontDesk
 const TEAM = lineThread(LINE)
 const PDF = (await pdfOf([['Hi']])).toString('base64')
 const PHONES = Object.values(CLIENTS).map(({ phone }) => phone)
+/** What must never reach anybody twice. */
+const SENDS = ['POST /lines/:id/sms/send', 'POST /lines/:id/team/send', 'POST /faxes']
 const { SEED = '1,2', STEPS = '150' } = process.env
 
 /** Makes the choices of one step, the same ones for the same seed. */
@@ -190,6 +192,9 @@ function troubleSteps({ router, signal }: Service, computers: readonly Computer[
     framesGetLost: () => (signal.send = () => {}),
     framesArrive: () => (signal.send = send),
     answersGetLost: ({ below }) => router.fail('*', { kind: 'lost-answer' }, 1 + below(5)),
+    sendsSeemToFail: () => {
+      for (const route of SENDS) router.fail(route, { kind: 'lost-answer' })
+    },
     socketsBreak: signal.drop,
     outage: ({ below }) => {
       router.reachOnly(() => false)
