@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { paymentsRouteHidden, routeForPath, visibleRoutes } from './navRoutes.ts'
+import { paymentsRouteHidden, routeForPath, ROUTES, visibleRoutes } from './navRoutes.ts'
 import { resolveNavPath } from './resolveNavPath.ts'
 
 test.each([
@@ -50,6 +50,11 @@ test.each([
   ['/team?thread=channel%3Aabc', '/team-chat?thread=channel%3Aabc'],
   ['/contacts', '/contacts'],
 ])('%s opens %s', (request, path) => expect(resolveNavPath(request)).toEqual({ kind: 'route', path }))
+
+test('links can open every page of the sidebar', () => {
+  const paths = ROUTES.map(({ path }) => path)
+  expect(paths.map((path) => resolveNavPath(path))).toEqual(paths.map((path) => ({ kind: 'route', path })))
+})
 
 test.each(['/contacts/%2B15551234567', '/contact/%2B15551234567', '/contact/+15551234567'])(
   '%s opens a person',

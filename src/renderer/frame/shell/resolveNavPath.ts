@@ -1,24 +1,24 @@
 import { isConversationId } from '#shared/messages.ts'
 
+import { ROUTES } from './navRoutes.ts'
+
 /** Where a request to open something leads: to a path of the router, or to a person. */
 export type NavTarget = { kind: 'route'; path: string } | { kind: 'contact'; phone: string }
 
-const FORMS_SEGMENTS = new Map([
-  ['inbox', '/forms/inbox'],
+/** Other names that links have for pages of forms. */
+const FORMS_ALIASES = new Map([
   ['submissions', '/forms/inbox'],
-  ['sent', '/forms/sent'],
-  ['my-forms', '/forms/my-forms'],
-  ['packets', '/forms/packets'],
   ['bundles', '/forms/packets'],
-  ['templates', '/forms/templates'],
-  ['automations', '/forms/automations'],
   ['flows', '/forms/automations'],
-  ['newsletters', '/forms/newsletters'],
   ['lists', '/forms/newsletters/lists'],
 ])
 
 /** Also the short code that a reminder service texts from. */
 const PHONE = /^\+?\d{3,15}$/
+
+/** The path itself, if the sidebar has a page there. */
+const pageAt = (path: string) => ROUTES.find((page) => page.path === path)?.path
+const formsPage = (name: string) => FORMS_ALIASES.get(name) ?? pageAt(`/forms/${name}`)
 
 const route = (path: string): NavTarget => ({ kind: 'route', path })
 const contact = (phone: string): NavTarget => ({ kind: 'contact', phone })
@@ -52,21 +52,17 @@ export function resolveNavPath(raw: string): NavTarget {
       .join('')
 
   switch (first) {
-    case 'help':
     case 'support':
       return route('/help')
     case 'settings':
       return route(second === 'payments' && !search ? '/settings?tab=payments' : `/settings${search}`)
     case 'team':
-    case 'team-chat':
       return route(`/team-chat${search}`)
     case 'secure-chat':
       return route(second ? `/messages/secure/${encoded(second)}` : '/messages')
     case 'conversations':
     case 'messages':
       return route(messagesPath(second, rest) + search)
-    case 'calls':
-      return route(`/calls${search}`)
     case 'voicemail':
     case 'voicemails':
       return route('/calls?tab=voicemail')
@@ -75,13 +71,10 @@ export function resolveNavPath(raw: string): NavTarget {
     case 'lines':
     case 'numbers':
       return route(`/lines${below(second, ...rest)}${search}`)
-    case 'schedule':
     case 'scheduling':
       return route(`/schedule${search}`)
-    case 'website-chat':
     case 'chatbot':
       return route('/website-chat')
-    case 'activity':
     case 'audit':
       return route('/activity')
     case 'payments':
@@ -91,7 +84,7 @@ export function resolveNavPath(raw: string): NavTarget {
       return route(`/faxes${below(second, ...rest)}${search}`)
     case 'forms': {
       if (second === 'faxes' || second === 'fax') return route(`/faxes${below(...rest)}${search}`)
-      const page = FORMS_SEGMENTS.get(second)
+      const page = formsPage(second)
       return route((page ? page + below(...rest) : '/forms/inbox') + search)
     }
     case 'inbox':
@@ -99,9 +92,11 @@ export function resolveNavPath(raw: string): NavTarget {
     case 'bundles':
     case 'flows':
     case 'templates':
-      return route(FORMS_SEGMENTS.get(first) ?? '/forms/inbox')
-    default:
-      return route('/dashboard')
+      return route(formsPage(first) ?? '/forms/inbox')
+    default: {
+      const page = pageAt(`/${first}`)
+      return route(page ? page + search : '/dashboard')
+    }
   }
 }
 
