@@ -62,6 +62,10 @@ test('the palette finds an emergency call, a client, a conversation, a setting a
   await palette(page).getByRole('group', { name: 'Conversations' }).getByRole('option').first().click()
   await page.getByRole('log').waitFor()
 
+  // His second number.
+  await search(page, '555-0140', 'Tomas Weller')
+  await page.keyboard.press('Escape')
+
   await search(page, 'bergstrom', 'Noah Bergström')
   await page.keyboard.press('Enter')
   await page.getByRole('heading', { name: 'Noah Bergström' }).waitFor()

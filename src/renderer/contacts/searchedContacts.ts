@@ -1,3 +1,4 @@
+import { searchWords } from '#renderer/data/directory.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { fetchDirectory } from '#renderer/data/useDirectory.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
@@ -11,11 +12,13 @@ export async function searchedContacts(): Promise<Pick<SearchData, 'contacts'>> 
   }
   const { entries } = await fetchDirectory()
   return {
-    contacts: entries.map(({ contact }) => ({
-      phone: contact.phones[0] ?? '',
-      name: displayName(contact),
-      more: [...contact.emails, ...contact.tags].join(' '),
-      path: contactPath(contact.person_id),
-    })),
+    contacts: entries.flatMap(({ contact }) => {
+      const found = {
+        name: displayName(contact),
+        more: searchWords(contact).join(' '),
+        path: contactPath(contact.person_id),
+      }
+      return (contact.phones.length > 0 ? contact.phones : ['']).map((phone) => ({ ...found, phone }))
+    }),
   }
 }

@@ -13,10 +13,13 @@ export interface Entry {
 export const listName = (contact: PersonRecord): string =>
   fullName(contact) || formatPhone(contact.phones[0]) || displayName(contact)
 
-/** How every search for a client matches: by name, number, address or tag. */
+/** What every search finds a client by, besides name and numbers. */
+export const searchWords = ({ emails, tags }: PersonRecord): string[] => [...emails, ...tags]
+
+/** How every list of clients is searched. */
 export function contactSearch(query: string): (contact: PersonRecord) => boolean {
   const matches = searchFor(query)
-  return (contact) => matches([displayName(contact), ...contact.emails, ...contact.tags], contact.phones)
+  return (contact) => matches([displayName(contact), ...searchWords(contact)], contact.phones)
 }
 
 function letterOf(name: string): string {

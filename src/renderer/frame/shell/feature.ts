@@ -213,10 +213,11 @@ export interface SearchedFaxes {
 
 /** What the search palette looks through besides the pages. It never leaves the page. */
 export interface SearchData {
+  /** One for each number. */
   contacts: {
     phone: string
     name: string
-    /** Addresses and tags, by which a contact is also found. */
+    /** By which a contact is also found. */
     more?: string
     /** Where the contact opens; by its number if this is missing. */
     path?: string
