@@ -1,25 +1,6 @@
 import type { ContactCard } from '#shared/contacts.ts'
 import { isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
-/** A card as the computers of a line send it to each other. What isn't known is left out. */
-export interface ContactCardPayload {
-  phone_norm: string
-  display_name: string
-  first_name?: string
-  last_name?: string
-  title?: string
-  email?: string
-  company?: string
-  website?: string
-  address?: Record<string, unknown>
-  social?: Record<string, unknown>
-  photo_b64?: string
-  label?: string
-  notes?: string
-  /** In ms since 1970. */
-  updated_at: number
-}
-
 const TEXTS = [
   'first_name',
   'last_name',
@@ -32,6 +13,17 @@ const TEXTS = [
   'notes',
 ] as const
 const RECORDS = ['address', 'social'] as const
+
+type Given<Keys extends readonly string[], Value> = Partial<Record<Keys[number], Value>>
+
+/** A card as the computers of a line send it to each other. What isn't known is left out. */
+export interface ContactCardPayload
+  extends Given<typeof TEXTS, string>, Given<typeof RECORDS, Record<string, unknown>> {
+  phone_norm: string
+  display_name: string
+  /** In ms since 1970. */
+  updated_at: number
+}
 
 function given<Key extends string, Value>(keys: readonly Key[], read: (key: Key) => Value | null) {
   const entries = keys.map((key) => [key, read(key)] as const).filter(([, value]) => value !== null)

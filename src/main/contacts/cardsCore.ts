@@ -7,7 +7,7 @@ import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
 import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
-import { SEALED_COLUMNS, type CardRow, type CardsStore, type SealedColumns } from './cardsStore.ts'
+import { SEALED_TEXTS, type CardRow, type CardsStore, type SealedColumns, type SealedText } from './cardsStore.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 
 /** The line whose feed carries changes to the other computers. */
@@ -43,13 +43,17 @@ class PushError extends Error {
 }
 
 const EMPTY = {
-  ...(Object.fromEntries(SEALED_COLUMNS.map((column) => [column, null])) as SealedColumns),
+  ...(Object.fromEntries(SEALED_TEXTS.map((text) => [`${text}_enc`, null])) as SealedColumns),
   label: '',
   photo_b64: null,
 }
 
-/** Absent fields are left out; an empty string is stored as null. */
-type Texts = Partial<Record<keyof SealedColumns, string | undefined>>
+type Texts = Record<SealedText, string | undefined>
+
+const textsOf = ({ displayName, label: _label, ...others }: CardInput): Partial<Texts> => ({
+  display_name: displayName,
+  ...others,
+})
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
 export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
@@ -57,10 +61,11 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   const soughtFor = new Set<string>()
   const damaged = new Set<string>()
 
-  async function sealed(practiceId: string, texts: Texts): Promise<Partial<SealedColumns>> {
+  /** Leaves out what isn't given. An empty string is stored as null. */
+  async function sealed(practiceId: string, texts: Partial<Texts>): Promise<Partial<SealedColumns>> {
     const given = Object.entries(texts).filter(([, text]) => text !== undefined)
-    const entries = given.map(async ([column, text]) => [
-      column,
+    const entries = given.map(async ([name, text]) => [
+      `${name}_enc`,
       text ? await fields.encryptField(practiceId, text) : null,
     ])
     return Object.fromEntries(await Promise.all(entries)) as Partial<SealedColumns>
@@ -101,26 +106,16 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   }
 
   async function cardOf(practiceId: string, row: CardRow): Promise<ContactCard> {
-    const texts = await Promise.all(SEALED_COLUMNS.map((column) => opened(practiceId, row.phone_norm, row[column])))
-    const [stored = '', first_name = '', last_name = '', title = '', email = '', company = '', website = ''] = texts
-    const [address = '', social = '', notes = ''] = texts.slice(7)
     const { id, phone_norm, label, photo_b64, created_at, updated_at } = row
-    const display_name = stored || [first_name, last_name].filter((name) => name !== '').join(' ')
+    const entries = SEALED_TEXTS.map(async (name) => [name, await opened(practiceId, phone_norm, row[`${name}_enc`])])
+    const texts = Object.fromEntries(await Promise.all(entries)) as Record<SealedText, string>
     return {
+      ...texts,
+      display_name: texts.display_name || [texts.first_name, texts.last_name].filter(Boolean).join(' '),
       id,
       phone_norm,
-      first_name,
-      last_name,
-      display_name,
-      title,
-      email,
-      company,
-      website,
-      address,
-      social,
       photo_b64: photo_b64 ?? '',
       label: label ?? '',
-      notes,
       created_at,
       updated_at,
     }
@@ -168,12 +163,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     syncContext?: SyncContext,
   ): Promise<ContactCard> {
     const isCurrent = deps.epochGuard()
-    const columns = await sealed(practiceId, {
-      display_name_enc: input.displayName ?? '',
-      email_enc: input.email,
-      company_enc: input.company,
-      notes_enc: input.notes,
-    })
+    const columns = await sealed(practiceId, textsOf({ displayName: '', ...input }))
     const known = await whole(practiceId, () => store.get(phoneNorm))
     if (!isCurrent()) throw new Error('No active session')
     const at = timeAfter(known)
@@ -195,12 +185,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
 
   async function update(practiceId: string, id: string, patch: CardInput, syncContext?: SyncContext): Promise<void> {
     const isCurrent = deps.epochGuard()
-    const columns = await sealed(practiceId, {
-      display_name_enc: patch.displayName,
-      email_enc: patch.email,
-      company_enc: patch.company,
-      notes_enc: patch.notes,
-    })
+    const columns = await sealed(practiceId, textsOf(patch))
     const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
     const known = await whole(practiceId, () => store.byId(id))
     if (!known || !isCurrent() || Object.keys(changes).length === 0) return
@@ -243,20 +228,20 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     isCurrent = deps.epochGuard(),
   ): Promise<'new' | 'known' | null> {
     const { phone_norm, address, social, updated_at } = card
-    const replaced = await sealed(practiceId, {
-      display_name_enc: card.display_name,
-      email_enc: card.email ?? '',
-      company_enc: card.company ?? '',
-      notes_enc: card.notes ?? '',
-    })
-    const kept = await sealed(practiceId, {
-      first_name_enc: card.first_name,
-      last_name_enc: card.last_name,
-      title_enc: card.title,
-      website_enc: card.website,
-      address_enc: address && JSON.stringify(address),
-      social_enc: social && JSON.stringify(social),
-    })
+    const texts: Texts = {
+      display_name: card.display_name,
+      email: card.email ?? '',
+      company: card.company ?? '',
+      notes: card.notes ?? '',
+      // These stay if they aren't sent.
+      first_name: card.first_name,
+      last_name: card.last_name,
+      title: card.title,
+      website: card.website,
+      address: address && JSON.stringify(address),
+      social: social && JSON.stringify(social),
+    }
+    const columns = await sealed(practiceId, texts)
     const deletedAt = await deletions.last(practiceId, [phone_norm])
     if (!isCurrent() || updated_at <= deletedAt) return null
     const known = store.get(phone_norm)
@@ -267,8 +252,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       created_at: updated_at,
       ...known,
       phone_norm,
-      ...replaced,
-      ...kept,
+      ...columns,
       label: card.label ?? '',
       photo_b64: card.photo_b64 ?? known?.photo_b64 ?? null,
       updated_at,

@@ -1,19 +1,22 @@
 import type { Database } from 'better-sqlite3'
 
-/** What a card says about a person, each sealed on its own; null where nothing is known. */
-export const SEALED_COLUMNS = [
-  'display_name_enc',
-  'first_name_enc',
-  'last_name_enc',
-  'title_enc',
-  'email_enc',
-  'company_enc',
-  'website_enc',
-  'address_enc',
-  'social_enc',
-  'notes_enc',
+/** What a card says about a person. Each is sealed on its own, in the column "…_enc". */
+export const SEALED_TEXTS = [
+  'display_name',
+  'first_name',
+  'last_name',
+  'title',
+  'email',
+  'company',
+  'website',
+  'address',
+  'social',
+  'notes',
 ] as const
-export type SealedColumns = Record<(typeof SEALED_COLUMNS)[number], Buffer | null>
+export type SealedText = (typeof SEALED_TEXTS)[number]
+
+/** Null where nothing is known. */
+export type SealedColumns = Record<`${SealedText}_enc`, Buffer | null>
 
 export interface CardRow extends SealedColumns {
   id: string
@@ -24,7 +27,7 @@ export interface CardRow extends SealedColumns {
   updated_at: number
 }
 
-const CHANGED = [...SEALED_COLUMNS, 'label', 'photo_b64', 'updated_at']
+const CHANGED = [...SEALED_TEXTS.map((text) => `${text}_enc`), 'label', 'photo_b64', 'updated_at']
 const COLUMNS = ['id', 'phone_norm', 'created_at', ...CHANGED]
 
 export function createCardsStore(getDb: () => Database) {
