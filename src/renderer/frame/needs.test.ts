@@ -22,13 +22,14 @@ const sources = import.meta.glob<string>(
 
 /** Fields that name a person, a client, a form, a packet, a line or an address of the practice. */
 const REFERENCE =
-  /^\s+(\w*(?:[a-z]_sub|clinician_subs|user_id|userId|person_id|personId|assigned_to|form_id|formId|bundle_id|packet_id|line_id|lineId|sender_id|notify_emails|reply_to))\??:/gm
+  /(?:^|[{,;])\s*(\w*(?:[a-z]_subs?|(?:user|person|form|bundle|packet|line|sender)(?:_id|Id)s?|assigned_to|notify_emails|reply_to))\??:/gm
 
 /** What will still happen. Whoever removes what they name is told by the feature's `needs`. */
 const NEEDING: Record<string, [Feature, fields: string]> = {
   'automations/automation.ts': [automationsFeature, 'formId trigger_form_id'],
   'automations/clientJourney.ts': [automationsFeature, 'assignee_sub booking_form_id form_id'],
-  'automations/flowSteps.ts': [automationsFeature, 'formId'],
+  'automations/flowSpec.ts': [automationsFeature, 'form_id'],
+  'automations/flowSteps.ts': [automationsFeature, 'formId form_id'],
   'automations/stepTypes.ts': [automationsFeature, 'reply_to'],
   'booking.ts': [scheduleFeature, 'calendar_line_id clinician_sub clinician_subs'],
   'bookingStep.ts': [formBuilderFeature, 'calendar_line_id lineId'],
@@ -41,16 +42,16 @@ const NEEDING: Record<string, [Feature, fields: string]> = {
   'lines.ts': [scheduleFeature, 'action_line_id form_id line_id notify_line_id user_id'],
   'packets.ts': [formsFeature, 'bundle_id form_id'],
   'payments.ts': [paymentsFeature, 'created_by_sub lineId line_id personId person_id set_up_by_sub tip_for_sub'],
-  'porting.ts': [linesFeature, 'line_id owner_sub'],
+  'porting.ts': [linesFeature, 'answer_subs line_id owner_sub'],
   'receptionist.ts': [receptionistFeature, 'line_id user_id'],
   'schedule.ts': [scheduleFeature, 'action_line_id form_id line_id page_form_id'],
   'webChat.ts': [receptionistFeature, 'scheduling_form_id'],
 }
 
-/** They tell of the past, are removed along with what they name, or are sent and forgotten. */
+/** They tell of the past, are removed along with what they name, are sent and forgotten, or the removal's dialog tells. */
 const OTHERS: Record<string, string> = {
   'account.ts': 'user_id',
-  'bulkTexts.ts': 'lineId line_id',
+  'bulkTexts.ts': 'clinician_sub form_id lineId line_id',
   'callHistory.ts': 'line_id',
   'calls.ts': 'lineId',
   'contactPayments.ts': 'notices_opt_out_by_sub',
@@ -59,7 +60,8 @@ const OTHERS: Record<string, string> = {
   'emailSenders.ts': 'owner_sub sender_id',
   'fax.ts': 'personId',
   'formsInbox.ts': 'form_id',
-  'keyApi.ts': 'attester_sub line_id requester_sub',
+  'keyApi.ts': 'attester_sub line_id line_ids requester_sub unlinked_line_ids',
+  'lines.ts': 'person_user_id userId',
   'mailingLists.ts': 'source_form_id',
   'messages.ts': 'line_id sender_id',
   'nameSearch.ts': 'person_id',
@@ -67,7 +69,7 @@ const OTHERS: Record<string, string> = {
   'portOut.ts': 'lineId',
   'secureChat.ts': 'line_id',
   'signalEvents.ts': 'lineId',
-  'team.ts': 'sender_id successor_sub user_id',
+  'team.ts': 'line_ids sender_id successor_sub user_id',
   'teamChat.ts': 'line_id person_id sender_id',
   'teamMessages.ts': 'line_id sender_id user_id',
   'textingConsent.ts': 'attested_by_sub',
@@ -78,13 +80,13 @@ const OTHERS: Record<string, string> = {
  * feature's `needs` name it.
  */
 test('for every record that names something removable, it is known who tells of it', () => {
-  const found = Object.entries(sources).flatMap(([path, source]) => {
-    const fields = new Set([...source.matchAll(REFERENCE)].map(([, field = '']) => field))
-    return fields.size > 0
-      ? [[path.replace('/src/shared/', ''), [...fields].sort((one, other) => (one < other ? -1 : 1)).join(' ')]]
-      : []
-  })
-  const needing = Object.entries(NEEDING).map(([file, [, fields]]) => [file, fields])
-  expect(Object.fromEntries(found)).toEqual({ ...Object.fromEntries(needing), ...OTHERS })
+  const found = Object.entries(sources).flatMap(([path, source]) =>
+    [...source.matchAll(REFERENCE)].map(([, field]) => `${path.replace('/src/shared/', '')} ${field}`),
+  )
+  const needing = Object.entries(NEEDING).map(([file, [, fields]]) => [file, fields] as const)
+  const known = [...needing, ...Object.entries(OTHERS)].flatMap(([file, fields]) =>
+    fields.split(' ').map((field) => `${file} ${field}`),
+  )
+  expect([...new Set(found)].toSorted()).toEqual(known.toSorted())
   for (const [feature] of Object.values(NEEDING)) expect(feature.needs).toBeTypeOf('function')
 })
