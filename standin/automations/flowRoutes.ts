@@ -5,10 +5,7 @@ import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'
 
-import { addFlow, contactFrom, flows, newSecret, runFlow, type Flow } from './flows.ts'
-
-const CAN_RUN =
-  /^(trigger\.form_submitted|action\.(email_notify|email_autoreply|update_status|tag|webhook_notify|create_prospect))$/
+import { addFlow, canRun, contactFrom, flows, newSecret, runFlow, type Flow } from './flows.ts'
 
 /** Checked again here: a service doesn't rely on its clients. */
 function problemOf(world: World, practiceId: string, body: Record<string, unknown>): Answer | null {
@@ -20,7 +17,7 @@ function problemOf(world: World, practiceId: string, body: Record<string, unknow
   if (nodes.length < 2) return refuse(422, 'INVALID_FLOW_GRAPH')
   for (const { id, type, data } of nodes) {
     if (type === 'action.sms') return refuse(422, 'SMS_NOT_SUPPORTED', { node_id: id })
-    if (!CAN_RUN.test(textOf(type))) return refuse(422, 'INVALID_NODE_CONFIG', { node_id: id })
+    if (!canRun(textOf(type))) return refuse(422, 'INVALID_NODE_CONFIG', { node_id: id })
     const { url, subject } = recordOf(data)
     if (/^https:\/\/(localhost|127\.|10\.|192\.168\.)/i.test(textOf(url)))
       return refuse(422, 'INVALID_WEBHOOK_URL', { node_id: id, field: 'url' })

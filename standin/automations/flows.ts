@@ -1,6 +1,8 @@
 // Form automations: what a practice's flows do when one of its forms is submitted.
 import { randomUUID } from 'node:crypto'
 
+import { TRIGGER_TYPE } from '#shared/automations/flowSpec.ts'
+import { isStepType, type StepType } from '#shared/automations/stepTypes.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
@@ -57,11 +59,9 @@ export const flowMail = (world: World) => world.feature<{ to: string; subject: s
 
 export const newSecret = () => `whsec_${randomUUID().replaceAll('-', '')}`
 
-const TRIGGER = 'trigger.form_submitted'
-
 /** The steps that a run passes through. A branch takes all of its ways. */
 function stepsOf({ graph }: Flow): Step[] {
-  const start = graph.nodes.find(({ type }) => type === TRIGGER)
+  const start = graph.nodes.find(({ type }) => type === TRIGGER_TYPE)
   const reached = new Set(start ? [start.id] : [])
   for (const id of reached) for (const { source, target } of graph.edges) if (source === id) reached.add(target)
   return [...reached].flatMap((id) => graph.nodes.find((node) => node.id === id) ?? [])
@@ -74,29 +74,29 @@ interface RunOptions {
   change?: (change: SubmissionChange) => void
 }
 
-function runStep(world: World, { type, data }: Step, { contact, sends, change }: RunOptions): StepResult['status'] {
-  const mail = (to: string) => sends && flowMail(world).push({ to, subject: textOf(data.subject) })
-  switch (type) {
-    case TRIGGER:
-    case 'action.create_prospect':
-    case 'action.webhook_notify':
-      return 'completed'
-    case 'action.email_notify':
-      textsIn(data.to).forEach(mail)
-      return 'completed'
-    case 'action.email_autoreply':
-      if (!contact.email) return 'skipped'
-      mail(contact.email)
-      return 'completed'
-    case 'action.update_status':
-      change?.({ status: data.status === 'spam' ? 'spam' : 'closed' })
-      return 'completed'
-    case 'action.tag':
-      change?.({ tags: [textOf(data.tag)] })
-      return 'completed'
-    default:
-      return 'failed'
-  }
+/** Returns "skipped" if there was nothing to do. */
+type RunStep = (data: Step['data'], options: Omit<RunOptions, 'sends'> & { mail: (to: string) => void }) => unknown
+
+/** Null for a type that the service refuses. */
+const RUN_STEP: Record<StepType, RunStep | null> = {
+  'action.email_notify': ({ to }, { mail }) => textsIn(to).forEach(mail),
+  'action.email_autoreply': (_data, { contact, mail }) => (contact.email ? mail(contact.email) : 'skipped'),
+  'action.update_status': ({ status }, { change }) => change?.({ status: status === 'spam' ? 'spam' : 'closed' }),
+  'action.tag': ({ tag }, { change }) => change?.({ tags: [textOf(tag)] }),
+  'action.webhook_notify': () => {},
+  'action.create_prospect': () => {},
+  'action.sms': null,
+  'action.delay': null,
+  'action.route': null,
+}
+
+export const canRun = (type: string): boolean => type === TRIGGER_TYPE || (isStepType(type) && RUN_STEP[type] !== null)
+
+function runStep(world: World, { type, data }: Step, { sends, ...options }: RunOptions): StepResult['status'] {
+  if (!canRun(type)) return 'failed'
+  const mail = (to: string) => void (sends && flowMail(world).push({ to, subject: textOf(data.subject) }))
+  const result = isStepType(type) && RUN_STEP[type]?.(data, { ...options, mail })
+  return result === 'skipped' ? 'skipped' : 'completed'
 }
 
 export function runFlow(world: World, flow: Flow, options: RunOptions): Run {
@@ -139,7 +139,7 @@ export function addFlow(
 ): Flow {
   const { steps, ...given } = flow
   const nodes = [
-    { id: 'node_trigger', type: TRIGGER, data: { form_id: flow.trigger_form_id } },
+    { id: 'node_trigger', type: TRIGGER_TYPE, data: { form_id: flow.trigger_form_id } },
     ...steps.map((step, place) => ({ id: `step_${place + 1}`, ...step })),
   ]
   const added: Flow = {
