@@ -194,10 +194,6 @@ export interface NewLineOptions {
   emergencyAddressId?: string | null
   emergencyLineId?: string | null
   forwardedFrom?: string | null
-  ein?: string | null
-  legalName?: string | null
-  entityType?: string | null
-  website?: string | null
 }
 
 /** A line that was just added. */

@@ -6,7 +6,7 @@ import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { E164_RE } from '#shared/contactPayments.ts'
 import type { ContactInput } from '#shared/contacts.ts'
 import { isDay } from '#shared/day.ts'
-import type { CardInput, contacts, people } from '#shared/ipcChannels/contacts.ts'
+import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
 
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 import { personIdSchema } from './payments/contactPaymentsIpc.ts'
@@ -27,7 +27,7 @@ const card = z.object({
   company: text,
   label: text,
   notes: text,
-} satisfies Record<keyof CardInput, typeof text>)
+})
 /** `contactFields.ts` cleans each field. */
 const person = recordOfType<ContactInput>()
 

@@ -3,7 +3,7 @@
 import { z } from 'zod'
 
 import { logger } from '#main/core/logger.ts'
-import type { Checked, HandlerTable } from '#shared/ipcChannels/define.ts'
+import type { Checked, FieldsOf, HandlerTable } from '#shared/ipcChannels/define.ts'
 import { isRecordObject, RECORD_ID } from '#shared/read.ts'
 import type { Sender } from '#shell/api.ts'
 
@@ -33,7 +33,7 @@ export function checked<Schema extends z.ZodType, Result, Refusal = never>(
     logger.warn('ipc_argument_refused', { channel, fields })
     return otherwise(issues[0]?.message ?? 'Invalid input')
   }
-  return Object.assign(handler, { isChecked: true } satisfies Checked)
+  return Object.assign(handler, { isChecked: true } as Checked<FieldsOf<z.input<Schema>, never>>)
 }
 
 export const cutText = <Else>(value: unknown, length: number, otherwise: Else): string | Else =>

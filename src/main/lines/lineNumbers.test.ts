@@ -56,7 +56,7 @@ test('a new number succeeds once it is the practice’s, and says who isn’t on
   const line = await numbers.provision(
     NUMBER,
     'New',
-    provisionOptionsFrom({ assignedMembers, addSelf: true, forwardedFrom: '', ein: '12', emergencyLineId: '../x' }),
+    provisionOptionsFrom({ assignedMembers, addSelf: true, forwardedFrom: '', emergencyLineId: '../x' }),
   )
   expect(line).toMatchObject({ id: 'n', telnyx_number: NUMBER, practice_id: 'p', members_not_added: ['cy'] })
   expect(numbers.seen[0]?.body).toEqual({ phone_number: NUMBER, display_name: 'New', request_id: 'id' })

@@ -139,10 +139,6 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     const wanted = {
       phone_number: phoneNumber,
       display_name: displayName,
-      ...given('ein', options.ein),
-      ...given('legal_name', options.legalName),
-      ...given('entity_type', options.entityType),
-      ...given('website', options.website),
       ...given('emergency_address_id', options.emergencyAddressId),
       ...given('emergency_line_id', options.emergencyLineId),
       ...given('forwarded_from', options.forwardedFrom),

@@ -20,7 +20,6 @@ import { linesService } from './linesService.ts'
 
 const ofLine = z.object({ lineId: recordId })
 const settings = recordOfType()
-/** The practice's business identity isn't up to a page. */
 const newLine = strings('phoneNumber', 'displayName').extend({
   assignedMembers: z.array(strings('userId', 'role')).exactOptional(),
   addSelf: z.boolean().exactOptional(),

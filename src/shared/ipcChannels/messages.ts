@@ -137,11 +137,7 @@ export const secureChat = {
     sessionId,
     until,
   })).gives<number>(),
-  sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (lineId: string, patientPhone: string, inviteUrl: string) => ({
-    lineId,
-    patientPhone,
-    inviteUrl,
-  })).gives<SecureChatAnswer>(),
+  sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (inviteUrl: string) => ({ inviteUrl })).gives<SecureChatAnswer>(),
   getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,
     messageId,

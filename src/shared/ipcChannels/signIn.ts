@@ -59,7 +59,7 @@ export const auth = {
   changeEmail: call('AUTH_CHANGE_EMAIL', (newEmail: string) => ({ newEmail })).gives<{ ok: true }>(),
   upgradeSession: call('AUTH_UPGRADE_SESSION').gives<void>('the session after accepted terms'),
   unbridged: {
-    deviceStart: call('AUTH_DEVICE_START', asGiven<AuthFlowStart>).gives<DeviceCodeStart>('signing in'),
+    deviceStart: call('AUTH_DEVICE_START', asGiven<Omit<AuthFlowStart, 'reauth'>>).gives<DeviceCodeStart>('signing in'),
     devicePoll: call('AUTH_DEVICE_POLL', asGiven<{ deviceCode: string }>).gives<DevicePollResult>('signing in'),
   },
 }

@@ -45,7 +45,7 @@ function useInvite({ lineId, patientPhone, onClose, onSessionCreated }: InviteDi
   async function sendInvite() {
     chat.current ??= await window.kivo.secureChat.createSession(lineId, phone, email)
     const created = chat.current
-    const { ok, unknown } = await window.kivo.secureChat.sendInviteSms(lineId, phone, created.invite_url)
+    const { ok, unknown } = await window.kivo.secureChat.sendInviteSms(created.invite_url)
     if (ok || unknown) created.mayBeInvited = true
     return ok ? { ok, sessionId: created.session_id } : { ok, code: created.mayBeInvited && 'UNKNOWN' }
   }
