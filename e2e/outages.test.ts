@@ -55,11 +55,12 @@ test('what is sent again after Kivo was killed while sending it goes out once', 
   const { id: faxNumberId } = addFaxNumber(world, 'willow', '+15035550109', 'Main fax')
   const form_spec = { ...buildEmptyForm().spec, elements: [buildElement('text')] }
   const { form_id: id } = addForm(world, 'willow', { name: 'About you', form_spec })
-  const fax = { faxNumberId, to: '+15035550177', pdfB64: (await pdfOf([['Hi']])).toString('base64'), cover: null }
+  const fax = { faxNumberId, to: '+15035550177', cover: null }
+  const pdf = `new Blob([Uint8Array.fromBase64('${(await pdfOf([['Hi']])).toString('base64')}')])`
   const client = { name: 'Maya Chen', email: 'maya@example.com', phone: '', dueDate: '2099-01-05' }
   const calls = [
     `teamChat.send('dm:kivo:dana|kivo:sam', { body: 'On my way', mentions: [], files: [], cards: [] })`,
-    `fax.send(${JSON.stringify(fax)})`,
+    `fax.send({ ...${JSON.stringify(fax)}, pdf: ${pdf} })`,
     `formsSent.send(${JSON.stringify({ what: { kind: 'form', id }, ...client })})`,
   ]
   const lists = [() => teamRecords(world).messages, () => faxOf(world, 'willow').faxes, () => assignments(world)]

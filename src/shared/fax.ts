@@ -163,6 +163,9 @@ export interface FaxSendInput {
   failedId?: string | null | undefined
 }
 
+/** As a page hands it over. */
+export type FaxToSend = Omit<FaxSendInput, 'pdfB64'> & { pdf: Blob }
+
 export interface SentFax {
   fax: FaxRecord
   /** The fax is on its way, but its client and label could not be saved. */

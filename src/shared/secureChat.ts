@@ -73,16 +73,14 @@ export interface SecureTextSent {
 
 /** A picked photo after the page has re-encoded it. */
 export interface PreparedImage {
-  bytes: Uint8Array
+  file: Blob
   mime: ImageKind
   width: number
   height: number
   name: string
 }
 
-export type SecureImageAnswer =
-  | { ok: true; mime: ImageKind; data_b64: string }
-  | { ok: false; state: 'pending' | FinalImageState }
+export type SecureImageAnswer = { ok: true; photo: Blob } | { ok: false; state: 'pending' | FinalImageState }
 
 export type PhotoSendAnswer = { ok: true } | { ok: false; reason: string }
 

@@ -23,3 +23,9 @@ declare class URL {
 }
 
 declare function structuredClone<Value>(value: Value): Value
+
+/** A file that crosses the bridge. */
+interface Blob {
+  readonly size: number
+  readonly type: string
+}

@@ -1,11 +1,14 @@
+import { randomBytes } from 'node:crypto'
+
 import { expect, test } from 'vitest'
 
-import { createPacker, piecesOf } from './messageText.ts'
+import { createPacker, piecesOf, type Base64 } from './messageText.ts'
 
-const { pack, unpack } = createPacker({
+const base64: Base64 = {
   encode: (bytes) => Buffer.from(bytes).toString('base64'),
   decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
-})
+}
+const { pack, unpack } = createPacker(base64)
 
 test.each([
   { why: 'plain records travel unmarked', value: { a: [1, null, true, 'ü'], b: { c: '' } }, marked: false },
@@ -26,6 +29,17 @@ test('packing leaves the sender’s own value alone, and refuses what would arri
   pack(value)
   expect(value.list[0]).toBe(bytes)
   expect(() => pack([new Map()])).toThrow('A Map can’t cross the bridge')
+})
+
+test('files arrive whole and apart, though their pieces mix', async () => {
+  const [sender, receiver] = [createPacker(base64), createPacker(base64)]
+  const contents = [100_000, 150_001, 0].map((length) => randomBytes(length))
+  const files = contents.map((bytes) => new Blob([bytes], { type: 'image/png' }))
+  const packed = sender.pack({ files })
+  await Promise.all(packed.files.map((file) => sender.sendFile(file, receiver.takePiece)))
+  const arrived = receiver.unpack(JSON.parse(JSON.stringify(packed))) as { files: Blob[] }
+  expect(arrived.files.map(({ type }) => type)).toEqual(['image/png', 'image/png', 'image/png'])
+  expect(await Promise.all(arrived.files.map(async (file) => Buffer.from(await file.arrayBuffer())))).toEqual(contents)
 })
 
 test('a long string is never split inside a character', () => {

@@ -12,24 +12,49 @@ export interface Packed {
   value: unknown
 }
 
+/** A file travels beside the messages, in pieces, and ahead of the one that names it by this number. */
+export interface PackedFile {
+  id: number
+  file: Blob
+}
+
 const MARK = '$'
 const PIECE = 65_536
+const FILE_PIECE_BYTES = (PIECE / 4) * 3
+const NO_FILES: readonly PackedFile[] = []
 const ENOUGH = 8_000
 
 // Taken before any page script can replace them.
 const { isArray } = Array
 const { keys } = Object
 const { isFinite } = Number
+const { Blob } = globalThis
 
 type Fields = Record<string, unknown>
 
 export function createPacker({ encode, decode }: Base64) {
+  let arrived: Record<number, Blob[]> = {}
+  let files = NO_FILES
+  let lastFile = 0
+
+  function packFile(file: Blob): unknown {
+    files = [...files, { id: (lastFile += 1), file }]
+    return { [MARK]: 'file', is: lastFile, type: file.type }
+  }
+
+  function unpackFile({ is, type }: Fields): Blob {
+    const pieces = arrived[Number(is)] ?? []
+    delete arrived[Number(is)]
+    return new Blob(pieces, { type: String(type) })
+  }
+
   function pack(value: unknown): unknown {
     if (value === undefined) return { [MARK]: 'undefined' }
     if (typeof value === 'number' && !isFinite(value)) return { [MARK]: 'number', is: `${value}` }
     if (typeof value === 'function' || typeof value === 'symbol' || typeof value === 'bigint') throw notSendable(value)
     if (typeof value !== 'object' || value === null) return value
     if (value instanceof Uint8Array) return { [MARK]: 'bytes', is: encode(value) }
+    if (value instanceof Blob) return packFile(value)
     if (value instanceof ArrayBuffer || value instanceof Map || value instanceof Set) throw notSendable(value)
     return isArray(value) ? packList(value) : packRecord(value as Fields)
   }
@@ -64,6 +89,7 @@ export function createPacker({ encode, decode }: Base64) {
     if (mark === 'undefined') return undefined
     if (mark === 'number') return Number(is)
     if (mark === 'bytes') return decode(String(is))
+    if (mark === 'file') return unpackFile(value as Fields)
     return unpackAll((mark === 'record' ? is : value) as Fields)
   }
 
@@ -73,11 +99,24 @@ export function createPacker({ encode, decode }: Base64) {
   }
 
   return {
-    pack: (value: unknown): Packed => {
+    pack: (value: unknown): Packed & { files: readonly PackedFile[] } => {
+      files = NO_FILES
       const packed = pack(value)
-      return { marked: packed !== value, value: packed }
+      return { marked: packed !== value, value: packed, files }
     },
     unpack: ({ marked, value }: Packed): unknown => (marked ? unpack(value) : value),
+    /** Sends the file's pieces one after the other. Whole, it would block the page for as long as it takes to copy. */
+    sendFile: async ({ id, file }: PackedFile, send: (id: number, text: string) => unknown): Promise<void> => {
+      for (let from = 0; from < file.size; from += FILE_PIECE_BYTES)
+        await send(id, encode(new Uint8Array(await file.slice(from, from + FILE_PIECE_BYTES).arrayBuffer())))
+    },
+    /** Each piece becomes a small blob at once, so that joining them copies nothing. */
+    takePiece: (id: number, text: string): void => {
+      const pieces = (arrived[id] ??= [])
+      pieces[pieces.length] = new Blob([decode(text) as Uint8Array<ArrayBuffer>])
+    },
+    /** The next document counts its files from one again. */
+    dropPieces: (): void => void (arrived = {}),
   }
 }
 

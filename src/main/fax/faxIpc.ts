@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { CONTACT_STATUSES } from '#shared/contacts.ts'
-import { FAX_CONTACT_KINDS, FAX_LABELS, MAX_FAX_PAGES, MAX_PRINT_PAGES } from '#shared/fax.ts'
+import { FAX_CONTACT_KINDS, FAX_LABELS, MAX_FAX_BYTES, MAX_FAX_PAGES, MAX_PRINT_PAGES } from '#shared/fax.ts'
 import type { fax } from '#shared/ipcChannels/fax.ts'
 
 const service = async () => (await import('./faxService.ts')).faxService
@@ -18,7 +18,7 @@ const about = { contactId: recordId.nullish(), label: z.enum(FAX_LABELS).nullish
 const faxSendSchema = z.strictObject({
   faxNumberId: recordId,
   to: faxNumber,
-  pdfB64: upTo(14_500_000).min(8),
+  pdf: z.instanceof(Blob).refine(({ size }) => size > 5 && size <= MAX_FAX_BYTES, 'Invalid input'),
   cover: z
     .object({ toName: upTo(120).nullable(), subject: upTo(200).nullable(), note: upTo(2000).nullable() })
     .nullable(),
@@ -54,7 +54,10 @@ export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
     (await service()).listOlder(cursor),
   ),
   FAX_GET: checked(oneFax, async ({ faxId }) => (await service()).get(faxId)),
-  FAX_OPEN: checked(oneFax, async ({ faxId }) => (await service()).open(faxId)),
+  FAX_OPEN: checked(oneFax, async ({ faxId }) => {
+    const opened = await (await service()).open(faxId)
+    return opened.ok ? { ok: true, pdf: new Blob([Buffer.from(opened.pdfB64, 'base64')]) } : opened
+  }),
   FAX_SET_DONE: checked(oneFax.extend({ done: z.boolean() }), async ({ faxId, done }) =>
     (await service()).setDone(faxId, done),
   ),
@@ -65,7 +68,10 @@ export const faxHandlers: HandlersOf<Omit<typeof fax, 'submissionPdf'>> = {
     (await service()).createContact(faxId, input),
   ),
   FAX_REMOVE: checked(oneFax, async ({ faxId }) => (await service()).remove(faxId)),
-  FAX_SEND: checked(faxSendSchema, async (input) => (await service()).send(input)),
+  FAX_SEND: checked(faxSendSchema, async ({ pdf, ...input }) => {
+    const pdfB64 = Buffer.from(await pdf.arrayBuffer()).toString('base64')
+    return (await service()).send({ ...input, pdfB64 })
+  }),
 
   FAX_DOWNLOAD: checked(oneFax, async ({ faxId }) => (await service()).download(faxId)),
   FAX_DOWNLOAD_CONFIRMATION: checked(oneFax, async ({ faxId }) => (await service()).downloadConfirmation(faxId)),

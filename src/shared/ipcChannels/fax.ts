@@ -11,7 +11,7 @@ import {
   type FaxNumber,
   type FaxNumbersResult,
   type FaxRecord,
-  type FaxSendInput,
+  type FaxToSend,
   type FaxUpdate,
   type NewClientFromFax,
   type SavedFaxLabel,
@@ -32,12 +32,12 @@ export const fax = {
   list: call('FAX_LIST').gives<FaxListResult>(),
   listOlder: call('FAX_LIST_OLDER', (cursor: string) => ({ cursor })).gives<FaxListResult>(),
   get: call('FAX_GET', oneFax).gives<FaxAnswer<{ fax: FaxRecord | null }>>(),
-  open: call('FAX_OPEN', oneFax).gives<Pdf>(),
+  open: call('FAX_OPEN', oneFax).gives<FaxAnswer<{ pdf: Blob }>>(),
   setDone: call('FAX_SET_DONE', (faxId: string, done: boolean) => ({ faxId, done })).gives<Changed>(),
   remove: call('FAX_REMOVE', oneFax).gives<FaxAnswer>(),
   download: call('FAX_DOWNLOAD', oneFax).gives<Saved>(),
   print: call('FAX_PRINT', (pages: string[]) => ({ pages })).gives<FaxAnswer>(),
-  send: call('FAX_SEND', asGiven<FaxSendInput>).gives<FaxAnswer<SentFax>>(),
+  send: call('FAX_SEND', asGiven<FaxToSend>).gives<FaxAnswer<SentFax>>(),
   update: call('FAX_UPDATE', (faxId: string, change: FaxUpdate) => ({ faxId, change })).gives<Changed>(),
   createContact: call('FAX_CREATE_CONTACT', (faxId: string, input: NewClientFromFax) => ({ faxId, input })).gives<
     FaxAnswer<ClientOfFax>

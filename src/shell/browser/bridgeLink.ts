@@ -13,10 +13,10 @@ type Message = [id: number, channel: string, marked: boolean, values: unknown[]]
 
 const BINDING = '__shellPost'
 const PIECES_AT_ONCE = 4
-const { pack, unpack } = createPacker({
-  encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
-  decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
-})
+const base64 = {
+  encode: (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  decode: (text: string) => new Uint8Array(Buffer.from(text, 'base64')),
+}
 
 /**
  * Runs in every frame before the page's own scripts. The binding to this process is moved from the global object into a
@@ -33,6 +33,7 @@ const inPage = (bridge: string) => `(() => {
 
 /** This process's end of a page's bridge: accepts messages only from the page's own scripts in its top frame. */
 export async function linkBridge(session: Session, frameId: string, bridge: string, receive: Receive) {
+  const { pack, unpack, sendFile, takePiece, dropPieces } = createPacker(base64)
   let context: number | null = null
   let receiver: string | null = null
   let incoming = ''
@@ -44,6 +45,7 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     if (!auxData?.isDefault || auxData.frameId !== frameId) return
     context = id
     incoming = ''
+    dropPieces()
   })
   session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
     if (executionContextId === context) context = receiver = null
@@ -56,6 +58,10 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
   })
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
     if (name !== BINDING || executionContextId !== context) return
+    if (payload.startsWith('=')) {
+      const [id = '', text = ''] = payload.slice(1).split(',')
+      return takePiece(Number(id), text)
+    }
     incoming += payload.slice(1)
     if (payload.startsWith('+')) return
     const messages = JSON.parse(incoming) as Message[]
@@ -67,7 +73,10 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     try {
       const values = unpack({ marked, value: packed }) as unknown[]
       const result = pack(await receive(channel, values, id !== 0))
-      if (id !== 0 && context === from) post([id, result.marked, result.value], true)
+      if (id === 0) return
+      const objectId = receiver
+      if (objectId) for (const file of result.files) await sendFile(file, sendPieceTo(objectId))
+      if (context === from) post([id, result.marked, result.value], true)
     } catch (error) {
       const text = `Error invoking remote method '${channel}': ${String(error)}`
       if (id !== 0 && context === from) post([id, false, null, text], true)
@@ -100,6 +109,14 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     if (isPaused) void Promise.all(sent).then(sendPieces)
   }
 
+  // A piece waits until the page has taken in the one before, so that messages, such as those of a call, get ahead of it.
+  const sendPieceTo = (objectId: string) => (id: number, text: string) =>
+    session.send('Runtime.callFunctionOn', {
+      objectId,
+      functionDeclaration: 'function (text, file) { this(file, text) }',
+      arguments: [{ value: text }, { value: id }],
+    })
+
   // Anything after a reply goes into a separate message: the page must process the reply before later events.
   function post(entry: unknown[], isAnswer: boolean) {
     if (answerLast && !isAnswer) outgoing.flush()
@@ -114,7 +131,8 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
 
   return {
     push: (channel: string, values: unknown[]) => {
-      const { marked, value } = pack([channel, ...values])
+      const { marked, value, files } = pack([channel, ...values])
+      if (files.length > 0) throw new Error('Files cross the bridge only with a call and its reply')
       post([0, marked, value], false)
     },
   }

@@ -1,11 +1,11 @@
 // The page's end of the bridge. The shell runs a bridge script ahead of the page's own, inside a function that holds the
 // two names below; nothing of this can be reached from the page but what the bridge script exposes.
-import { createBatch, createPacker } from '#shell/messageText.ts'
+import { createBatch, createPacker, type PackedFile } from '#shell/messageText.ts'
 
 /** Sends a string to the main process. */
 declare const shellPost: (text: string) => void
 /** Gives the main process the function through which it replies. */
-declare const shellReceive: (receive: (more: boolean, text: string) => void) => void
+declare const shellReceive: (receive: (more: boolean | number, text: string) => void) => void
 
 export type Listener = (...values: unknown[]) => void
 
@@ -18,7 +18,7 @@ const { parse, stringify } = JSON
 const { create } = Object
 const report = globalThis.reportError
 const BridgePromise = Promise
-const { pack, unpack } = createPacker({
+const { pack, unpack, sendFile, takePiece } = createPacker({
   encode: (bytes) => bytes.toBase64(),
   decode: (text) => Uint8Array.fromBase64(text),
 })
@@ -32,14 +32,21 @@ let incoming = ''
 export function invoke(channel: string, ...values: unknown[]): Promise<unknown> {
   return new BridgePromise((resolve, reject) => {
     const id = (lastId += 1)
-    post(id, channel, values)
+    const { marked, value, files } = pack(values)
     waiting[id] = { resolve, reject }
+    if (files.length === 0) return post(id, channel, marked, value)
+    void sendFiles(files).then(
+      () => post(id, channel, marked, value),
+      (error: Error) => settle(id)?.reject(error),
+    )
   })
 }
 
 /** Sends a one-way message to the main process. */
 export function send(channel: string, ...values: unknown[]): void {
-  post(0, channel, values)
+  const { marked, value, files } = pack(values)
+  if (files.length > 0) throw new Error('Files cross the bridge only with a call and its reply')
+  post(0, channel, marked, value)
 }
 
 /** The remover takes away exactly the listener that this call added. */
@@ -86,15 +93,20 @@ const outgoing = createBatch(globalThis.queueMicrotask, (pieces) => {
   if (isIdle) sendPieces()
 })
 
-function post(id: number, channel: string, values: unknown[]): void {
-  const { marked, value } = pack(values)
+function post(id: number, channel: string, marked: boolean, value: unknown): void {
   outgoing.add(stringify([id, channel, marked, value]))
+}
+
+async function sendFiles(files: readonly PackedFile[]): Promise<void> {
+  for (const file of files) await sendFile(file, (id, text) => shellPost(`=${id},${text}`))
 }
 
 /** A push has the id 0, and its value begins with its channel. */
 type Answer = [id: number, marked: boolean, value: unknown, error?: string]
 
-function receive(more: boolean, text: string): void {
+/** With a number, the text is a piece of that file. */
+function receive(more: boolean | number, text: string): void {
+  if (typeof more === 'number') return takePiece(more, text)
   incoming += text
   if (more) return
   const answers = parse(incoming) as Answer[]

@@ -42,7 +42,10 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
   ),
   SECURE_CHAT_QUEUE_IMAGE: checked(
     session.extend({ image: recordOfType<PreparedImage>(), caption: z.string().optional() }),
-    async ({ sessionId, image, caption = '' }) => (await loadSecureChat()).queueImage(sessionId, image, caption),
+    async ({ sessionId, image: { file, ...image }, caption = '' }) => {
+      const bytes = file instanceof Blob ? Buffer.from(await file.arrayBuffer()) : Buffer.alloc(0)
+      return (await loadSecureChat()).queueImage(sessionId, { ...image, bytes }, caption)
+    },
   ),
   SECURE_CHAT_SEND_QUEUED_IMAGE: checked(message, async ({ sessionId, messageId }) =>
     (await loadSecureChat()).sendQueuedImage(sessionId, messageId),

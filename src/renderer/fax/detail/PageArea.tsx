@@ -28,7 +28,7 @@ async function printDoc(doc: PdfDoc | null) {
   return window.kivo.fax.print(await pageImages(doc, 'print'))
 }
 
-export function PageArea({ detail, file: { pdfB64, error, retry }, onDelete }: PageAreaProps) {
+export function PageArea({ detail, file: { pdf, error, retry }, onDelete }: PageAreaProps) {
   const { fax, page, client } = detail
   const toast = useToast()
   const download = useFaxAction(() => window.kivo.fax.download(fax.id), {
@@ -48,13 +48,13 @@ export function PageArea({ detail, file: { pdfB64, error, retry }, onDelete }: P
       </Line>
     )
   }
-  if (!pdfB64) return <PageLoading size={40}>Opening the fax</PageLoading>
+  if (!pdf) return <PageLoading size={40}>Opening the fax</PageLoading>
 
   const inbound = fax.direction === 'inbound'
   const title = page.titleOf(fax)
   const forward = () =>
     openSendFax({
-      docs: [{ pdfB64, name: dots(labelWords(fax), title), sub: pagesText(fax.pages) }],
+      docs: [{ pdf, name: dots(labelWords(fax), title), sub: pagesText(fax.pages) }],
       client: client && faxClientOf(client),
     })
   const more = [
@@ -67,7 +67,7 @@ export function PageArea({ detail, file: { pdfB64, error, retry }, onDelete }: P
 
   return (
     <FaxPages
-      pdfB64={pdfB64}
+      pdf={pdf}
       width={inbound ? 520 : 480}
       label={`${title}, fax pages`}
       actions={(doc) => (

@@ -9,7 +9,7 @@ export type FaxFile = ReturnType<typeof useFaxFile>
 
 /** The PDF of the open fax. It stays out of the request cache, so that it leaves memory with the pane. */
 export function useFaxFile(fax: FaxRecord) {
-  const [answer, setAnswer] = useState<FaxAnswer<{ pdfB64: string }> | null>(null)
+  const [answer, setAnswer] = useState<FaxAnswer<{ pdf: Blob }> | null>(null)
   const { id, status } = fax
   // A file that was refused is asked for again when the fax moves on; one that has opened doesn't change.
   const [refusedAt, setRefusedAt] = useState(status)
@@ -36,7 +36,7 @@ export function useFaxFile(fax: FaxRecord) {
 
   const refusal = fax.locked ? { code: 'FAX_KEY_MISSING', message: null } : answer?.ok === false ? answer : null
   return {
-    pdfB64: answer?.ok ? answer.pdfB64 : null,
+    pdf: answer?.ok ? answer.pdf : null,
     code: refusal?.code,
     error: refusal && refusalText(refusal.code, refusal.message),
     retry: () => setAnswer(null),

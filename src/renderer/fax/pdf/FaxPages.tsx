@@ -11,15 +11,15 @@ import type { PdfDoc } from './pdfRenderer.ts'
 import { usePdfDoc } from './usePdfDoc.ts'
 
 export interface FaxPagesProps {
-  pdfB64: string
+  pdf: Blob
   width: number
   label: string
   /** The end of the toolbar. The document is null while it opens, and when it can't be drawn. */
   actions: (doc: PdfDoc | null) => ReactNode
 }
 
-export function FaxPages({ pdfB64, width, label, actions }: FaxPagesProps) {
-  const { doc, failed } = usePdfDoc(pdfB64)
+export function FaxPages({ pdf, width, label, actions }: FaxPagesProps) {
+  const { doc, failed } = usePdfDoc(pdf)
   const [chosen, setPage] = useState(1)
   const total = doc?.numPages ?? 0
   const page = Math.min(chosen, Math.max(total, 1))

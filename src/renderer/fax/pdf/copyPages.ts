@@ -1,20 +1,20 @@
 import { PDFDocument } from '@cantoo/pdf-lib'
 
 export interface CopyRequest {
-  docs: Uint8Array[]
+  docs: Blob[]
   /** `doc` is an index into `docs`; `n` counts from 1. */
   pages: { doc: number; n: number }[]
 }
 
-export type CopyResult = { pdf: Uint8Array } | { uncopyable: number[] }
+export type CopyResult = { pdf: Blob } | { uncopyable: number[] }
 
 /** Without dates, the same pages give the same bytes, by which a repeated send is recognised. */
 const UNDATED = { updateMetadata: false }
 
 /** Null for a document that is encrypted or damaged, and for a form: what is filled in lives outside its pages. */
-async function copyInto(target: PDFDocument, bytes: Uint8Array, pageNumbers: number[]) {
+async function copyInto(target: PDFDocument, file: Blob, pageNumbers: number[]) {
   try {
-    const source = await PDFDocument.load(bytes, { ...UNDATED, throwOnInvalidObject: true })
+    const source = await PDFDocument.load(await file.arrayBuffer(), { ...UNDATED, throwOnInvalidObject: true })
     if (source.catalog.getAcroForm()?.getFields().length) return null
     return await target.copyPages(
       source,
@@ -30,12 +30,13 @@ export async function copyPages({ docs, pages }: CopyRequest): Promise<CopyResul
   const target = await PDFDocument.create(UNDATED)
   const copies = []
   // One call a document, so that what its pages share is copied once.
-  for (const [index, bytes] of docs.entries()) {
+  for (const [index, file] of docs.entries()) {
     const pageNumbers = pages.filter(({ doc }) => doc === index).map(({ n }) => n)
-    copies.push(await copyInto(target, bytes, pageNumbers))
+    copies.push(await copyInto(target, file, pageNumbers))
   }
   const uncopyable = copies.flatMap((copied, index) => (copied ? [] : index))
   if (uncopyable.length > 0) return { uncopyable }
   for (const { doc } of pages) target.addPage(copies[doc]?.shift())
-  return { pdf: await target.save({ addDefaultPage: false, updateFieldAppearances: false }) }
+  const pdf = await target.save({ addDefaultPage: false, updateFieldAppearances: false })
+  return { pdf: new Blob([pdf as Uint8Array<ArrayBuffer>]) }
 }

@@ -3,7 +3,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 
 import { loadParser, loadRenderer, openDocument, renderPage } from './pdfLibrary.ts'
 
-export type DrawingRequest = { bytes: Uint8Array } | { pageNumber: number; pixelsWide: number }
+export type DrawingRequest = { file: Blob } | { pageNumber: number; pixelsWide: number }
 
 /** The page count of an opened document, or a drawn page. */
 export type DrawingAnswer = number | ImageBitmap | 'failed'
@@ -40,9 +40,13 @@ let pdf: PDFDocumentProxy
 
 async function answer(request: DrawingRequest): Promise<DrawingAnswer> {
   await loading
-  if ('bytes' in request) {
+  if ('file' in request) {
     // The worker's own font set stands in for the document's.
-    const task = await openDocument(request.bytes, { CanvasFactory, FilterFactory, ownerDocument: globalThis })
+    const task = await openDocument(new Uint8Array(await request.file.arrayBuffer()), {
+      CanvasFactory,
+      FilterFactory,
+      ownerDocument: globalThis,
+    })
     pdf = await task.promise
     return pdf.numPages
   }

@@ -48,12 +48,12 @@ export function preparePdf(): void {
 }
 
 /** Rejects for a damaged file and for one that needs a password. The caller destroys the document. */
-export async function openPdf(bytes: Uint8Array): Promise<PdfDoc> {
+export async function openPdf(file: Blob): Promise<PdfDoc> {
   // Each document has its own worker, so a hostile file can stall only itself and nothing of it stays in memory.
   const { ask, end } = spareWorker ?? startWorker()
   spareWorker = null
   setTimeout(preparePdf, NEXT_WORKER_MS)
-  const numPages = await ask({ bytes })
+  const numPages = await ask({ file })
   if (typeof numPages !== 'number') {
     end()
     throw new Error('PDF_NOT_OPENED')

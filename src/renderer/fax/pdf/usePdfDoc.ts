@@ -3,19 +3,18 @@ import { useEffect, useState } from 'react'
 import { openPdf, type PdfDoc } from './pdfRenderer.ts'
 
 /** Keeps the document open while it is shown. */
-export function usePdfDoc(pdfB64: string): { doc: PdfDoc | null; failed: boolean } {
-  const [opened, setOpened] = useState<{ from: string; doc: PdfDoc | null } | null>(null)
+export function usePdfDoc(pdf: Blob): { doc: PdfDoc | null; failed: boolean } {
+  const [opened, setOpened] = useState<{ from: Blob; doc: PdfDoc | null } | null>(null)
 
   useEffect(() => {
     let wanted = true
-    const open = async () => openPdf(Uint8Array.fromBase64(pdfB64))
-    const opening = open().catch(() => null)
-    void opening.then((doc) => wanted && setOpened({ from: pdfB64, doc }))
+    const opening = openPdf(pdf).catch(() => null)
+    void opening.then((doc) => wanted && setOpened({ from: pdf, doc }))
     return () => {
       wanted = false
       void opening.then((doc) => doc?.destroy())
     }
-  }, [pdfB64])
+  }, [pdf])
 
-  return opened?.from === pdfB64 ? { doc: opened.doc, failed: !opened.doc } : { doc: null, failed: false }
+  return opened?.from === pdf ? { doc: opened.doc, failed: !opened.doc } : { doc: null, failed: false }
 }

@@ -13,21 +13,19 @@ function copyInWorker(request: CopyRequest): Promise<CopyResult> {
   }).finally(() => worker.terminate())
 }
 
-const sendable = (pdf: Uint8Array): FaxAnswer<{ pdfB64: string }> =>
-  pdf.length > MAX_FAX_BYTES
-    ? { ok: false, code: 'PDF_TOO_LARGE', message: null }
-    : { ok: true, pdfB64: pdf.toBase64() }
+const sendable = (pdf: Blob): FaxAnswer<{ pdf: Blob }> =>
+  pdf.size > MAX_FAX_BYTES ? { ok: false, code: 'PDF_TOO_LARGE', message: null } : { ok: true, pdf }
 
 const isWhole = (doc: FaxSendDoc, pages: readonly FaxSendPage[]) =>
   pages.length === doc.pdf.numPages && pages.every((page, index) => page.doc === doc && page.n === index + 1)
 
 /** An untouched document goes byte for byte. Other pages are copied, and only those that can't be become images. */
-export async function buildFaxPdf(pages: readonly FaxSendPage[]): Promise<FaxAnswer<{ pdfB64: string }>> {
+export async function buildFaxPdf(pages: readonly FaxSendPage[]): Promise<FaxAnswer<{ pdf: Blob }>> {
   const docs = [...new Set(pages.map(({ doc }) => doc))]
-  if (docs[0] && isWhole(docs[0], pages)) return sendable(docs[0].bytes)
+  if (docs[0] && isWhole(docs[0], pages)) return sendable(docs[0].file)
 
   const request: CopyRequest = {
-    docs: docs.map(({ bytes }) => bytes),
+    docs: docs.map(({ file }) => file),
     pages: pages.map(({ doc, n }) => ({ doc: docs.indexOf(doc), n })),
   }
   const first = await copyInWorker(request)
@@ -44,7 +42,7 @@ export async function buildFaxPdf(pages: readonly FaxSendPage[]): Promise<FaxAns
       ),
     )
     if (!composed.ok) return composed
-    request.docs[index] = Uint8Array.fromBase64(composed.pdfB64)
+    request.docs[index] = new Blob([Uint8Array.fromBase64(composed.pdfB64)])
     for (const [position, page] of own.entries()) page.n = position + 1
   }
   const second = await copyInWorker(request)

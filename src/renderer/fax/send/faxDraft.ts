@@ -6,7 +6,7 @@ import {
   type FaxContactKind,
   type FaxNumber,
   type FaxRecord,
-  type FaxSendInput,
+  type FaxToSend,
 } from '#shared/fax.ts'
 import { faxE164, formatPhone, formatPhoneTyping, readDialled } from '#shared/phone.ts'
 
@@ -90,11 +90,7 @@ export function faxSendBlocker({ from, to }: ResolvedDraft, pages: number): stri
   return pages > MAX_FAX_PAGES ? refusalText('TOO_MANY_PAGES') : null
 }
 
-export function sendInputOf(
-  draft: FaxDraft,
-  resolved: ResolvedDraft,
-  start: FaxStart,
-): Omit<FaxSendInput, 'pdfB64'> | null {
+export function sendInputOf(draft: FaxDraft, resolved: ResolvedDraft, start: FaxStart): Omit<FaxToSend, 'pdf'> | null {
   const { from, to, toName, newName } = resolved
   if (!from || !to) return null
   // The service leaves out a cover page whose three texts are empty, so the number stands in for a missing name.

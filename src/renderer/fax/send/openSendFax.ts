@@ -7,7 +7,7 @@ import { textOrNull } from '#shared/read.ts'
 export const OPEN_SEND_FAX_EVENT = 'kivo:open-send-fax'
 
 export interface StartDoc {
-  pdfB64: string
+  pdf: Blob
   name: string
   /** Shown under a document of one page. */
   sub?: string | null

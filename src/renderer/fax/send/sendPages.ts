@@ -4,7 +4,7 @@ export interface FaxSendDoc {
   key: string
   name: string
   sub: string | null
-  bytes: Uint8Array
+  file: Blob
   pdf: PdfDoc
   /** 1 when its first page was dropped. */
   skip: 0 | 1
@@ -20,8 +20,8 @@ export interface FaxSendPage {
 const PDF_HEADER = '%PDF-'
 const LONGEST_RUN = 3
 
-export const isPdfBytes = (bytes: Uint8Array): boolean =>
-  bytes.length > PDF_HEADER.length && String.fromCharCode(...bytes.subarray(0, PDF_HEADER.length)) === PDF_HEADER
+export const isPdf = async (file: Blob): Promise<boolean> =>
+  file.size > PDF_HEADER.length && (await file.slice(0, PDF_HEADER.length).text()) === PDF_HEADER
 
 export const pagesOf = (doc: FaxSendDoc): FaxSendPage[] =>
   Array.from({ length: doc.pdf.numPages }, (_, index) => ({ key: `${doc.key}:${index + 1}`, doc, n: index + 1 })).slice(

@@ -26,7 +26,7 @@ export async function startResend(fax: FaxRecord, options: ResendOptions = {}): 
   if (!opened.ok || !isCurrent()) return opened
   const dropFirstPage = fax.coverPage && (fax.pages ?? 2) > 1
   openSendFax({
-    docs: [{ pdfB64: opened.pdfB64, name: labelWords(fax) ?? 'Pages you sent', dropFirstPage }],
+    docs: [{ pdf: opened.pdf, name: labelWords(fax) ?? 'Pages you sent', dropFirstPage }],
     ...(!changeNumber && { to: fax.number, faxContactId: fax.faxContactId, toName: officeName }),
     faxNumberId: fax.faxNumberId,
     label: fax.label,

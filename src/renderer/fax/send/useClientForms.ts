@@ -3,7 +3,7 @@ import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { formatDate } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 
-import { fromBase64, type DocSource } from './useSendPages.ts'
+import type { DocSource } from './useSendPages.ts'
 
 const MOST_FORMS = 8
 
@@ -34,7 +34,7 @@ export function useClientForms(submissionIds: readonly string[] = []): ClientFor
       const made = await window.kivo.fax.submissionPdf([id]).catch(() => null)
       if (!made) return 'Couldn’t make the PDF. Try again.'
       if (!made.ok) return refusalText(made.code, made.message)
-      return fromBase64({ pdfB64: made.pdfB64, name, sub: day && `signed ${day}` })()
+      return { pdf: new Blob([Uint8Array.fromBase64(made.pdfB64)]), name, sub: day && `signed ${day}` }
     }
     return { label: dots(name, day), source }
   })

@@ -4,7 +4,7 @@ import { sameSession } from '#renderer/data/resets.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import type { FaxAnswer, FaxSendInput, SentFax } from '#shared/fax.ts'
+import type { FaxAnswer, FaxToSend, SentFax } from '#shared/fax.ts'
 import { REPEAT_MS } from '#shared/repeats.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -20,12 +20,12 @@ const SEND_WORDS: Record<string, string> = {
 }
 const NOT_SENT = 'That didn’t work. Try again.'
 
-type Addressed = Omit<FaxSendInput, 'pdfB64'>
+type Addressed = Omit<FaxToSend, 'pdf'>
 
 /** Sends one fax. A failure that arrives after the dialog has closed is shown as a toast. */
 export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, toName: string | null) => void) {
   const [unsettledSince, setUnsettledSince] = useState<number | null>(null)
-  const unsettled = useRef<FaxSendInput>(null)
+  const unsettled = useRef<FaxToSend>(null)
   const now = useNow().getTime()
   const isOpen = useRef(true)
   useEffect(() => {
@@ -35,10 +35,10 @@ export function useSendFax(build: SendPages['build'], onSent: (sent: SentFax, to
 
   async function send(addressed: Addressed): Promise<FaxAnswer<SentFax & { toName: string | null }>> {
     const isCurrent = sameSession()
-    const built = unsettled.current ? ({ ok: true, pdfB64: unsettled.current.pdfB64 } as const) : await build()
+    const built = unsettled.current ? ({ ok: true, pdf: unsettled.current.pdf } as const) : await build()
     if (!built.ok) return built
     if (!isCurrent()) throw new Error('SESSION_CHANGED')
-    const input = unsettled.current ?? { ...addressed, pdfB64: built.pdfB64 }
+    const input = unsettled.current ?? { ...addressed, pdf: built.pdf }
     const startedAt = Date.now()
     const answer = await window.kivo.fax.send(input)
 

@@ -7,21 +7,27 @@ import { MAX_FAX_BYTES } from '#shared/fax.ts'
 
 import { buildFaxPdf } from './buildFaxPdf.ts'
 import type { StartDoc } from './openSendFax.ts'
-import { isPdfBytes, pagesOf, type FaxSendPage } from './sendPages.ts'
+import { isPdf, pagesOf, type FaxSendPage } from './sendPages.ts'
 
 /** Resolves with the document, or with the sentence that says why there is none. */
-export type DocSource = () => Promise<(Omit<StartDoc, 'pdfB64'> & { bytes: Uint8Array }) | string>
+export type DocSource = () => Promise<StartDoc | string>
 
-export const fromBase64 =
-  ({ pdfB64, ...doc }: StartDoc): DocSource =>
-  async () => ({ ...doc, bytes: Uint8Array.fromBase64(pdfB64) })
+const PIECE_BYTES = 256 * 1024
+
+/** A file that changes on the disk can’t be read any more. It is copied in pieces, so that the page stays responsive. */
+async function inMemory(file: File): Promise<Blob> {
+  const pieces: Blob[] = []
+  for (let from = 0; from < file.size; from += PIECE_BYTES)
+    pieces.push(new Blob([await file.slice(from, from + PIECE_BYTES).arrayBuffer()]))
+  return new Blob(pieces)
+}
 
 export const fromFile =
   (file: File): DocSource =>
   async () => {
     if (file.size > MAX_FAX_BYTES) return refusalText('PDF_TOO_LARGE')
-    const bytes = new Uint8Array(await file.arrayBuffer())
-    return isPdfBytes(bytes) ? { name: file.name.replace(/\.pdf$/i, ''), bytes } : refusalText('INVALID_PDF')
+    const pdf = await inMemory(file)
+    return (await isPdf(pdf)) ? { name: file.name.replace(/\.pdf$/i, ''), pdf } : refusalText('INVALID_PDF')
   }
 
 /** What one opening of the dialog holds. Nothing that arrives after it has ended is added anywhere. */
@@ -44,11 +50,11 @@ export function useSendPages(startDocs: readonly StartDoc[], onError: (text: str
     const given = await source()
     if (opening.ended) return
     if (typeof given === 'string') return onError(given)
-    const { bytes, name, sub = null, dropFirstPage } = given
-    const pdf = await openPdf(bytes)
+    const { pdf: file, name, sub = null, dropFirstPage } = given
+    const pdf = await openPdf(file)
     const key = `d${opening.docs.push(pdf)}`
     if (pdf.numPages === 0) return onError(FAX_COPY.noPages)
-    const added = pagesOf({ key, name, sub, bytes, pdf, skip: dropFirstPage && pdf.numPages > 1 ? 1 : 0 })
+    const added = pagesOf({ key, name, sub, file, pdf, skip: dropFirstPage && pdf.numPages > 1 ? 1 : 0 })
     if (!opening.ended) setPages((before) => [...before, ...added])
   }
 
@@ -62,7 +68,7 @@ export function useSendPages(startDocs: readonly StartDoc[], onError: (text: str
     opening.queue = last
   }
 
-  const addStartDocs = useEffectEvent(() => startDocs.map(fromBase64).forEach(add))
+  const addStartDocs = useEffectEvent(() => startDocs.forEach((doc) => add(async () => doc)))
   useEffect(() => {
     const opening: Opening = { ended: false, docs: [], queue: Promise.resolve() }
     current.current = opening

@@ -17,8 +17,6 @@ type SecureImageView =
   | { kind: 'ready'; url: string }
   | { kind: 'loading' | Exclude<SecureImageAnswer, { ok: true }>['state'] }
 
-const toObjectUrl = (b64: string, type: string) => URL.createObjectURL(new Blob([Uint8Array.fromBase64(b64)], { type }))
-
 /** Fetches the photo once it has scrolled into view: a chat may hold fifty of them. */
 function useSecureImage({ session_id, message_id }: SecureChatMessage, { state }: SecureChatImageInfo) {
   const box = useRef<HTMLDivElement>(null)
@@ -35,9 +33,7 @@ function useSecureImage({ session_id, message_id }: SecureChatMessage, { state }
       const answer = await window.kivo.secureChat.getImage(session_id, message_id).catch(() => null)
       if (!wanted) return
       setView(
-        answer?.ok
-          ? { kind: 'ready', url: toObjectUrl(answer.data_b64, answer.mime) }
-          : { kind: answer?.state ?? 'pending' },
+        answer?.ok ? { kind: 'ready', url: URL.createObjectURL(answer.photo) } : { kind: answer?.state ?? 'pending' },
       )
     }
     const observer = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && void load())

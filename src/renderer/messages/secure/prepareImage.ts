@@ -72,7 +72,7 @@ export async function prepareImage<Decoded>(file: File, codec: ImageCodec<Decode
     for (const [mime, quality] of attempts) {
       const encoded = await codec.encode(image, size, mime, quality)
       if (encoded.size > SECURE_CHAT_IMAGE_MAX_BYTES) continue
-      return { bytes: new Uint8Array(await encoded.arrayBuffer()), mime, ...size, name: safeImageName(file.name, mime) }
+      return { file: encoded, mime, ...size, name: safeImageName(file.name, mime) }
     }
   } catch {
     throw new ImagePrepError('unreadable')

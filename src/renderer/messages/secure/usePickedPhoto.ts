@@ -9,12 +9,12 @@ type Picked =
   | { kind: 'refused'; text: string }
   | { kind: 'held'; image: PreparedImage; previewUrl: string }
 
-type Prepared = { image: PreparedImage & { bytes: Uint8Array<ArrayBuffer> } } | { refusal: string }
+type Prepared = { image: PreparedImage } | { refusal: string }
 
 function pickedFrom(prepared: Prepared): Picked {
   if ('refusal' in prepared) return { kind: 'refused', text: prepared.refusal }
   const { image } = prepared
-  return { kind: 'held', image, previewUrl: URL.createObjectURL(new Blob([image.bytes], { type: image.mime })) }
+  return { kind: 'held', image, previewUrl: URL.createObjectURL(image.file) }
 }
 
 /** The one photo that waits in the composer. */

@@ -158,7 +158,7 @@ export function createReceivePhotos(deps: ReceivePhotosDeps, keys: SessionKeys) 
   async function getImage(sessionId: string, messageId: string): Promise<SecureImageAnswer> {
     const photo = await ensureImage(sessionId, messageId)
     await setImmediate()
-    return photo.ok ? { ok: true, mime: photo.meta.mime, data_b64: photo.bytes.toString('base64') } : photo
+    return photo.ok ? { ok: true, photo: new Blob([photo.bytes], { type: photo.meta.mime }) } : photo
   }
 
   async function saveImage(sessionId: string, messageId: string, password: string) {

@@ -17,6 +17,9 @@ import {
   type PreparedImage,
 } from '#shared/secureChat.ts'
 
+/** The photo that a page has prepared, read from its file. */
+export type PhotoToSend = Omit<PreparedImage, 'file'> & { bytes: Uint8Array }
+
 export interface SendPhotosDeps extends SecureChatContext {
   putToStorage: typeof putToStorage
 }
@@ -40,7 +43,7 @@ export function createSendPhotos(deps: SendPhotosDeps, keys: SessionKeys, delive
   const { request, store, now, newId, info, warn } = deps
 
   /** Keeps the photo, so that the thread shows it while it uploads. */
-  async function queueImage(session_id: string, image: PreparedImage, caption: string) {
+  async function queueImage(session_id: string, image: PhotoToSend, caption: string) {
     const practice = await requirePractice(deps)
     const problem = checkOutgoingImage(image)
     if (problem) throw new Error(`image_${problem}`)

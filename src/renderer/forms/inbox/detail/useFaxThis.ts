@@ -15,7 +15,7 @@ export function useFaxThis(ids: string[]) {
     // Over another client's submission, the dialog would seem to fax that one.
     if (!isMounted()) return
     openSendFax({
-      docs: [{ pdfB64: pdf.pdfB64, name: pdf.name.replace(/\.pdf$/i, '') }],
+      docs: [{ pdf: new Blob([Uint8Array.fromBase64(pdf.pdfB64)]), name: pdf.name.replace(/\.pdf$/i, '') }],
       client: person && faxClientOf(person),
     })
   })
