@@ -261,7 +261,7 @@ function OpenTemplate({
           )}
         </Field>
         <div className="kivo-template-editor__kind">
-          <span>Sends as</span>
+          <span className="kivo-field__label">Sends as</span>
           <SegmentedControl
             aria-label="Sends as"
             options={[
