@@ -7,7 +7,7 @@ import { addressRecords } from '#standin/email/addressKeyRecords.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
 
 import { arriving, sender } from './support/addresses.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
@@ -34,8 +34,9 @@ async function serveThree() {
 test('an added reader opens an address’s mail, a removed one opens no new mail, and a swapped device gets no key', async () => {
   const { service, own, shared } = await serveThree()
   const { world } = service
-  const computers = await Promise.all([1, 2, 3].map(() => launchKivo({ service })))
-  const [danas, sams, kims] = computers as [Kivo, Kivo, Kivo]
+  const start = () => launchMainProcess({ service })
+  const computers = await Promise.all([start(), start(), start()])
+  const [danas, sams, kims] = computers
   let dana = await signIn(danas)
   await Promise.all([signIn(sams, { email: 'sam@example.com' }), signIn(kims, { email: 'kim@example.com' })])
   const opens = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>

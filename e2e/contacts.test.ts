@@ -12,7 +12,7 @@ import { addEnvelope, envelopes } from '#standin/envelopes.ts'
 import { timestamp } from '#standin/world.ts'
 
 import { filesWith } from './support/filesWith.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
 import { newIn, run, serve, soon, type Service } from './support/steps.ts'
@@ -114,7 +114,7 @@ test('one computer merges and deletes contacts, and the other follows, also afte
 
 test('a merge interrupted by a kill finishes after the restart, and leaving a practice keeps none', async () => {
   const service = await serve()
-  const kivo = await launchKivo({ service })
+  const kivo = await launchMainProcess({ service })
   const page = await signIn(kivo)
   await areOpen(page)
   const list = await addedTo(service)

@@ -8,7 +8,7 @@ import { recordOf } from '#shared/read.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
@@ -74,7 +74,7 @@ test('a new code asks before it drops another practice’s keys, and the code op
 test('a key that was made right before a quit reaches other computers while this one is still locked', async () => {
   const { service, kivo, page } = await atTheDesk()
   const { router } = service
-  const second = await launchKivo({ service })
+  const second = await launchMainProcess({ service })
   const other = await signIn(second)
   await approve(page, other)
   const isHandedOver = () =>
@@ -118,7 +118,7 @@ test.each(SEEDS)(
     const random = () => (state = (state * 48_271) % 2_147_483_647)
     const pick = <T>(list: T[]) => list[random() % list.length] as T
 
-    const { service, ...desk } = await atTheDesk()
+    const { service, ...desk } = await atTheDesk({ hasScreens: false })
     const { world, router } = service
     const passwords = { dana: PASSWORD, sam: PASSWORD }
     const computer = (person: 'dana' | 'sam', kivo: Kivo, page: Page) => ({
@@ -133,7 +133,7 @@ test.each(SEEDS)(
     const first = computer('dana', desk.kivo, desk.page)
     const all = [first]
     for (const person of ['dana', 'sam'] as const) {
-      const kivo = await launchKivo({ service })
+      const kivo = await launchMainProcess({ service })
       all.push(computer(person, kivo, await signIn(kivo, { email: `${person}@example.com` })))
       await approve(first.page, (all.at(-1) as Computer).page)
     }

@@ -11,7 +11,7 @@ import { keyRecords, linkOf } from '#standin/keyRecords.ts'
 import { endMembership } from '#standin/keys.ts'
 import { playPhone } from '#standin/playPhone.ts'
 
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
@@ -43,7 +43,7 @@ async function signInFirst(service: Service, kivo: Kivo): Promise<Page> {
 
 test('a second computer gets every key once the first approves it, and so does one whose links were revoked', async () => {
   const service = await serve()
-  const [first, second] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const [first, second] = await Promise.all([launchMainProcess({ service }), launchMainProcess({ service })])
   const one = await signInFirst(service, first)
   const [computer] = service.world.records.devices
   const two = await signIn(second)
@@ -106,7 +106,7 @@ test('a second computer gets every key once the first approves it, and so does o
 
 test('a changed password opens every key, even if the response was lost or Kivo was killed half way', async () => {
   const service = await serve()
-  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const [kivo, other] = await Promise.all([launchMainProcess({ service }), launchMainProcess({ service })])
   const page = await signInFirst(service, kivo)
   const root = () => keyRecords(service.world).roots['kivo:dana']?.wrapped_private.ciphertext
   await vi.waitFor(() => expect(root()).toBeTruthy(), soon)
@@ -153,7 +153,7 @@ test('a changed password opens every key, even if the response was lost or Kivo 
 
 test('after a forgotten password the recovery code brings every key back, also to a new computer', async () => {
   const service = await serve()
-  const [kivo, other] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const [kivo, other] = await Promise.all([launchMainProcess({ service }), launchMainProcess({ service })])
   const page = await signInFirst(service, kivo)
   const made = await run<{ codes: string[]; backed_up: boolean }>(page, 'recoveryCodes.regenerate()')
   const [code = ''] = made.codes
@@ -230,7 +230,7 @@ test('after a forgotten password the recovery code brings every key back, also t
 
 test('a new line key reaches every good device, and none whose key is broken or was swapped', async () => {
   const service = await serve()
-  const [kivo, colleague] = await Promise.all([launchKivo({ service }), launchKivo({ service })])
+  const [kivo, colleague] = await Promise.all([launchMainProcess({ service }), launchMainProcess({ service })])
   const page = await signInFirst(service, kivo)
   const sams = await signIn(colleague, { email: 'sam@example.com' })
   const own = await run<OwnLinkRequest>(sams, 'deviceLinks.requestOwn()')

@@ -6,7 +6,7 @@ import type { DecryptedMessage } from '#shared/messages.ts'
 import { textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchMainProcess } from './support/launch.ts'
 import { signIn, unlock, type Kivo } from './support/signIn.ts'
 import { run, soon } from './support/steps.ts'
 
@@ -40,9 +40,9 @@ test('a colleague’s 911 call is announced whatever is muted, except on the com
 })
 
 test('texts under a newly rotated key open everywhere, and all texts open on a restored computer', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
   const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
-  const other = await signIn(await launchKivo({ service }))
+  const other = await signIn(await launchMainProcess({ service }))
   const own = await run<OwnLinkRequest>(other, 'deviceLinks.requestOwn()')
   await run(page, `deviceLinks.approve('${own.request_id}', ['${FRONT}'])`)
   await run(other, `deviceLinks.pollOwn('${own.request_id}')`)
@@ -58,7 +58,7 @@ test('texts under a newly rotated key open everywhere, and all texts open on a r
   }
   await kivo.killApplication()
 
-  const restored = await signIn(await launchKivo({ service }))
+  const restored = await signIn(await launchMainProcess({ service }))
   expect(await run(restored, `deviceLinks.recover('${code}')`)).toMatchObject({ ok: true })
   await readFeeds(restored)
   expect(await textsOfMaya(restored)).toEqual(texts)

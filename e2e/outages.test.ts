@@ -20,7 +20,7 @@ import { rowsOf } from './support/rowsOf.ts'
 import { newIn, run, soon } from './support/steps.ts'
 
 test('what arrives while the service fails for a moment is fetched without another event', async () => {
-  const { service, kivo } = await atTheDesk()
+  const { service, kivo } = await atTheDesk({ hasScreens: false })
   const { world, router } = service
   await vi.waitUntil(() => keyVersionOf(world, 'willow') && inboxKeysOf(world, 'willow').length > 0, soon)
   const { id: channelId } = createTeamChannel(world, 'willow', {
@@ -49,7 +49,7 @@ test('what arrives while the service fails for a moment is fetched without anoth
 })
 
 test('what is sent again after Kivo was killed while sending it goes out once', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
   const { world, router } = service
   await vi.waitUntil(() => keyVersionOf(world, 'willow'), soon)
   const { id: faxNumberId } = addFaxNumber(world, 'willow', '+15035550109', 'Main fax')

@@ -12,7 +12,7 @@ import { sentTexts, textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { filesWith } from './support/filesWith.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchMainProcess } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { rowsOf } from './support/rowsOf.ts'
 import { signIn } from './support/signIn.ts'
@@ -62,7 +62,7 @@ test('what clients texted while the computer was off is there after the unlock, 
 })
 
 test('whichever response is lost, a text is sent once and never reported as unsent', async () => {
-  const { service, page } = await atTheDesk()
+  const { service, page } = await atTheDesk({ hasScreens: false })
   const lose = (route: string, times = 1) => service.router.fail(route, { kind: 'lost-answer' }, times)
   const send = (body: string, more = '') =>
     run<SentMessage>(page, `messages.send('${FRONT}', '${MAYA}', '${body}'${more})`)
@@ -101,7 +101,7 @@ test('whichever response is lost, a text is sent once and never reported as unse
 test.each([-600_000, 600_000])(
   'with the service’s clock %i ms off, lost answers text nobody twice and threads keep their order',
   async (clockOffsetMs) => {
-    const { service, page } = await atTheDesk({ clockOffsetMs, wholeSeconds: true })
+    const { service, page } = await atTheDesk({ clockOffsetMs, wholeSeconds: true, hasScreens: false })
     const { router, world } = service
     const broadcast = () =>
       run(page, `lines.sendBroadcast('${FRONT}', ['+15035550101', '+15035550102'], 'Closed today')`)
@@ -131,7 +131,7 @@ test.each([-600_000, 600_000])(
 )
 
 test('a text that is damaged on the disk is fetched again', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
   const earlier = rowsOf(kivo, 'messages')
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Can we talk?' })
   for (let at = 0; at < 160; at += 1) textFromClient(service.world, FRONT, { from: '+15035550101', body: 'Hello' })
@@ -143,7 +143,7 @@ test('a text that is damaged on the disk is fetched again', async () => {
 })
 
 test('a text written without a connection goes out by itself once there is one', async () => {
-  const { service, page } = await atTheDesk()
+  const { service, page } = await atTheDesk({ hasScreens: false })
   const busy = { kind: 'answer', answer: { status: 429 } } as const
   service.router.fail('POST /lines/:id/sms/send', busy)
   expect(await run(page, `messages.send('${FRONT}', '${MAYA}', 'On my way')`)).toMatchObject({ status: 'failed' })
@@ -160,7 +160,7 @@ test('a text written without a connection goes out by itself once there is one',
 })
 
 test('a text goes out once though the application ends while it is on its way', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
   const send = (body: string) => void run(page, `messages.send('${FRONT}', '${MAYA}', '${body}')`).catch(() => {})
   // One request arrives but its response is lost; the other never arrives.
   service.router.fail('POST /lines/:id/sms/send', { kind: 'late', ms: 60_000 })
@@ -182,8 +182,8 @@ test('a text goes out once though the application ends while it is on its way', 
 })
 
 test('what one computer sends, another shows with its picture, and both know what a client wrote', async () => {
-  const { service, page } = await atTheDesk()
-  const other = await launchKivo({ service })
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  const other = await launchMainProcess({ service })
   const two = await signIn(other)
   const own = await run<OwnLinkRequest>(two, 'deviceLinks.requestOwn()')
   await run(page, `deviceLinks.approve('${own.request_id}', ['willow-front', 'willow-dana'])`)
@@ -201,7 +201,7 @@ test('what one computer sends, another shows with its picture, and both know wha
 })
 
 test('a practice that is left while its texts are read leaves no row behind', async () => {
-  const { service, kivo, page } = await atTheDesk()
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
   const earlier = rowsOf(kivo, 'messages')
   textFromClient(service.world, FRONT, { from: MAYA, body: 'first' })
   await vi.waitFor(() => expect(rowsOf(kivo, 'messages')).toBe(earlier + 1), soon)

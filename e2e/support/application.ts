@@ -7,6 +7,7 @@ import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
 import { deskOperations } from './desk.ts'
+import { mailOperations } from './mailOperations.ts'
 import { answerTest } from './remote.ts'
 
 // A packaged build silences its console, but the log of a failing test needs the warnings.
@@ -31,13 +32,5 @@ const { shell, userData } = await runApp({
   updatePlatform,
   standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
 })
-const mail = {
-  /** No page can ask for this: whatever shows an e-mail gets it from the main process. */
-  openMail: async (scopeKeyId: string, version: number, sealed: string) => {
-    const { addressKeys } = await import('#main/keys/addresses/addressKeysService.ts')
-    return addressKeys.open(scopeKeyId, version, sealed)
-  },
-}
-export type MailOperations = typeof mail
-answerTest({ ...deskOperations(desk, shell), ...mail }, userData)
+answerTest({ ...deskOperations(desk, shell), ...mailOperations }, userData)
 process.on('disconnect', () => void shell.quit().then(() => process.exit()))

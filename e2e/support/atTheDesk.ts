@@ -4,18 +4,21 @@ import { expect, vi } from 'vitest'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import type { StandinOptions } from '#standin/standin.ts'
 
-import { launchKivo } from './launch.ts'
+import { launchKivo, launchMainProcess } from './launch.ts'
 import { signIn, type Kivo } from './signIn.ts'
 import { run, serve, soon, type Service } from './steps.ts'
 
-/** A computer at the front desk that knows its lines and has read their feeds once. `prepare` runs before the sign-in. */
+/**
+ * A computer at the front desk that knows its lines and has read their feeds once. `prepare` runs before the sign-in.
+ * A test that looks at no page needs no screens, and starts in a third of the time.
+ */
 export async function atTheDesk(
-  options?: StandinOptions,
+  { hasScreens = true, ...options }: StandinOptions & { hasScreens?: boolean } = {},
   prepare: (service: Service) => void = () => {},
 ): Promise<{ service: Service; kivo: Kivo; page: Page }> {
   const service = await serve(options)
   prepare(service)
-  const kivo = await launchKivo({ service })
+  const kivo = await (hasScreens ? launchKivo : launchMainProcess)({ service })
   const page = await signIn(kivo)
   await vi.waitFor(() => {
     const lines = ['willow-front', 'willow-dana'].map((scope_id) =>

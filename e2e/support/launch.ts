@@ -12,11 +12,11 @@ import { onTestFinished } from 'vitest'
 import { type OwnSession, startOwnSession } from '#shell/os/ownSession.ts'
 import type { startStandin } from '#standin/standin.ts'
 
-import type { MailOperations } from './application.ts'
 import type { DeskOperations } from './desk.ts'
+import type { MailOperations } from './mailOperations.ts'
 import type { MainOperations } from './mainProcess.ts'
 import { type Operations, type Remote, remoteOf } from './remote.ts'
-import { soon } from './steps.ts'
+import { run, soon } from './steps.ts'
 
 /** Of each window, in the log of a failure. */
 const MOST_LINES = 40
@@ -197,11 +197,16 @@ export const launchKivo = (options: KivoOptions) =>
     sendsJunk: options.sendsJunk,
   })
 
-/** The main process alone. `run` calls it as it calls a page. */
+/** The main process alone, which starts in a third of the time. `run` calls it as it calls a page. */
 export async function launchMainProcess(options: KivoOptions) {
   const computer = await launch<MainOperations>('mainProcess', environmentOf(options), { hasScreens: false })
   const page = { evaluate: (call: string) => computer.desk.evaluate(call) } as Page
-  return Object.assign(computer, { screen: async () => page })
+  /** After each start and sign-in, the screens ask who is signed in, and with that the rest begins. */
+  const screen = async () => {
+    await run(page, 'auth.getSession()')
+    return page
+  }
+  return Object.assign(computer, { screen })
 }
 
 function environmentOf({

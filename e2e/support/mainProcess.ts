@@ -14,6 +14,8 @@ import { startApp } from '#main/startApp.ts'
 import type { DesktopShell, Sender, ShellWindow } from '#shell/api.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
+import { deskOperations } from './desk.ts'
+import { mailOperations } from './mailOperations.ts'
 import { answerTest } from './remote.ts'
 
 const none = () => () => {}
@@ -43,7 +45,7 @@ const window: ShellWindow = {
 }
 
 const handlers = new Map<string, (from: Sender, ...values: unknown[]) => unknown>()
-const { recorded, ...desk } = createRecordingDesk()
+const desk = createRecordingDesk()
 const noBrowser = () => Promise.reject(new Error('There is no browser'))
 const shell: DesktopShell = {
   ...desk,
@@ -91,7 +93,8 @@ const kivo = createKivoBridge({
 })
 Object.assign(globalThis, { kivo })
 const operations = {
-  recorded: () => recorded,
+  ...deskOperations(desk, shell),
+  ...mailOperations,
   setClock: (offBy: number) => void (clockIsOffBy = offBy),
   /** As on a page: "kivo.people.list()". */
   evaluate: (call: string): unknown => runInThisContext(call),

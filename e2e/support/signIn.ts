@@ -28,7 +28,7 @@ export async function signIn(
     const { status, error } = await run<{ status: string; error?: string }>(page, 'auth.getFlowStatus()')
     if (status !== 'authorized') throw new Error(`The sign-in is ${status} ${error ?? ''}`)
   }, soon)
-  return page
+  return screen()
 }
 
 /** At the lock screen, as a person does. */
