@@ -13,6 +13,7 @@ import { withSignedIn } from './startedKivo.ts'
 const CONTACTS = 10_000
 const ROUNDS = 5
 const BUDGET_MS = 50
+const SYNC_BUDGET_MS = 40
 const FIRST_NAMES = 'Ana Ben Cleo Dev Élodie Finn Grace Hugo Imani Jo Kai Lena Maya Noah Priya Sam Theo Zoe'.split(' ')
 
 const phoneOf = (index: number) => `+1512${2_000_000 + index}`
@@ -117,7 +118,7 @@ const ratio = (what: string, figure: keyof Awaited<ReturnType<typeof measureAll>
 })
 
 export const ratios: Ratio[] = [
-  ratio('longest wait for the main process during the first sync', 'sync'),
+  ratio('longest wait for the main process during the first sync', 'sync', SYNC_BUDGET_MS),
   ratio('longest frame while the page first opens', 'open'),
   ratio('longest frame while scrolling A to Z', 'scroll'),
   ratio('how much later than a bare field the search shows a key', 'search', FRAME_MS),

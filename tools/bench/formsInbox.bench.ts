@@ -113,6 +113,6 @@ const exporting = () =>
   })
 
 export const ratios: Ratio[] = [
-  { what: `${SUBMISSIONS} submissions from inbox to stored, bare cost to ours`, atLeast: 0.5, measure: takingIn },
+  { what: `${SUBMISSIONS} submissions from inbox to stored, bare cost to ours`, atLeast: 0.65, measure: takingIn },
   { what: 'longest wait of another call during a 20 MB export, in ms', atMost: 50, measure: exporting },
 ]

@@ -69,7 +69,7 @@ function findChanges(): number {
 export const ratios: Ratio[] = [
   {
     what: 'drawing the list of 50 lines and finding each one’s next change, against 3 frames',
-    atMost: 1,
+    atMost: 0.8,
     measure: async () => ((await drawList()) + findChanges()) / BUDGET_MS,
   },
 ]

@@ -63,5 +63,5 @@ const measure = () =>
   })
 
 export const ratios: Ratio[] = [
-  { what: 'showing a week of 300 visits once its data is there, against 3 frames', atMost: 1, measure },
+  { what: 'showing a week of 300 visits once its data is there, against 3 frames', atMost: 0.8, measure },
 ]

@@ -109,6 +109,6 @@ const figure = figuresOf(measureAll)
 export const ratios: Ratio[] = [
   { what: 'longest block while unread messages are counted, in ms', atMost: 50, measure: figure('counting') },
   { what: 'frames until a channel is open', atMost: 3, measure: figure('opening') },
-  { what: 'longest block of the main process for a new message, in ms', atMost: 50, measure: figure('arrivingMain') },
-  { what: 'longest block of the page for a new message, in ms', atMost: 50, measure: figure('arrivingPage') },
+  { what: 'longest block of the main process for a new message, in ms', atMost: 40, measure: figure('arrivingMain') },
+  { what: 'longest block of the page for a new message, in ms', atMost: 40, measure: figure('arrivingPage') },
 ]

@@ -195,7 +195,7 @@ function reading(): Promise<number> {
 }
 
 export const ratios: Ratio[] = [
-  { what: `${TEXTS} texts from feed to stored, bare cost to ours`, atLeast: 0.5, measure: storing },
+  { what: `${TEXTS} texts from feed to stored, bare cost to ours`, atLeast: 0.75, measure: storing },
   { what: 'longest wait of another call meanwhile, in ms', atMost: 50, measure: waiting },
   { what: 'a pass over 100 known items, ten recordings among them, to its first read', atMost: 0.1, measure: reading },
 ]

@@ -76,6 +76,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
+    // On a page of new texts, this is the only way that one can wait for its time.
+    if (known.size === 0 && !inputs.some(({ status }) => status === 'scheduled')) return stillOpen
     const now = deps.now()
     for (const { id, status, ...text } of store.storedTexts(items.map((item) => item.envelope_id)).values())
       if (status === 'scheduled') stillOpen.set(id, untilLook(text, now))

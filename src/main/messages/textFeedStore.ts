@@ -42,10 +42,13 @@ const prepareStatements = (db: Database) => ({
        m.attachments_count = 0 AND typeof(m.attachments_enc) <> 'null' AS files_pending
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
+  areStored: db
+    .prepare<[string], string>('SELECT value FROM json_each(?) WHERE value IN (SELECT id FROM messages)')
+    .pluck(),
   saveConversation: db
-    .prepare<[FeedText], string>(
+    .prepare<unknown[], string>(
       `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, last_message_at, unread_count, contact_hash)
-       VALUES (@conversationId, @lineId, @contactPhone, @contactPhoneNorm, @arrivedAt, @direction = 'inbound', @contactHash)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT (line_id, contact_phone_norm) DO UPDATE SET
          last_message_at = MAX(COALESCE(last_message_at, 0), excluded.last_message_at),
          unread_count = unread_count + excluded.unread_count,
@@ -54,11 +57,10 @@ const prepareStatements = (db: Database) => ({
     )
     .pluck(),
   // Threads sort by time and then by rowid, so a text from an older page takes a rowid below all others.
-  saveMessage: db.prepare<[number, string, FeedText]>(
+  saveMessage: db.prepare<unknown[]>(
     `INSERT INTO messages (rowid, id, conversation_id, direction, body_enc, sender_id, status, created_at, attachments_enc,
        attachments_count, send_at, telnyx_message_id, automatic, opt_out)
-     VALUES (IIF(?, (SELECT MIN(rowid) - 1 FROM messages), NULL), @id, ?, @direction, @bodyEnc, @senderId, @status, @created_at, @attachmentsEnc,
-       @attachmentsCount, @send_at, @telnyxMessageId, @automatic, @optOut)`,
+     VALUES (IIF(?, (SELECT MIN(rowid) - 1 FROM messages), NULL), ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   ),
 })
 
@@ -80,8 +82,34 @@ export function createTextFeedStore(getDb: () => Database) {
   function store(text: FeedText): boolean {
     const { saveConversation, saveMessage } = statements()
     // Returns nothing while a wipe has closed the practice's tables.
-    const conversation = saveConversation.get(text)
-    return conversation !== undefined && saveMessage.run(Number(text.older), conversation, text).changes > 0
+    // Binding by name takes a third longer, and a new computer stores a hundred thousand texts.
+    const conversation = saveConversation.get(
+      text.conversationId,
+      text.lineId,
+      text.contactPhone,
+      text.contactPhoneNorm,
+      text.arrivedAt,
+      text.direction === 'inbound' ? 1 : 0,
+      text.contactHash,
+    )
+    if (conversation === undefined) return false
+    const { changes } = saveMessage.run(
+      text.older ? 1 : 0,
+      text.id,
+      conversation,
+      text.direction,
+      text.bodyEnc,
+      text.senderId,
+      text.status,
+      text.created_at,
+      text.attachmentsEnc,
+      text.attachmentsCount,
+      text.send_at,
+      text.telnyxMessageId,
+      text.automatic,
+      text.optOut,
+    )
+    return changes > 0
   }
 
   function storeTogether(texts: FeedText[]): FeedText[] {
@@ -90,7 +118,7 @@ export function createTextFeedStore(getDb: () => Database) {
       db,
       db.transaction(() => {
         // One may have been sent from here since its copy was opened.
-        const known = storedTexts(texts.map((text) => text.id))
+        const known = new Set(statements().areStored.all(JSON.stringify(texts.map((text) => text.id))))
         return texts.filter((text) => !known.has(text.id) && store(text))
       }),
     )
