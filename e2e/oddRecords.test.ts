@@ -36,7 +36,10 @@ test('each call, conversation, client, submission and payment opens, whatever ha
   for (const [path, opens] of Object.entries(OPENERS)) {
     await go(page, path)
     await settled(page)
-    if (path.startsWith('/payments')) await page.getByRole('tab', { name: 'Paid' }).click()
+    if (path.startsWith('/payments')) {
+      await page.getByRole('radio', { name: 'Paid' }).click()
+      await opens(page).first().waitFor(soon)
+    }
     const openers = opens(page)
     expect(await openers.count()).toBeGreaterThan(5)
     for (let place = 0; place < (await openers.count()); place += 1) {
