@@ -4,10 +4,15 @@ import { andList, plural } from '#shared/words.ts'
 const LOOK_EVERY_MS = 300
 const LOOKS = 10
 
+/** Null when it can't be read, which doesn't mean that there is nothing. */
+type Count = number | null
+
+const countOf = (count: () => Promise<number>): Promise<Count> => count().catch(() => null)
+
 /** Most texts go out within a moment. */
-async function waitForTexts(): Promise<number> {
+async function waitForTexts(): Promise<Count> {
   for (let looks = 1; ; looks += 1) {
-    const unsent = await window.kivo.messages.countUnsent().catch(() => 0)
+    const unsent = await countOf(window.kivo.messages.countUnsent)
     if (unsent === 0 || looks === LOOKS) return unsent
     await new Promise((done) => setTimeout(done, LOOK_EVERY_MS))
   }
@@ -21,12 +26,23 @@ export async function unsavedWork(): Promise<string> {
   const { emailDrafts, forms } = window.kivo
   const [texts, emails, changed] = await Promise.all([
     waitForTexts(),
-    emailDrafts.count().catch(() => 0),
-    forms.countDrafts().catch(() => 0),
+    countOf(emailDrafts.count),
+    countOf(forms.countDrafts),
   ])
-  return andList([
-    ...(texts ? [`${plural(texts, 'text')} that ${texts === 1 ? 'hasn’t' : 'haven’t'} gone out`] : []),
-    ...(emails ? [`unsaved words in ${plural(emails, 'email')}`] : []),
-    ...(changed ? [`unpublished changes to ${plural(changed, 'form')}`] : []),
-  ])
+  return andList(
+    [
+      lost(
+        texts,
+        'texts that haven’t gone out',
+        (count) => `${plural(count, 'text')} that ${count === 1 ? 'hasn’t' : 'haven’t'} gone out`,
+      ),
+      lost(emails, 'unsaved words in emails', (count) => `unsaved words in ${plural(count, 'email')}`),
+      lost(changed, 'unpublished changes to forms', (count) => `unpublished changes to ${plural(count, 'form')}`),
+    ].filter(Boolean),
+  )
+}
+
+function lost(count: Count, what: string, counted: (count: number) => string): string {
+  if (count === null) return `any ${what}`
+  return count ? counted(count) : ''
 }

@@ -28,3 +28,16 @@ test('a sign-out names what it would delete, and deletes it only if the person i
   act(() => result.current.signOut())
   await waitFor(() => expect(logout).toHaveBeenCalledTimes(2))
 })
+
+test('a sign-out that can’t tell what it would delete asks too', async () => {
+  playKivo({
+    messages: { countUnsent: async () => 0 },
+    emailDrafts: { count: async () => 0 },
+    forms: { countDrafts: () => Promise.reject(new Error('EIO')) },
+  })
+  const logout = vi.fn<() => Promise<void>>(async () => {})
+  const { result } = renderHook(() => useSignOut(logout))
+  act(() => result.current.signOut())
+  await waitFor(() => expect(result.current.step).toEqual({ is: 'asking', losing: 'any unpublished changes to forms' }))
+  expect(logout).not.toHaveBeenCalled()
+})
