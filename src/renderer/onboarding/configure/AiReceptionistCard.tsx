@@ -24,7 +24,7 @@ const choiceOf = (stored: AiAssistantConfig): AssistantChoice => ({
   // Older records name a gender.
   voice: stored.voice === 'adam' || stored.voice === 'male' ? 'adam' : 'eve',
   language: textOf(stored.language) || 'en',
-  preset: null,
+  practiceType: textOf(stored.practice_type),
 })
 
 export interface AiReceptionistCardProps extends CardProps<AiAssistantConfig> {
@@ -34,9 +34,8 @@ export interface AiReceptionistCardProps extends CardProps<AiAssistantConfig> {
 export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiReceptionistCardProps) {
   const stored = from.data
   const { form: choice, change, inNewest } = useCardForm(stored, choiceOf)
-  const type = choice.preset?.key ?? textOf(stored.practice_type)
   // A receptionist that was set up in another way needs no type.
-  const isReady = !!type || !!stored.system_prompt
+  const isReady = !!choice.practiceType || !!stored.system_prompt
 
   return (
     <>
@@ -47,8 +46,8 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
               key={preset.key}
               type="button"
               className="kivo-configure-line-step__type"
-              aria-pressed={preset.key === type}
-              onClick={() => change({ preset, greeting: preset.defaults.greeting, enabled: true })}
+              aria-pressed={preset.key === choice.practiceType}
+              onClick={() => change({ practiceType: preset.key, greeting: preset.defaults.greeting, enabled: true })}
             >
               <preset.Icon size={20} />
               <span>

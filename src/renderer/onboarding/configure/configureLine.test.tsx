@@ -47,14 +47,21 @@ test('what a card has stored isn’t stored again over what a colleague made of 
 
   await press('Edit: AI Receptionist')
   const greeting = await screen.findByRole('textbox', { name: 'Greeting message' })
+  await userEvent.click(screen.getByRole('button', { name: /^Medical/ }))
   await userEvent.type(greeting, ' Willow here.')
   losesAnswer = true
   await press('Save AI Settings')
   await screen.findByText('That may not have been saved. Try again.')
-  stored = { ...stored, greeting: 'Good day.' }
+  expect(stored.system_prompt).not.toBe('Rules.')
+  stored = { ...stored, greeting: 'Good day.', system_prompt: 'New rules.' }
   losesAnswer = false
   await userEvent.click(screen.getByRole('switch', { name: 'Enable AI Receptionist' }))
   await press('Save AI Settings')
   await saved(3)
-  expect(stored).toMatchObject({ enabled: false, greeting: 'Good day.', knowledge_base: { hours } })
+  expect(stored).toMatchObject({
+    enabled: false,
+    greeting: 'Good day.',
+    system_prompt: 'New rules.',
+    knowledge_base: { hours },
+  })
 })

@@ -121,11 +121,11 @@ test('what was entered about the practice is read back, without turning on an AI
 })
 
 test('the AI keeps what it was told elsewhere, and a new one knows the words of a crisis', () => {
-  const [preset = null] = PRACTICE_PRESETS
-  const choice = { enabled: true, greeting: 'Hello', voice: 'eve', language: 'en', preset: null }
-  const save = (assistant: AiAssistantConfig, edited: EditedInfo = {}, chosen: typeof preset = null) => {
+  const [preset] = PRACTICE_PRESETS
+  const choice = { enabled: true, greeting: 'Hello', voice: 'eve', language: 'en' }
+  const save = (assistant: AiAssistantConfig, edited: EditedInfo = {}, practiceType = '') => {
     const info = { ...practiceInfoFrom({ business: { street: '1 Elm St' }, rule: {}, assistant }), ...edited }
-    return assistantConfig(assistant, { ...choice, preset: chosen }, { info, edited, practiceName: 'Willow' })
+    return assistantConfig(assistant, { ...choice, practiceType }, { info, edited, practiceName: 'Willow' })
   }
   const stored = {
     system_prompt: 'Be brief',
@@ -145,7 +145,7 @@ test('the AI keeps what it was told elsewhere, and a new one knows the words of 
     services: ['EMDR'],
     custom_info: 'Ring twice',
   })
-  expect(save({}, {}, preset)).toMatchObject({
+  expect(save({}, {}, preset?.key)).toMatchObject({
     crisis_keywords: expect.arrayContaining(['suicide']),
     practice_type: preset?.key,
     system_prompt: preset?.systemPrompt,

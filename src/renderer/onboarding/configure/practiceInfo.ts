@@ -1,5 +1,5 @@
 import { formatHoursString, NEVER_OPEN, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
-import { DEFAULT_ASSISTANT, type PracticePreset } from '#renderer/receptionist/practicePresets.ts'
+import { DEFAULT_ASSISTANT, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
 import type { BusinessDetails } from '#shared/businessDetails.ts'
 import {
   defaultRingTargets,
@@ -163,17 +163,19 @@ export interface AssistantChoice {
   greeting: string
   voice: string
   language: string
-  /** Chosen just now. */
-  preset: PracticePreset | null
+  /** Another one than the stored brings its own instructions. */
+  practiceType: string
 }
 
 /** The receptionist's settings. What it was told in its own dialog stays, unless it was changed here. */
 export function assistantConfig(
   stored: AiAssistantConfig,
-  { preset, ...choice }: AssistantChoice,
+  { practiceType, ...choice }: AssistantChoice,
   { info, edited, practiceName }: { info: PracticeInfo; edited: EditedInfo; practiceName: string },
 ): AiAssistantConfig {
   const base = { ...DEFAULT_ASSISTANT, ...stored }
+  const isStored = practiceType === textOf(stored.practice_type)
+  const preset = !isStored && PRACTICE_PRESETS.find(({ key }) => key === practiceType)
   const known: Record<string, unknown> = { ...recordOf(base.knowledge_base) }
   const movedHere = ['street', 'city', 'state', 'postalCode'].some((name) => name in edited)
   const address = [info.street, info.city, info.state, info.postalCode].filter(Boolean).join(', ')
