@@ -5,6 +5,7 @@ import { testConversation } from '#renderer/messages/testTexts.ts'
 import type { CallbackRequest, VoicemailRecord } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
+import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
 import { rowDetail } from './needYouWords.ts'
@@ -66,6 +67,22 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   ],
 ])('%s', (_name, input, details) => {
   expect(buildNeedYou({ ...NONE, ...input }).map(rowDetail)).toEqual(details)
+})
+
+test('what waits on a line of others isn’t this person’s, but whoever runs the practice sees its crises', () => {
+  const theirs = { line_id: 'sams' }
+  const input = {
+    calls: [testCall(theirs), { ...crisis, ...theirs, crisis_open: true }],
+    voicemails: [{ ...voicemail, ...theirs } as VoicemailRecord],
+    conversations: [{ ...text('+15035550199'), ...theirs }],
+    secureChats: [{ session_id: 's', unread_count: 1, ...theirs } as SecureChatSession],
+    callbacks: [{ ...byEmail, ...theirs }],
+    optOuts: [{ ...cancel, ...theirs }],
+    linesOfOthers: new Set(['sams']),
+    now: 5000,
+  }
+  expect(buildNeedYou(input)).toEqual([])
+  expect(buildNeedYou({ ...input, admin: true }).map(rowDetail)).toEqual([FLAGGED])
 })
 
 test('a crisis call isn’t mixed up with whoever has the number now, nor settled by a call to them', () => {

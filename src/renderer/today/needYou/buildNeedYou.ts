@@ -25,7 +25,24 @@ export interface NeedYouInput {
   journeys?: readonly JourneyWaitingItem[]
   submissions?: readonly FormsInboxRow[]
   owners?: readonly PastOwner[]
+  /** The lines whose clients wait for somebody else. */
+  linesOfOthers?: ReadonlySet<string>
+  /** Whoever runs the practice sees every client in a crisis: those on the line may be away. */
+  admin?: boolean
   now: number
+}
+
+function withoutOthers({ linesOfOthers = new Set(), admin = false, ...input }: NeedYouInput): NeedYouInput {
+  const isMine = ({ line_id }: { line_id: string | null }) => !linesOfOthers.has(line_id ?? '')
+  return {
+    ...input,
+    calls: input.calls.filter((call) => (admin && call.crisis_open) || isMine(call)),
+    voicemails: input.voicemails.filter(isMine),
+    conversations: [...input.conversations].filter(isMine),
+    secureChats: input.secureChats.filter(isMine),
+    callbacks: input.callbacks.filter(isMine),
+    optOuts: input.optOuts.filter(isMine),
+  }
 }
 
 /** Empty for a withheld number. A number from abroad keeps its country code, so it can't pass for a US one. */
@@ -202,7 +219,8 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
     }))
 
 /** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
-export function buildNeedYou(input: NeedYouInput): NeedYouRow[] {
+export function buildNeedYou(all: NeedYouInput): NeedYouRow[] {
+  const input = withoutOthers(all)
   const { owners = [] } = input
   const rows = createRows((phone, at) => {
     const owner = pastOwnerAt(owners, phone, at)

@@ -56,19 +56,17 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const owners = usePastOwners()
   const now = useNow().getTime()
   const rows = useMemo(() => {
-    const others = linesOfOthers(knownLines, admin)
-    const ofMine = <Row extends { line_id: string | null }>(all: Iterable<Row> = []) =>
-      [...all].filter(({ line_id }) => !others.has(line_id ?? ''))
     return buildNeedYou({
-      // Whoever runs the practice sees every client in a crisis: those on the line may be away.
-      calls: calls.data?.filter(({ line_id, crisis_open }) => (admin && crisis_open) || !others.has(line_id)) ?? [],
-      voicemails: ofMine(voicemails.data),
-      callbacks: ofMine(callbacks.data),
-      optOuts: ofMine(optOuts.data),
-      conversations: ofMine(conversations.data?.values()),
+      calls: calls.data ?? [],
+      voicemails: voicemails.data ?? [],
+      callbacks: callbacks.data ?? [],
+      optOuts: optOuts.data ?? [],
+      conversations: conversations.data?.values() ?? [],
       ...journeys.data,
       secureChats: secureChats.sessions,
       owners,
+      linesOfOthers: linesOfOthers(knownLines, admin),
+      admin,
       now,
     })
   }, [
