@@ -36,7 +36,7 @@ interface MainPageProps extends CanDoProps {
 }
 
 export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowledge, ...canDo }: MainPageProps) {
-  const { record, admin, change, calendar } = canDo
+  const { record, admin, change, calendar, options } = canDo
   const answers = useLineAnswers(lineId)
   const knowledge = usePracticeKnowledge()
   const crisisWords = useCrisisSummary()
@@ -73,7 +73,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
           {...section('cando')}
           icon={<PhoneAiIcon size={18} />}
           title="What it can do"
-          summary={canDoSummary(record, calendar.data)}
+          summary={canDoSummary(record, calendar.data, options.data)}
         >
           <CanDoRows {...canDo} onCanDo={() => onPage('cando')} />
         </PanelGroup>

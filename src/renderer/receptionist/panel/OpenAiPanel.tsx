@@ -28,6 +28,7 @@ import { SUB_PAGES, type PanelPage, type PanelSection } from './pages.ts'
 import { answersWhen } from './summaries.ts'
 import { TransferPage } from './TransferPage.tsx'
 import { useAiRecord } from './useAiRecord.ts'
+import { useTransferOptions } from './useTransferOptions.ts'
 
 export interface OpenAiPanelProps {
   line: ServerLine
@@ -51,11 +52,7 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
     key: ['receptionist', 'calendar', line.id],
     load: () => window.kivo.lines.getCalendarConfig(line.id),
   })
-  const options = useLoad({
-    key: ['receptionist', 'transferOptions', line.id],
-    load: () => window.kivo.aiPanel.transferOptions(line.id),
-    enabled: admin,
-  })
+  const options = useTransferOptions(line.id, admin)
   const [answersSaved, setAnswersSaved] = useState(false)
 
   const head = useRef<HTMLDivElement>(null)

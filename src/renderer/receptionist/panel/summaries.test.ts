@@ -37,11 +37,15 @@ test('the settings in one line each', () => {
   const all = {
     actions: [link('Directions')],
     team_contacts: [{ department: '', description: '', emails: [] }],
-    transfer: { enabled: true, targets: [{ id: 'a', kind: 'person' as const, when: '' }] },
+    transfer: { enabled: true, targets: [{ id: 'a', kind: 'person' as const, user_id: 'sam', when: '' }] },
   }
-  expect(canDoSummary(all, calendar)).toBe('Books appointments, texts links, takes callbacks, transfers')
-  expect(canDoSummary({ actions: [link('A', false)] }, null)).toBe('Answers questions only')
-  expect(canDoSummary({}, undefined)).toBe('—')
+  const sam = { user_id: 'sam', name: 'Sam', role: 'member', has_mobile: true }
+  const summary = 'Books appointments, texts links, takes callbacks, transfers'
+  expect(canDoSummary(all, calendar, undefined)).toBe(summary)
+  expect(canDoSummary(all, calendar, { people: [sam], lines: [] })).toBe(summary)
+  expect(canDoSummary(all, calendar, { people: [], lines: [] })).toBe(`${summary} reach nobody`)
+  expect(canDoSummary({ actions: [link('A', false)] }, null, null)).toBe('Answers questions only')
+  expect(canDoSummary({}, undefined, null)).toBe('—')
   expect(linksSummary({ actions: ['A', 'B', 'C', 'D'].map((name) => link(name)) })).toBe('A, b, c… · 4 links')
   expect(advancedSummary({ system_prompt: ' ' })).toBe('30-minute call limit · voicemail if it fails')
   expect(answersWhen('Desk', 'off', 'ai')).toBe('Answers Desk while it’s closed.')

@@ -28,13 +28,15 @@ export type LineCalendar = unknown
 
 export const bookingReady = (calendar: LineCalendar): boolean => recordOf(calendar).enabled === true
 
-export function canDoSummary(config: AiAssistantConfig, calendar: LineCalendar): string {
+type Options = AiTransferOptions | null | undefined
+
+export function canDoSummary(config: AiAssistantConfig, calendar: LineCalendar, options: Options): string {
   if (calendar === undefined && config.booking_enabled !== false) return '—'
   const words = [
     config.booking_enabled !== false && bookingReady(calendar) && 'books appointments',
     linksOn(config) && 'texts links',
     callbacksOn(config) && 'takes callbacks',
-    transfersOn(config) && 'transfers',
+    transfersOn(config) && (reachesNobody(config, options) ? 'transfers reach nobody' : 'transfers'),
   ].filter((word) => word !== false)
   return capitalize(words.join(', ')) || 'Answers questions only'
 }
@@ -55,18 +57,25 @@ export const advancedSummary = ({ max_call_minutes: limit, system_prompt: prompt
     prompt?.trim() && 'your instructions',
   )
 
-export const personOf = (options: AiTransferOptions | null | undefined, { user_id }: TransferTarget) =>
+export const personOf = (options: Options, { user_id }: TransferTarget) =>
   options?.people.find((person) => person.user_id === user_id)
 
-export const lineOf = (options: AiTransferOptions | null | undefined, { line_id }: TransferTarget) =>
+export const lineOf = (options: Options, { line_id }: TransferTarget) =>
   options?.lines.find((line) => line.line_id === line_id)
 
-export function lineTeamName(options: AiTransferOptions | null | undefined, target: TransferTarget): string {
+/** Everyone it may transfer to has left, was removed or has no mobile. */
+const reachesNobody = ({ transfer }: AiAssistantConfig, options: Options): boolean =>
+  !!options &&
+  !transfer?.targets.some((target) =>
+    target.kind === 'line' ? lineOf(options, target) : personOf(options, target)?.has_mobile,
+  )
+
+export function lineTeamName(options: Options, target: TransferTarget): string {
   const line = lineOf(options, target)
   return line || !options ? `${line?.name ?? 'A line'} team` : 'A line that was removed'
 }
 
-export function transferNames({ transfer }: AiAssistantConfig, options: AiTransferOptions | null | undefined): string {
+export function transferNames({ transfer }: AiAssistantConfig, options: Options): string {
   const names = transfer?.targets.map((target) =>
     target.kind === 'line' ? lineTeamName(options, target) : (personOf(options, target)?.name ?? 'Someone'),
   )

@@ -14,6 +14,7 @@ import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracti
 import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
 import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
 import { useStoredAssistant } from '#renderer/receptionist/panel/useStoredAssistant.ts'
+import { useTransferOptions } from '#renderer/receptionist/panel/useTransferOptions.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -49,6 +50,7 @@ export function AiTab(props: PartProps['AiTab']) {
     load: () => window.kivo.lines.getCalendarConfig(id),
   })
 
+  const options = useTransferOptions(id, admin)
   const { data: screening } = useScreening(id)
 
   const enabled = assistant.data === undefined || assistant.stale ? null : assistant.data?.enabled !== false
@@ -93,7 +95,7 @@ export function AiTab(props: PartProps['AiTab']) {
           {row('Answers just for this line', known(answers, lineAnswersSummary), () => setFocus('knows'))}
           {row(
             'What it can do',
-            known(assistant, (config) => canDoSummary(config ?? {}, calendar.data)),
+            known(assistant, (config) => canDoSummary(config ?? {}, calendar.data, options.data)),
             () => setFocus('cando'),
           )}
           {row(
