@@ -82,9 +82,12 @@ export function validTz(value: unknown): value is string {
 
 export const QUARTER_HOURS = Array.from({ length: 96 }, (_, index) => timeOfMinutes(index * 15))
 
-/** "13:30" gives "1:30 pm". */
-export const clockLabel = (time: string): string =>
-  `${Number(time.slice(0, 2)) % 12 || 12}${time.slice(2)} ${time < '12' || time >= '24' ? 'am' : 'pm'}`
+/** "13:30" gives "1:30 pm", and what isn't a time stays as it is. */
+export function clockLabel(time: string): string {
+  const [, hours = '', minutes = ''] = /^(\d{1,2}):(\d{1,2})$/.exec(time) ?? []
+  if (!hours) return time
+  return `${Number(hours) % 12 || 12}:${minutes.padStart(2, '0')} ${Number(hours) % 24 < 12 ? 'am' : 'pm'}`
+}
 
 /** One weekday's ranges, earliest first. */
 export const rangesFor = ({ weekly_hours }: Pick<SchedulingConfig, 'weekly_hours'>, day: number): HoursRange[] =>

@@ -1,8 +1,9 @@
+import { clockLabel } from '#shared/booking.ts'
 import { formatDate, timeLabel } from '#shared/day.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinKey, RecentSend } from '#shared/emailAutomations.ts'
 import { andList, dots } from '#shared/words.ts'
 
-import { clockLabel, hoursWords } from './reminderWording.ts'
+import { hoursWords } from './reminderWording.ts'
 
 export const BUILTIN_NAMES: Readonly<Record<BuiltinKey, string>> = {
   client_journey: 'New client journey',

@@ -94,13 +94,6 @@ export const fillSubject = (template: string, practice: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** "20:00" becomes "8:00 pm". */
-export function clockLabel(hhmm: string): string {
-  const [, hours = '', minutes = ''] = /^(\d{1,2}):(\d{1,2})$/.exec(hhmm) ?? []
-  if (!hours) return hhmm
-  return `${Number(hours) % 12 || 12}:${minutes.padStart(2, '0')} ${Number(hours) < 12 ? 'am' : 'pm'}`
-}
-
 /** "Central Daylight Time (America/Chicago)" */
 export function zoneLabel(timeZone: string, at = Date.now()): string {
   try {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 
+import { clockLabel } from '#shared/booking.ts'
 import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
 
 import { builtinLine, recentWords, toggleInput, whenWords } from './builtinWords.ts'
-import { addTiming, clockLabel, fillReminder, fillSubject, timingLabel, wordingProblem } from './reminderWording.ts'
+import { addTiming, fillReminder, fillSubject, timingLabel, wordingProblem } from './reminderWording.ts'
 
 test.each([
   {
@@ -50,7 +51,13 @@ test('times of reminders and clocks', () => {
   expect([336, 168, 48, 36, 24, 1].map(timingLabel).join()).toBe(
     '14 days before,1 week before,2 days before,36 hours before,24 hours before,1 hour before',
   )
-  expect(['00:00', '08:30', '20:00', 'noon'].map(clockLabel)).toEqual(['12:00 am', '8:30 am', '8:00 pm', 'noon'])
+  expect(['00:00', '08:30', '20:00', '24:00', 'noon'].map(clockLabel)).toEqual([
+    '12:00 am',
+    '8:30 am',
+    '8:00 pm',
+    '12:00 am',
+    'noon',
+  ])
 })
 
 test('a built-in message in words', () => {
