@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import './packetEditor.css'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
@@ -9,6 +10,7 @@ import { DeletePacketDialog, PacketNameDialog } from '#renderer/forms/packets/Pa
 import { PACKET_FAILURE, packetBlocker } from '#renderer/forms/packets/packetWords.ts'
 import type { Packet, PacketFormOption } from '#shared/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { SendIcon } from '#ui/icons/icons.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -30,6 +32,7 @@ interface PacketEditorProps {
 /** The saving and the dialogs that both layouts share. Each change shows at once and is saved in turn. */
 export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBack }: PacketEditorProps) {
   const toast = useToast()
+  const confirm = useConfirm()
   const sendForms = useSendForms()
   const [dialog, setDialog] = useState<'rename' | 'delete' | null>(null)
   const [lastFailed, setLastFailed] = useState(false)
@@ -55,6 +58,21 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
     const worked = await patch(changes)
     setLastFailed(!worked)
     return worked
+  }
+
+  async function toggleLink() {
+    const question = {
+      title: `Turn off the link to ${packet.name}?`,
+      text: (
+        <>
+          Clients who have the link can’t open it until you turn it on again.
+          <NeededBy thing={{ kind: 'packet', id }} />
+        </>
+      ),
+      confirmLabel: 'Turn link off',
+      danger: true,
+    }
+    if (!packet.enabled || (await confirm(question))) await save({ enabled: !packet.enabled })
   }
 
   const blocker = packetBlocker(packet)
@@ -84,7 +102,7 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
       </ActionButton>
     ),
     onCopyLink: packet.enabled && packet.hosted_url ? () => copyLink.run() : null,
-    onToggleLink: () => void save({ enabled: !packet.enabled }),
+    onToggleLink: () => void toggleLink(),
     onRename: () => setDialog('rename'),
     onDelete: () => setDialog('delete'),
   }
