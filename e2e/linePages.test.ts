@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
+import { DAY_MS } from '#shared/day.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'
@@ -76,11 +77,19 @@ test('a number whose answer is lost is bought once, rings here, calls out as its
 })
 
 test('a line’s changes reach the service, keep what they don’t touch, and leave the default 911 address alone', async () => {
-  const { service, page } = await atARingingDesk(({ world }) => (controlRecords(world).hours.willow = DEMO_HOURS))
+  const { service, page } = await atARingingDesk(({ world }) => {
+    controlRecords(world).hours.willow = DEMO_HOURS
+    const line = lineRecords(world).find(({ id }) => id === 'willow-front')
+    const temporary_forward = { forward_to: '+15125550142', ends_at: new Date(world.now() + DAY_MS).toISOString() }
+    if (line) line.fields = { ...line.fields, forwarding_rule: { default_mode: 'ring', temporary_forward } }
+  })
   const fields = () => lineRecords(service.world).find(({ id }) => id === 'willow-front')?.fields
   await go(page, '/lines/willow-front')
   await sees(page, 'The same day and night')
+  await sees(page, 'All calls are forwarded to (512) 555-0142')
   expect(await accessibilityFaults(page)).toEqual([])
+  await press(page, 'Stop forwarding')
+  await expect.poll(() => fields()?.forwarding_rule, soon).toEqual({ default_mode: 'ring', temporary_forward: null })
 
   await press(page, 'Change: Hours')
   await choose(page, 'Fri opens', '9:00 am')

@@ -1,6 +1,9 @@
 import { pauseSwitchSub } from '#renderer/account/profileCopy.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { changeRule } from '#renderer/lines/routing/changeRule.ts'
+import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
-import { activeClosure, sidesOf } from '#shared/lineRouting.ts'
+import { activeClosure, sidesOf, temporaryForward, type ForwardingRule } from '#shared/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots, lowerFirst } from '#shared/words.ts'
@@ -17,6 +20,7 @@ export interface LineBannersProps {
   admin: boolean
   onResume: () => void
   onSetHours: () => void
+  onRuleSaved: (rule: ForwardingRule) => void
 }
 
 function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean | null): string {
@@ -25,13 +29,29 @@ function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff:
   return line.voicemail_enabled === false ? 'callers can’t leave a message: voicemail is off' : 'calls go to voicemail'
 }
 
-export function LineBanners({ line, facts, admin, onResume, onSetHours }: LineBannersProps) {
-  const { now, myCalls, paused, hoursNotSet } = facts
-  const closure = activeClosure(line.closure, now)
+export function LineBanners({ line, facts, admin, onResume, onSetHours, onRuleSaved }: LineBannersProps) {
+  const { now, zone, myCalls, paused, hoursNotSet } = facts
+  const away = temporaryForward(line.forwarding_rule, now)
+  const closure = !away && activeClosure(line.closure, now)
+  const endForward = useAction(
+    () => changeRule(line.id, (stored) => ({ ...stored, temporary_forward: null }), { turnsAiOn: false }),
+    { failure: 'Couldn’t end the forwarding. Try again.', check: ['lines'], onDone: onRuleSaved },
+  )
   const stillRings = facts.computerRing === 'rings' && `${lowerFirst(COMPUTER_LABEL)} still rings`
   const { open, closed } = sidesOf(line.forwarding_rule)
   return (
     <>
+      {away && (
+        <Banner
+          title={`All calls are forwarded to ${formatPhone(away.to)}`}
+          action={admin && 'Stop forwarding'}
+          actionDisabled={endForward.busy}
+          onAction={() => endForward.run()}
+        >
+          Until {changeWords(away.until, now, zone)}, this line rings nobody here, whatever is set below.
+          {!admin && ' An owner or admin can stop it.'}
+        </Banner>
+      )}
       {closure && (
         <Banner title="This line is closed">
           While this line is closed, {closedCalls(closure, line, facts.aiOff)}. It won’t ring anyone until it’s opened.
