@@ -8,17 +8,16 @@ export function recordOf(value: unknown): Record<string, unknown> {
   return isRecordObject(value) ? value : {}
 }
 
-/** The code, message and details in an error response. */
+/** The code, message and details in an error response, in any of the shapes that the service and the broker use. */
 export function errorIn(body: unknown): Record<string, unknown> {
-  return recordOf(recordOf(body).error)
+  const { error, error_code: errorCode } = recordOf(body)
+  const own = recordOf(error)
+  // A sentence in place of the code is none.
+  const code = [own.code, error, errorCode].find((one) => matching(one, /^[\w.-]+$/))
+  return code === undefined ? own : { ...own, code }
 }
 
-/** The code of a refusal in any of the shapes that the service and the broker use. */
-export function errorCodeIn(body: unknown): string | null {
-  const { error, error_code: errorCode } = recordOf(body)
-  const codes = [recordOf(error).code, error, errorCode]
-  return codes.find((code) => typeof code === 'string') ?? null
-}
+export const errorCodeIn = (body: unknown): string | null => textOrNull(errorIn(body).code)
 
 /** The human-readable message of an error response. */
 export function errorMessageIn(body: unknown): string | null {

@@ -18,6 +18,13 @@ test.each<{ why: string; given: ApiResponse | Error; call?: ServiceCall; outcome
     code: 'UNKNOWN',
   },
   { why: 'a decision', given: refused(409, 'TAKEN'), outcome: 'refused', code: 'TAKEN' },
+  { why: 'a decision as a word', given: { status: 409, data: { error: 'taken' } }, outcome: 'refused', code: 'taken' },
+  {
+    why: 'a decision as a text’s error',
+    given: { status: 422, data: { error_code: 'OPTED_OUT' } },
+    outcome: 'refused',
+    code: 'OPTED_OUT',
+  },
   {
     why: 'a decision of its own',
     given: refused(503, 'NO_FUNDS'),
