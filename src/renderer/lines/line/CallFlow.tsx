@@ -12,14 +12,16 @@ export interface CallFlowProps {
   line: ServerLine
   facts: LineFacts
   admin: boolean
+  formerNumbers: readonly string[]
   onOpen: (sheet: FlowSheet) => void
 }
 
-export function CallFlow({ line, facts, admin, onOpen }: CallFlowProps) {
+export function CallFlow({ line, facts, admin, formerNumbers, onOpen }: CallFlowProps) {
   const { computerRing, ringingLoad } = facts
   const rows = flowRows(line, {
     ...facts,
     admin,
+    formerNumbers,
     computer: computerRing && computerRing !== 'line_closed' ? COMPUTER_LABEL : null,
     ringingUnread: ringingLoad.failed ? 'Couldn’t load who answers' : ringingLoad.loading ? 'Loading…' : null,
   })

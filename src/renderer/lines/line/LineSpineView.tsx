@@ -26,6 +26,7 @@ import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLine
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
 import type { ServerLine } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
 import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
@@ -46,6 +47,7 @@ const TABS = [
 export interface LineSpineViewProps extends Pick<
   PageProps<'LinePage'>,
   | 'session'
+  | 'knownLines'
   | 'admin'
   | 'tab'
   | 'onTab'
@@ -84,6 +86,9 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
     if (isAskedFor) consume()
   }, [isAskedFor])
 
+  const formerNumbers = props.knownLines.flatMap(({ gone, telnyx_number: number }) =>
+    gone && !allLines.some((one) => samePhone(one.telnyx_number, number)) ? [number] : [],
+  )
   const tellShell = () => void onLinesChanged()
 
   function onChanged(fields: Partial<ServerLine>) {
@@ -150,7 +155,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       <TabBar aria-label="Line" items={TABS} value={tab} onChange={onTab} />
       {tab === 'calls' && (
         <>
-          <CallFlow line={line} facts={facts} admin={admin} onOpen={openSheet} />
+          <CallFlow line={line} facts={facts} admin={admin} formerNumbers={formerNumbers} onOpen={openSheet} />
           <MyDevices lineId={line.id} facts={facts} onPause={pause.run} onResume={resume.run} />
         </>
       )}

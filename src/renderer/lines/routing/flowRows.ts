@@ -13,7 +13,7 @@ import {
 } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_RING_SECONDS, DEFAULT_VOICE, VOICE_TIERS } from '#shared/lineSettings.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
 import { andList, dots, firstName, lowerFirst, plural } from '#shared/words.ts'
 
@@ -44,6 +44,8 @@ export interface FlowContext extends StatusContext {
   /** Undefined while it isn't known, null for a line without call screening. */
   screening?: ScreeningState | null | undefined
   screeningUnread?: boolean
+  /** The numbers that were the practice's lines and no longer are. */
+  formerNumbers?: readonly string[]
 }
 
 export const SIDE_LABEL: Record<Side, string> = { open: 'When you’re open', closed: 'When you’re closed' }
@@ -61,8 +63,11 @@ function voicemailWords(line: ServerLine) {
 
 const NO_MESSAGES = 'Callers can’t leave a message'
 
+const FORMER = 'That number is no longer one of your lines. Check who answers it'
+
 /** `ringers` is null while nobody knows who is on the line. */
-function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[] | null, aiOff: boolean | null) {
+function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[] | null, context: FlowContext) {
+  const { aiOff = false, formerNumbers = [] } = context
   const hasVoicemail = line.voicemail_enabled !== false
   const instead = hasVoicemail ? 'so calls go to voicemail' : 'and voicemail is off'
   if (mode === 'ring') {
@@ -74,7 +79,10 @@ function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[
   }
   if (mode === 'ai' && aiOff) return { title: 'AI receptionist · Off', sub: `It’s turned off, ${instead}` }
   if (mode === 'ai') return { title: 'AI receptionist answers', sub: 'Uses your AI receptionist setup' }
-  if (mode === 'forward') return { title: `Forward to ${formatPhone(forwardTo)}`, sub: 'Calls go to that number' }
+  if (mode === 'forward') {
+    const isFormer = formerNumbers.some((number) => samePhone(number, forwardTo))
+    return { title: `Forward to ${formatPhone(forwardTo)}`, sub: isFormer ? FORMER : 'Calls go to that number' }
+  }
   if (!hasVoicemail) return { title: 'Voicemail is off', sub: NO_MESSAGES }
   const { greeting, voice } = voicemailWords(line)
   return { title: 'Take a voicemail', sub: dots(greeting, voice) }
@@ -103,7 +111,7 @@ function flowRow(side: Side, line: ServerLine, context: FlowContext): FlowRow {
   // While the line is closed by hand, the row marked "Now" shows where its calls really go.
   const route = side === 'closed' && closure ? routeOf(closure.mode, closure.forward_to) : sidesOf(rule)[side]
   const ringers = ringing || computer ? ringersWithComputer(ringing, now, computer && lowerFirst(computer)) : null
-  const { title, sub } = stepText(route, line, ringers, aiOff)
+  const { title, sub } = stepText(route, line, ringers, context)
   const ai = route.mode === 'ai' && !aiOff
   const fallsBack = line.voicemail_enabled !== false && (ai || route.mode === 'ring' || route.mode === 'forward')
 

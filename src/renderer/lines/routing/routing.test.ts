@@ -120,6 +120,15 @@ test('a line that rings all night says so, and voicemail that is off can be turn
   expect(rows.filter(({ fallback }) => fallback)).toEqual([])
 })
 
+test('a line that forwards to a number that the practice gave up says so', () => {
+  const line = lineWith({ forwarding_rule: { default_mode: 'forward', default_forward_to: NUMBER } })
+  const subs = (formerNumbers: string[]) => flowRows(line, { ...CONTEXT, admin: true, formerNumbers })[1]?.sub
+  expect([subs([]), subs([NUMBER])]).toEqual([
+    'Calls go to that number',
+    expect.stringContaining('no longer one of your lines'),
+  ])
+})
+
 test('the summary joins only neighbouring days with equal hours', () => {
   const split = [
     { start: '09:30', end: '12:00' },
