@@ -38,6 +38,8 @@ export interface Need {
   path?: string
   /** For a colleague who leaves: puts somebody else in their place. Rejects with what the person should read. */
   handOver?: (successor: Successor) => Promise<unknown>
+  /** Rejects like `handOver` if that person can't take it. Runs before anything is handed over. */
+  canTake?: (successor: Successor) => Promise<unknown>
 }
 
 /** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */

@@ -21,13 +21,19 @@ const goesOnlyTo = (leaver: Leaver, { recipient_mode, recipients }: FormRow) =>
 const isAlerted = (leaver: Leaver, { notify_emails }: FormRow) =>
   notify_emails.some((address) => sameEmail(address, leaver.email))
 
+async function recipientOf({ user_id, name, email: theirs }: Successor) {
+  const people = await window.kivo.forms.people()
+  const heir = people.find(({ id, email }) => id === user_id || sameEmail(email, theirs))
+  if (!heir) throw new Error(`${name} can’t get forms yet. Choose someone else.`)
+  return heir
+}
+
 async function handOver(formId: string, leaver: Leaver, successor: Successor): Promise<void> {
   const { forms } = window.kivo
   const newest = await newestForm(formId)
   const theirs = successor.email
   if (goesOnlyTo(leaver, newest)) {
-    const heir = (await forms.people()).find(({ id, email }) => id === successor.user_id || sameEmail(email, theirs))
-    if (!heir) throw new Error(`${successor.name} can’t get forms yet. Choose someone else.`)
+    const heir = await recipientOf(successor)
     const chosen = mapNewest(newest, ({ recipients }) => [
       ...recipients.filter((one) => !isLeaver(leaver, one) && one.id !== heir.id).map(({ id }) => id),
       heir.id,
@@ -87,7 +93,7 @@ export const formNeeds: NeedSource = async (thing) => {
     text: `Only ${first} can open what clients have sent with ${andList(only.map(({ name }) => `“${name}”`))}. To keep it, ${first} exports it on their own computer before you remove them: Forms › Inbox, then “Export encrypted ZIP”.`,
   }
   return [
-    ...only.map((form) => needOf(form, `“${form.name}” goes only to ${first}.`)),
+    ...only.map((form) => ({ ...needOf(form, `“${form.name}” goes only to ${first}.`), canTake: recipientOf })),
     ...(only.length > 0 ? [lost] : []),
     ...alerted.map((form) => needOf(form, `${first} gets an email when a client sends “${form.name}”.`)),
   ]

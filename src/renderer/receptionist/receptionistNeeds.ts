@@ -19,11 +19,11 @@ const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
 const isLeaver = ({ id, name }: Leaver, contact: OnCallContact) =>
   contact.user_id === id || (!contact.user_id && contact.name.trim().toLowerCase() === name.trim().toLowerCase())
 
-async function handOverCrisis(lineId: string, leaver: Leaver, { user_id, name }: Successor): Promise<void> {
+async function crisisWithout(leaver: Leaver, lineId: string, { user_id, name }: Successor) {
   const { aiPanel, lines } = window.kivo
   const options = await aiPanel.transferOptions(lineId)
   const canRing = options?.people.some((person) => person.user_id === user_id && person.has_mobile)
-  const changed = await changeNewest(
+  return changeNewest(
     () => lines.getCrisis(lineId),
     ({ config }) => {
       const isListed = config.oncall.some((contact) => contact.user_id === user_id)
@@ -37,7 +37,6 @@ async function handOverCrisis(lineId: string, leaver: Leaver, { user_id, name }:
       return { ...config, oncall }
     },
   )
-  await lines.updateCrisis(lineId, changed)
 }
 
 async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null> {
@@ -48,7 +47,9 @@ async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null
   return {
     text: `Callers in crisis on ${nameOfLine(line)} are put through to ${firstName(leaver.name)} ${when}.`,
     path: aiPath(line),
-    handOver: (successor) => handOverCrisis(line.id, leaver, successor),
+    canTake: (successor) => crisisWithout(leaver, line.id, successor),
+    handOver: async (successor) =>
+      window.kivo.lines.updateCrisis(line.id, await crisisWithout(leaver, line.id, successor)),
   }
 }
 

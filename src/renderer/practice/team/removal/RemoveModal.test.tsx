@@ -103,13 +103,18 @@ test('nobody is removed before somebody else has taken over what only they did',
   const handOver = vi
     .fn<(successor: Successor) => Promise<void>>()
     .mockRejectedValueOnce(new Error('Dana can’t get forms yet. Choose someone else.'))
+  const canTake = vi.fn<() => Promise<void>>(async () => {}).mockRejectedValueOnce(new Error('Dana has no mobile.'))
+  const crisis = { text: 'Callers in crisis are put through to Sam.', canTake, handOver: async () => {} }
   // A colleague deletes it while the dialog is open.
   const deleted = [{ text: '“Old” goes only to Sam.', handOver: () => Promise.reject(new Error('It was deleted.')) }]
   const { removed, onDone } = open(
     () => ({ ok: true }),
-    async () => [{ text: '“Contact us” goes only to Sam.', handOver }, ...deleted.splice(0)],
+    async () => [{ text: '“Contact us” goes only to Sam.', handOver }, crisis, ...deleted.splice(0)],
   )
   await screen.findByText('“Contact us” goes only to Sam.')
+  await press('Remove Sam')
+  await screen.findByText('Dana has no mobile.')
+  expect(handOver).not.toHaveBeenCalled()
   await press('Remove Sam')
   await screen.findByText('Dana can’t get forms yet. Choose someone else.')
   expect(removed).toEqual([])

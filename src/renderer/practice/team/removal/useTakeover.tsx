@@ -26,6 +26,8 @@ export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], 
     if (!heir) return
     const successor = { user_id: heir.user_id, name: memberName(heir), email: heir.email }
     try {
+      // After a refusal, somebody else may be chosen for all of it.
+      for (const { canTake } of tasks) await canTake?.(successor)
       // One at a time: two may change the same form.
       for (const { handOver: run } of tasks) await run?.(successor)
     } catch (error) {
