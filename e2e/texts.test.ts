@@ -194,7 +194,7 @@ test('what one computer sends, another shows with its picture, and both know wha
   await run(page, `messages.send('${FRONT}', '${MAYA}', 'The way in', [], undefined, ['${picture}'])`)
   await vi.waitFor(async () => expect(await thread(two)).toHaveLength(1), soon)
   const attachments = [{ mime: 'image/png', size: 2, data_b64: 'aGk=', filename: 'a.png' }]
-  expect(await thread(two)).toMatchObject([{ body: 'The way in', status: 'delivered', attachments }])
+  expect(await thread(two)).toMatchObject([{ body: 'The way in', status: 'sent', attachments }])
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Thanks' })
   for (const screen of [page, two])
     await vi.waitFor(async () => expect((await thread(screen)).at(-1)?.body).toBe('Thanks'), soon)

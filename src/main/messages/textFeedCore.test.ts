@@ -88,7 +88,14 @@ const toMaya = { direction: 'outbound', to_number: MAYA, body: 'Of course.' }
 
 test.each([
   { why: 'a client’s text', text: fromMaya, stands: 'new' },
-  { why: 'a colleague’s text', text: toMaya, stands: 'delivered' },
+  { why: 'a colleague’s text that nobody reports as delivered', text: toMaya, stands: 'sent' },
+  {
+    why: 'a colleague’s text that its client got later',
+    text: toMaya,
+    meta: { delivery_status: 'sent' },
+    next: 'delivered',
+    stands: 'delivered',
+  },
   { why: 'one that the carrier refused', text: toMaya, meta: { delivery_status: 'failed' }, stands: 'rejected' },
   {
     why: 'one that the carrier refused after a while',

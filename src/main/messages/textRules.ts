@@ -6,7 +6,7 @@ export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUT
 
 /** What the carrier refused after the service had taken it. */
 const REFUSED = 'failed'
-const AUTOMATIC = new Map<unknown, MessageStatus>([
+const REPORTED = new Map<unknown, MessageStatus>([
   ['sent', 'sent'],
   ['delivered', 'delivered'],
   ['read', 'delivered'],
@@ -38,9 +38,9 @@ export interface Standing {
 export function initialStatus({ direction, automatic, sendAt, delivery, createdAt }: ArrivedStatus): Standing {
   const at = (status: MessageStatus): Standing => ({ status, created_at: createdAt })
   if (direction === 'inbound') return at('new')
-  if (automatic) return at(oneOf(['scheduled', 'cancelled'], delivery) ?? AUTOMATIC.get(delivery) ?? 'sent')
+  if (automatic) return at(oneOf(['scheduled', 'cancelled'], delivery) ?? REPORTED.get(delivery) ?? 'sent')
   if (sendAt !== null) return settled(sendAt, delivery, createdAt)
-  return at(delivery === REFUSED ? 'rejected' : 'delivered')
+  return at(REPORTED.get(delivery) ?? 'sent')
 }
 
 /** A scheduled text moves to the time at which it went out, or failed to. */
@@ -74,8 +74,8 @@ export interface StoredStatus extends Standing {
 export function nextStatus(text: StoredStatus, delivery: unknown): Standing | null {
   const { status, created_at, send_at } = text
   if (text.direction === 'inbound') return null
-  if (text.automatic && status === 'sent') {
-    const next = AUTOMATIC.get(delivery) ?? 'sent'
+  if (status === 'sent') {
+    const next = REPORTED.get(delivery) ?? 'sent'
     return next === 'sent' ? null : { status: next, created_at }
   }
   if (!text.automatic && delivery === REFUSED)
