@@ -2,7 +2,7 @@ import { formatUsZip, isZipPattern, US_ZIP_MAX_LENGTH } from '#renderer/formspec
 import { applyPhoneMask } from '#renderer/formspec/answers/phoneRules.ts'
 import { h, type Attributes } from '#renderer/formspec/page/dom.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
-import type { ElementOf, InputElement } from '#shared/formspec/formSpec.ts'
+import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { numberOrNull, textOf } from '#shared/read.ts'
 
 type Reshape = (text: string, inputType: string) => string
@@ -37,31 +37,23 @@ function bindText<Box extends HTMLInputElement | HTMLTextAreaElement>(
 export const textBox = (key: string, context: RenderContext, attributes: Attributes, reshape?: Reshape) =>
   bindText(h('input', { type: 'text', class: 'kivo-input', ...attributes }), key, context, reshape)
 
-const hintAndLimit = ({ placeholder, validation }: InputElement) => ({
-  placeholder,
-  maxlength: validation?.max_len || undefined,
-})
-
-export function renderText(element: ElementOf<'text'>, context: RenderContext) {
-  if (!isZipPattern(element.validation?.pattern)) return textBox(element.id, context, hintAndLimit(element))
+/** A box's "maxlength" would cut off the end of a pasted answer without a word. The answer's rules name the limit instead. */
+export function renderText({ id, placeholder, validation }: ElementOf<'text'>, context: RenderContext) {
+  if (!isZipPattern(validation?.pattern)) return textBox(id, context, { placeholder })
   const attributes = {
-    placeholder: element.placeholder,
+    placeholder,
     inputmode: 'numeric',
     autocomplete: 'postal-code',
     maxlength: US_ZIP_MAX_LENGTH,
   }
-  return textBox(element.id, context, attributes, formatUsZip)
+  return textBox(id, context, attributes, formatUsZip)
 }
 
-export const renderTextarea = (element: ElementOf<'textarea'>, context: RenderContext) =>
-  bindText(
-    h('textarea', { class: 'kivo-textarea', rows: element.rows ?? 4, ...hintAndLimit(element) }),
-    element.id,
-    context,
-  )
+export const renderTextarea = ({ id, rows = 4, placeholder }: ElementOf<'textarea'>, context: RenderContext) =>
+  bindText(h('textarea', { class: 'kivo-textarea', rows, placeholder }), id, context)
 
-export const renderEmail = (element: ElementOf<'email'>, context: RenderContext) =>
-  textBox(element.id, context, { type: 'email', ...hintAndLimit(element) })
+export const renderEmail = ({ id, placeholder }: ElementOf<'email'>, context: RenderContext) =>
+  textBox(id, context, { type: 'email', placeholder })
 
 /** Deleting never reshapes, or the mask's brackets could not be erased. */
 export const renderPhone = ({ id, placeholder, format }: ElementOf<'phone'>, context: RenderContext) =>

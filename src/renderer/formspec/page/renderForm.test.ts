@@ -55,6 +55,17 @@ test('a choice that the practice worded is sent with its words, and a number as 
   expect(onSubmit.mock.calls).toMatchObject([[{ q: ['__other__'], q__other: 'None of these', member: '0012' }]])
 })
 
+test('a pasted answer that is too long stays whole, and the form says so', async () => {
+  const { page, onSubmit } = showForm([buildElement('textarea', { id: 'q', validation: { kind: 'len', max_len: 10 } })])
+  const box = page.getByRole<HTMLTextAreaElement>('textbox')
+  await userEvent.click(box)
+  await userEvent.paste('I take two pills a day')
+  await userEvent.click(page.getByRole('button', { name: 'Submit' }))
+  page.getByText('Use 10 characters or fewer.')
+  expect(box.value).toBe('I take two pills a day')
+  expect(onSubmit).not.toHaveBeenCalled()
+})
+
 test('an address follows its country, and sends no state that its list can’t show', () => {
   const { page, values } = showForm([buildElement('address', { id: 'a', parts: ['state', 'postal', 'country'] })])
   const type = (name: string, value: string) =>
