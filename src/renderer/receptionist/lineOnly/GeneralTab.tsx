@@ -24,7 +24,9 @@ export function GeneralTab({ record, change }: TabProps) {
   const { playing, play, stop } = usePreview()
 
   async function applyPreset({ key, systemPrompt, defaults }: PracticePreset) {
-    const replaces = !!record.system_prompt && !!record.practice_type && record.practice_type !== key
+    // It would throw away what was written since. "Revert to default" does that on purpose.
+    if (key === record.practice_type) return
+    const replaces = !!record.system_prompt && !!record.practice_type
     const question = {
       title: 'Change practice type?',
       text: 'This will update your system prompt and greeting.',

@@ -19,6 +19,8 @@ const press = async (role: string, name: string) => fireEvent.click(await screen
 const fill = async (name: string, value: string) =>
   fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } })
 
+const OWN_WORDS = { practice_type: 'therapy', system_prompt: 'Our own rules.' }
+
 test('crisis settings are saved first and whole; while they can’t be, nothing is', async () => {
   const sent: unknown[] = []
   const crisis: CrisisConfig = {
@@ -29,7 +31,7 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
     ],
     ring_secs: 25,
   }
-  const record: AiAssistantConfig = { greeting: 'Hi.', telnyx_assistant_id: 'a1', later: 1 }
+  const record: AiAssistantConfig = { greeting: 'Hi.', telnyx_assistant_id: 'a1', later: 1, ...OWN_WORDS }
   const onClose = vi.fn<() => void>()
   playKivo({
     aiPanel: { config: async () => record, save: async (_line, config) => (sent.push(config), config) },
@@ -45,6 +47,7 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
     </KivoThemeProvider>,
   )
   await fill('Greeting', 'Good day.')
+  await press('button', 'Therapy & Counseling')
   await press('tab', 'Crisis calls')
   await screen.findByDisplayValue('+45 1234 5678')
   expect(screen.queryByText('Unsaved changes')).toBeNull()
@@ -63,6 +66,12 @@ test('crisis settings are saved first and whole; while they can’t be, nothing 
   await waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(sent).toEqual([
     { ...crisis, oncall: [...crisis.oncall, { name: 'Cy', number: '+15035550142' }] },
-    expect.objectContaining({ enabled: true, greeting: 'Good day.', telnyx_assistant_id: 'a1', later: 1 }),
+    expect.objectContaining({
+      enabled: true,
+      greeting: 'Good day.',
+      telnyx_assistant_id: 'a1',
+      later: 1,
+      ...OWN_WORDS,
+    }),
   ])
 })
