@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { unsavedWork } from '#renderer/frame/start/unsavedWork.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields } from '#ui/Field.tsx'
@@ -11,6 +13,7 @@ const ERASE_NOT_REMOVED_TEXT =
 
 export function EraseModal({ onClose }: { onClose: () => void }) {
   const [erased, setErased] = useState<Erased | null>(null)
+  const losing = useLoad({ key: ['account', 'unsavedWork'], load: unsavedWork })
   const mounted = useRef(false)
 
   async function erase() {
@@ -49,12 +52,14 @@ export function EraseModal({ onClose }: { onClose: () => void }) {
       title="Erase Kivo data on this computer?"
       bullets={[
         'Messages, calls, contacts and keys saved on this computer are removed.',
+        ...(losing.data ? [`Lost for good: ${losing.data}.`] : []),
         'You’re signed out here. Other computers and phones aren’t affected.',
         'Signing in again sets this computer up like a new one.',
       ]}
       keepLabel="Cancel"
       confirmLabel="Erase"
       busyLabel="Erasing…"
+      disabled={losing.loading}
       run={erase}
       onClose={onClose}
     />

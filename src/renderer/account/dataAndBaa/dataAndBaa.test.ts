@@ -1,11 +1,15 @@
+import { render, screen } from '@testing-library/react'
+import { createElement } from 'react'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import { onPageEvent } from '#renderer/data/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { fieldText, isSigned, versionLine } from './dataWords.ts'
+import { EraseModal } from './EraseModal.tsx'
 import { eraseThisComputer } from './eraseThisComputer.ts'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -53,4 +57,14 @@ test('the fresh start after an erase waits until the running call has ended', as
   expect(startOver).not.toHaveBeenCalled()
   kivo.push('callManager', 'onStateChange', null, { ...call, status: 'ended' })
   expect(startOver).toHaveBeenCalledOnce()
+})
+
+test('an erase names what only this computer has', async () => {
+  playKivo({
+    messages: { countUnsent: async () => 0 },
+    emailDrafts: { count: async () => 2 },
+    forms: { countDrafts: async () => 0 },
+  })
+  render(createElement(EraseModal, { onClose: () => {} }), { wrapper: KivoThemeProvider })
+  expect(await screen.findByText('Lost for good: unsaved words in 2 emails.')).toBeTruthy()
 })
