@@ -4,16 +4,18 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
-import { sidesOf } from '#shared/lineRouting.ts'
+import { sidesOf, temporaryForward } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
-import { formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
+import { formatPhone, formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
 import { instantOf, labelInZone } from '#shared/wallClock.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { ForwardField, NOT_A_NUMBER } from './ForwardField.tsx'
 
@@ -34,6 +36,8 @@ export interface CloseLineSheetProps {
 
 export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
   const zone = usePracticeZone()
+  const now = useNow().getTime()
+  const away = temporaryForward(line.forwarding_rule, now)
   const { closed } = sidesOf(line.forwarding_rule)
   const usual = closed.mode === 'ring' ? 'voicemail' : closed.mode
   const [ends, setEnds] = useState<'none' | 'set'>('none')
@@ -83,6 +87,12 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
     >
       <Fields>
         <p>Calls follow what you choose below while it’s closed.</p>
+        {away && (
+          <Hint>
+            Until {changeWords(away.until, now, zone)}, all calls go to {formatPhone(away.to)} instead, also while the
+            line is closed.
+          </Hint>
+        )}
         <Labelled label="Until">
           <SegmentedControl aria-label="Until" block options={ENDS} value={ends} onChange={setEnds} />
         </Labelled>
