@@ -13,7 +13,7 @@ const countOf = (count: () => Promise<number>): Promise<Count> => count().catch(
 async function waitForTexts(): Promise<Count> {
   for (let looks = 1; ; looks += 1) {
     const unsent = await countOf(window.kivo.messages.countUnsent)
-    if (unsent === 0 || looks === LOOKS) return unsent
+    if (!unsent || looks === LOOKS) return unsent
     await new Promise((done) => setTimeout(done, LOOK_EVERY_MS))
   }
 }
