@@ -1,4 +1,10 @@
 import type { SessionContext } from './session.ts'
+import { TEAM_ROLES } from './team.ts'
+
+const STAFF_ROLES: readonly string[] = ['owner', ...TEAM_ROLES]
+
+/** Whether a member with this role may have an e-mail address of the practice, and read its e-mails. */
+export const isStaff = ({ role }: { role: string }): boolean => STAFF_ROLES.includes(role.toLowerCase())
 
 const roleOf = (session: Pick<SessionContext, 'practice_role'>) => session.practice_role?.toLowerCase()
 

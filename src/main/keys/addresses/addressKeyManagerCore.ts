@@ -10,6 +10,7 @@ import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { EmailKeysStatus, KeyHandOver, ReaderListState } from '#shared/emailSenders.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { errorCodeIn, isRecordId, recordOf, textsIn } from '#shared/read.ts'
+import { isStaff } from '#shared/roles.ts'
 
 import { createAddressHandOver, type AddressHandOverDeps } from './addressHandOver.ts'
 import { createAddressListing } from './addressListing.ts'
@@ -17,7 +18,7 @@ import { createAddressOpening, type AddressOpeningDeps } from './addressOpening.
 import { createAddressPinFile } from './addressPins.ts'
 import { eachOnce, hasKey, versionOf, type AddressKeyRecord } from './addressRecords.ts'
 import { readWithoutReader, senderPath } from './addressRequests.ts'
-import { createAddressRights, STAFF_ROLES } from './addressRights.ts'
+import { createAddressRights } from './addressRights.ts'
 import { createAddressRotation } from './addressRotation.ts'
 import { createAddressSessions, perSession, type Turn } from './addressSession.ts'
 import { createHeldKeys } from './heldKeys.ts'
@@ -282,8 +283,8 @@ export function createAddressKeyManager(deps: AddressKeysDeps) {
       return refused('reader_not_confirmed')
     }
     const members = await turn.members().catch(() => null)
-    const isStaff = (one: string) => members?.some((member) => member.sub === one && STAFF_ROLES.includes(member.role))
-    if (members && !wanted.every(isStaff)) return refused('reader_not_member')
+    const mayRead = (one: string) => members?.some((member) => member.sub === one && isStaff(member))
+    if (members && !wanted.every(mayRead)) return refused('reader_not_member')
 
     const list_version = (versionOf(pending.list?.list_version) ?? 0) + 1
     const signed = await lists.sign(turn, record, wanted, list_version, pending.list?.issued_at ?? null)

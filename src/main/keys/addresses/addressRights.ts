@@ -5,7 +5,6 @@ import type { AddressListing } from './addressListing.ts'
 import type { AddressKeyRecord } from './addressRecords.ts'
 import { perSession, type AddressSession, type Turn } from './addressSession.ts'
 
-export const STAFF_ROLES = ['owner', 'admin', 'clinician', 'scheduler']
 const MANAGING_ROLES = ['owner', 'admin']
 export const isManagingRole = (role: string): boolean => MANAGING_ROLES.includes(role.toLowerCase())
 

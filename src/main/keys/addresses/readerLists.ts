@@ -5,6 +5,7 @@ import { canonicalJson } from '#main/keys/signing/canonicalJson.ts'
 import { isCanonicalTime } from '#main/keys/signing/deviceRecords.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
+import { isStaff } from '#shared/roles.ts'
 
 import type { AddressListing } from './addressListing.ts'
 import { pinOf, type AddressPinFile } from './addressPins.ts'
@@ -19,7 +20,7 @@ import {
   type StoredReaderList,
 } from './addressRecords.ts'
 import { senderPath } from './addressRequests.ts'
-import { isManagingRole, STAFF_ROLES, type AddressRights } from './addressRights.ts'
+import { isManagingRole, type AddressRights } from './addressRights.ts'
 import { perSession, type AddressSession, type Turn } from './addressSession.ts'
 import type { HeldKeys } from './heldKeys.ts'
 
@@ -248,7 +249,7 @@ export function createReaderLists(
     const pinned = pinOf(await pins.of(turn), record.sender_id)?.kind === 'practice'
     if (record.kind !== 'practice' || !sub || !pinned || !(await rights.choosesReaders(turn, record))) return false
     const members = await turn.members().catch(() => null)
-    const wanted = eachOnce((members ?? []).filter(({ role }) => STAFF_ROLES.includes(role)).map((one) => one.sub))
+    const wanted = eachOnce((members ?? []).filter(isStaff).map((one) => one.sub))
     if (!wanted.includes(sub)) return false
     const pending = await fetchPending(turn, record)
     if (!pending) return false

@@ -1,10 +1,9 @@
 import type { EmailSender, SenderSettings } from '#shared/emailSenders.ts'
+import { isStaff } from '#shared/roles.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { firstName } from '#shared/words.ts'
 
 // Who may do what with an address, and how people and addresses are called.
-
-const STAFF_ROLES = ['owner', 'admin', 'clinician', 'scheduler']
 
 export interface Viewer {
   sub: string | null
@@ -14,8 +13,7 @@ export interface Viewer {
 
 const eachOnce = (subs: readonly (string | null)[]) => [...new Set(subs)].filter((sub) => sub !== null)
 
-export const staffOf = (members: readonly TeamMember[]): TeamMember[] =>
-  members.filter(({ role }) => STAFF_ROLES.includes(role.toLowerCase()))
+export const staffOf = (members: readonly TeamMember[]): TeamMember[] => members.filter(isStaff)
 
 export const labelOf = ({ name, email }: TeamMember): string => name || email || 'Team member'
 

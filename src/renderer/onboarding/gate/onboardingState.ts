@@ -1,7 +1,7 @@
 import { oneOf, recordOf, textOf } from '#shared/read.ts'
 import { practiceOrNull, type SessionContext } from '#shared/session.ts'
+import { TEAM_ROLES } from '#shared/team.ts'
 
-const ROLES = ['admin', 'clinician', 'scheduler'] as const
 const BAA_STATUSES = ['active', 'pending', 'expired', 'suspended'] as const
 
 export interface SessionData {
@@ -39,7 +39,7 @@ export function toMeData(answer: unknown): MeData {
   }
 }
 
-const toRole = (role: string | null | undefined) => oneOf(ROLES, textOf(role).toLowerCase()) ?? 'owner'
+const toRole = (role: string | null | undefined) => oneOf(TEAM_ROLES, textOf(role).toLowerCase()) ?? 'owner'
 const toBaaStatus = (status: string | null | undefined) => oneOf(BAA_STATUSES, status) ?? 'none'
 
 /** How far the person and their practice are through setting up. */

@@ -1,6 +1,7 @@
 // Whoever leaves hands their e-mail addresses over first: someone is named for each, and that person's computer takes the
 // address's keys.
 import { memberName } from '#renderer/practice/team/teamWords.ts'
+import { isStaff } from '#shared/roles.ts'
 import type { HandoverCode, PersonalAddress, TeamMember } from '#shared/team.ts'
 import { andList } from '#shared/words.ts'
 
@@ -11,11 +12,9 @@ export type Picks = Readonly<Record<string, string>>
 
 export const REMOVE_TIMING = { pollMs: 4000, waitMs: 30_000 }
 
-const SUCCESSOR_ROLES = ['owner', 'admin', 'clinician', 'scheduler']
-
 export const successorCandidates = (members: readonly TeamMember[], leaver: TeamMember): TeamMember[] =>
   members
-    .filter((one) => one.user_id !== leaver.user_id && SUCCESSOR_ROLES.includes(one.role))
+    .filter((one) => one.user_id !== leaver.user_id && isStaff(one))
     .toSorted((one, other) => memberName(one).localeCompare(memberName(other)))
 
 export const handoverDone = (addresses: readonly PersonalAddress[]): boolean =>
