@@ -87,8 +87,8 @@ export const tellClientJourneys =
   lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<void>>('tellClientJourneys')
 export const startSignal = lateBound<() => void>('startSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
-/** The status of the call that this computer is in, if any. */
-export const activeCallStatus = lateBound<() => string | null>('activeCallStatus')
+/** Also while a call is being set up, or rings. */
+export const isOnCall = lateBound<() => boolean>('isOnCall')
 /** The practice's own name for a phone number. */
 export const contactNameFor =
   lateBound<(practiceId: string, phone: string, at?: string | null) => Promise<string | null>>('contactNameFor')

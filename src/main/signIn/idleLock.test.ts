@@ -6,7 +6,7 @@ beforeEach(() => void vi.useFakeTimers({ now: 1_000_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
 function lockOn(rows = new Map<string, string>()) {
-  const computer = { idle: 0, call: null as string | null }
+  const computer = { idle: 0, isOnCall: false }
   const pushed: string[] = []
   const power = new Map<string, () => void>()
   const lock = createIdleLock({
@@ -18,7 +18,7 @@ function lockOn(rows = new Map<string, string>()) {
     },
     idleSeconds: () => Promise.resolve(computer.idle),
     onPower: (event, listener) => (power.set(event, listener), () => void power.delete(event)),
-    callStatus: () => computer.call,
+    isOnCall: () => computer.isOnCall,
     push: (event, reason) => void pushed.push(reason ?? event),
     info: () => {},
   })
@@ -39,10 +39,10 @@ test('an idle computer locks, one on a call does not, nor in the two minutes aft
   computer.idle = 299
   await minutes(1)
   expect(lock.isLocked()).toBe(false)
-  Object.assign(computer, { idle: 3000, call: 'held' })
+  Object.assign(computer, { idle: 3000, isOnCall: true })
   await minutes(20)
   expect(lock.isLocked()).toBe(false)
-  computer.call = null
+  computer.isOnCall = false
   await minutes(2)
   expect(lock.isLocked()).toBe(false)
   await minutes(1)

@@ -8,7 +8,6 @@ const CHECK_MS = 60_000
 const GRACE_MS = 120_000
 const LOCKED_KEY = 'kivo_session_locked'
 const ACTIVITY_KEY = 'kivo_last_activity'
-const BUSY = ['requesting_credential', 'dialing', 'ringing', 'connecting', 'active', 'held', 'ending']
 
 export interface IdleLockDeps {
   now: () => number
@@ -16,13 +15,13 @@ export interface IdleLockDeps {
   meta: MetaStore
   idleSeconds: () => Promise<number>
   onPower: (event: 'suspend' | 'lock-screen', listener: () => void) => () => void
-  callStatus: () => string | null
+  isOnCall: () => boolean
   push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
   info: LogEvent
 }
 
 /** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */
-export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, info, ...deps }: IdleLockDeps) {
+export function createIdleLock({ now, idleSeconds, onPower, isOnCall, push, info, ...deps }: IdleLockDeps) {
   let timeoutSeconds = 1800
   let reason: LockReason | null = null
   let graceUntil = 0
@@ -70,7 +69,7 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
   }
 
   async function checkIdle(): Promise<void> {
-    if (BUSY.includes(quietly(callStatus) ?? '')) {
+    if (quietly(isOnCall)) {
       wasOnCall = true
       return
     }
@@ -83,7 +82,7 @@ export function createIdleLock({ now, idleSeconds, onPower, callStatus, push, in
     if (inGrace()) return
     const idle = await idleSeconds()
     // While the system answered, a call may have begun or the lock may have opened.
-    if (BUSY.includes(quietly(callStatus) ?? '') || inGrace() || !stopWatching) return
+    if (quietly(isOnCall) || inGrace() || !stopWatching) return
     if (idle >= timeoutSeconds) lock('idle_timeout')
   }
 

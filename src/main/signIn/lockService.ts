@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createListeners } from '#main/core/async/listeners.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { hideNames } from '#main/core/desktop/notify.ts'
-import { activeCallStatus, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
+import { isOnCall, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -28,7 +28,7 @@ export const idleLockService = createIdleLock({
   meta,
   idleSeconds: () => runtime().shell.idleSeconds(),
   onPower: (event, listener) => runtime().shell.on(event, listener),
-  callStatus: activeCallStatus.run,
+  isOnCall: isOnCall.run,
   push: (event, reason) => {
     if (event === 'session-locked' && reason) push.toMain(event, reason)
     else push.toMain('session-unlocked')

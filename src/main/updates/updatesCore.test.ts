@@ -14,7 +14,7 @@ const memoryFile = (value: unknown = null) => ({
 })
 
 function setUp({ pending }: { pending?: object } = {}) {
-  const computer = { call: null as string | null, idle: 0, sending: false, installs: 0, restarts: 0 }
+  const computer = { isOnCall: false, idle: 0, sending: false, installs: 0, restarts: 0 }
   const administrator = { agrees: async () => true }
   let tell: (event: UpdateEvent) => void = () => {}
   const [pendingFile, planFile] = [memoryFile(pending), memoryFile()]
@@ -32,7 +32,7 @@ function setUp({ pending }: { pending?: object } = {}) {
       },
     },
     guard: { blockers: () => (computer.sending ? ['sending'] : []), channels: () => [] },
-    callStatus: () => computer.call,
+    isOnCall: () => computer.isOnCall,
     idleSeconds: async () => computer.idle,
     needsAdmin: async () => false,
     pendingFile,
@@ -50,12 +50,12 @@ function setUp({ pending }: { pending?: object } = {}) {
 
 test('a restart that is asked for during a call waits for its end, and for a message that is being sent', async () => {
   const { updates, computer, download } = setUp()
-  computer.call = 'active'
+  computer.isOnCall = true
   download()
   updates.installUpdate()
   expect(updates.getStatus()).toMatchObject({ status: 'downloaded', restartQueued: true, onCall: true })
   await vi.advanceTimersByTimeAsync(120_000)
-  Object.assign(computer, { call: 'ended', sending: true })
+  Object.assign(computer, { isOnCall: false, sending: true })
   await vi.advanceTimersByTimeAsync(120_000)
   expect(computer.installs).toBe(0)
   computer.sending = false
@@ -67,10 +67,10 @@ test('a call that rings in the last moment postpones the install', async () => {
   const { updates, computer, download } = setUp()
   download()
   updates.installUpdate()
-  computer.call = 'ringing'
+  computer.isOnCall = true
   await vi.advanceTimersByTimeAsync(2000)
   expect([computer.installs, updates.getStatus().status]).toEqual([0, 'downloaded'])
-  computer.call = null
+  computer.isOnCall = false
   await vi.advanceTimersByTimeAsync(5000)
   expect(computer.installs).toBe(1)
 })
@@ -85,13 +85,13 @@ test('an install that no administrator allows stays ready, and a call that comes
   expect(updates.getStatus()).toMatchObject({ status: 'downloaded', restartQueued: false, waitingFor: 'needs_admin' })
 
   administrator.agrees = async () => {
-    computer.call = 'active'
+    computer.isOnCall = true
     return true
   }
   updates.installUpdate()
   await vi.advanceTimersByTimeAsync(120_000)
   expect(computer.restarts).toBe(0)
-  computer.call = null
+  computer.isOnCall = false
   administrator.agrees = async () => true
   await vi.advanceTimersByTimeAsync(5000)
   expect(computer.restarts).toBe(1)

@@ -41,7 +41,7 @@ export interface UpdatesDeps {
   client: UpdateClient | null
   guard: Pick<ReturnType<typeof createUpdateGuard>, 'blockers' | 'channels'>
   /** The status of the call that this computer is in, if any. */
-  callStatus: () => string | null
+  isOnCall: () => boolean
   idleSeconds: () => Promise<number>
   /** Whether the installation's folder can't be written by this person. */
   needsAdmin: () => Promise<boolean>
@@ -64,7 +64,7 @@ export type Updates = ReturnType<typeof createUpdates>
 
 /** Keeps the application current without interrupting the practice. */
 export function createUpdates(deps: UpdatesDeps) {
-  const { packaged, client, feed, guard, log, now } = deps
+  const { packaged, client, feed, guard, isOnCall, log, now } = deps
   const status: UpdateStatus = {
     status: 'idle',
     lastCheckedAt: null,
@@ -104,7 +104,6 @@ export function createUpdates(deps: UpdatesDeps) {
   }
 
   const installsAlone = () => status.autoOvernight && !status.needsAdmin
-  const isOnCall = () => !['ended', 'failed', 'idle', null].includes(deps.callStatus())
   const blockers = (): UpdateBlocker[] => [...(isOnCall() ? (['call'] as const) : []), ...guard.blockers()]
 
   // What becomes of these two files must never hold up an update.

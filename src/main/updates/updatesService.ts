@@ -7,7 +7,7 @@ import { showMainWindow } from '#main/core/desktop/mainWindow.ts'
 import { relaunchStatePath, routeFromUrl, saveRelaunchState } from '#main/core/desktop/relaunchState.ts'
 import { jsonFile } from '#main/core/jsonFile.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { activeCallStatus } from '#main/core/lateBound.ts'
+import { isOnCall } from '#main/core/lateBound.ts'
 import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -91,7 +91,7 @@ export function startUpdates(restart: () => Promise<void>) {
     },
     client: release && createUpdateClient({ ...release, administrator }),
     guard: updateGuard,
-    callStatus: activeCallStatus.run,
+    isOnCall: isOnCall.run,
     idleSeconds: shell.idleSeconds,
     needsAdmin,
     pendingFile: jsonFile('update-pending.json'),

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
-import { activeCallStatus, noteServiceLines } from '#main/core/lateBound.ts'
+import { isOnCall, noteServiceLines } from '#main/core/lateBound.ts'
 import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -29,7 +29,7 @@ onSignal('call_event', {
 })
 onSignal('call_settings', { event: () => ({ type: 'my-calls' }) })
 onSignal('blocked_numbers', { event: () => ({ type: 'blocked-numbers' }) })
-activeCallStatus.bind(() => callManager.getActiveCall()?.status ?? null)
+isOnCall.bind(() => isRunning(callManager.getActiveCall()))
 noteServiceLines.bind(emergencyPolicy.noteLines)
 signalOpened.add(() => void emergencyReport.flush())
 onSessionEnd('leaving', 'emergency reports', emergencyReport.flush)
