@@ -39,7 +39,11 @@ export interface ComputerPrefs {
   updates: { auto_overnight: boolean }
 }
 
-export type ShortcutAction = 'search' | 'call' | 'answer' | 'decline' | 'mute' | 'hold' | 'end'
+/** They only work during a call. */
+export const CALL_SHORTCUTS = ['answer', 'decline', 'mute', 'hold', 'end'] as const
+export type CallShortcut = (typeof CALL_SHORTCUTS)[number]
+
+export type ShortcutAction = 'search' | 'call' | CallShortcut
 
 type Within<T> = { [K in keyof T]?: T[K] extends unknown[] ? T[K] : T[K] extends object ? Within<T[K]> : T[K] }
 

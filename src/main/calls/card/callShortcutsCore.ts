@@ -1,18 +1,15 @@
 import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isRingingHere, isRunning, type ActiveCall } from '#shared/calls.ts'
-import type { ComputerPrefs } from '#shared/computerPrefs.ts'
+import { CALL_SHORTCUTS, type CallShortcut, type ComputerPrefs } from '#shared/computerPrefs.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import type { CallWindowAction } from './page/cardState.ts'
 
-const CALL_ACTIONS = ['answer', 'decline', 'mute', 'hold', 'end'] as const
 /** Long enough for the focus to arrive at another of Kivo's windows. */
 const FOCUS_SETTLES_MS = 50
 
-type ShortcutAction = (typeof CALL_ACTIONS)[number]
-
 /** The card action that a shortcut stands for in the call's present status. */
-export function callActionFor(action: ShortcutAction, call: ActiveCall | null): CallWindowAction | null {
+export function callActionFor(action: CallShortcut, call: ActiveCall | null): CallWindowAction | null {
   if (!isRunning(call)) return null
   const { status } = call
   if (action === 'answer') return isRingingHere(call) ? 'answer' : null
@@ -37,7 +34,7 @@ export function createCallShortcuts({ shortcuts, register, warn, ...deps }: Call
   let onCall = false
   let paused = false
 
-  function pressed(shortcut: ShortcutAction): void {
+  function pressed(shortcut: CallShortcut): void {
     const action = callActionFor(shortcut, deps.activeCall())
     if (action) void deps.runCallAction(action)
   }
@@ -47,7 +44,7 @@ export function createCallShortcuts({ shortcuts, register, warn, ...deps }: Call
     if (!onCall || paused) return
     const { keys, background } = shortcuts()
     if (!background && !deps.appIsFocused()) return
-    for (const action of CALL_ACTIONS.filter((one) => keys[one])) {
+    for (const action of CALL_SHORTCUTS.filter((one) => keys[one])) {
       try {
         const giveBack = await register(keys[action], () => pressed(action))
         if (giveBack) registered.push(giveBack)

@@ -7,7 +7,7 @@ import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useSnapshot } from '#renderer/data/useSnapshot.ts'
 import { keyCaps, onMac } from '#renderer/frame/shell/accelerators.ts'
-import { DEFAULT_SHORTCUTS, type ShortcutAction } from '#shared/computerPrefs.ts'
+import { CALL_SHORTCUTS, DEFAULT_SHORTCUTS, type ShortcutAction } from '#shared/computerPrefs.ts'
 import { shortcutText, type EditorAction } from '#shared/emailEditorKeys.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -25,8 +25,8 @@ const LABELS: Record<ShortcutAction, string> = {
   hold: 'Hold',
   end: 'End call',
 }
-const APP_ACTIONS: ShortcutAction[] = ['search', 'call']
-const CALL_ACTIONS: ShortcutAction[] = ['answer', 'decline', 'mute', 'hold', 'end']
+const ACTIONS = Object.keys(LABELS) as ShortcutAction[]
+const APP_ACTIONS = ACTIONS.filter((action) => !CALL_SHORTCUTS.some((one) => one === action))
 
 const EDITOR_ROWS: [EditorAction, label: string][] = [
   ['edit', 'Edit a block'],
@@ -47,7 +47,7 @@ export function ShortcutsSection() {
     <SectionLayout title="Keyboard shortcuts" sub="Click a shortcut to change it.">
       <Loaded from={read} what="settings" placeholder={null}>
         {({ shortcuts: { keys, background } }) => {
-          const rows = (actions: ShortcutAction[]) =>
+          const rows = (actions: readonly ShortcutAction[]) =>
             actions.map((action) => (
               <ShortcutRow
                 key={action}
@@ -62,7 +62,7 @@ export function ShortcutsSection() {
               <SettingsSection>{rows(APP_ACTIONS)}</SettingsSection>
               <CardLabel>During a call</CardLabel>
               <SettingsSection>
-                {rows(CALL_ACTIONS)}
+                {rows(CALL_SHORTCUTS)}
                 <SwitchRow
                   label="Work when Kivo is in the background"
                   description="Answer, decline and mute from any app."
@@ -103,7 +103,7 @@ function ShortcutRow({ action, keys, onChange }: ShortcutRowProps) {
   function onKeyDown(event: KeyboardEvent): void {
     const accelerator = acceleratorOf(event)
     if (accelerator) {
-      const holder = [...APP_ACTIONS, ...CALL_ACTIONS].find((other) => other !== action && keys[other] === accelerator)
+      const holder = ACTIONS.find((other) => other !== action && keys[other] === accelerator)
       if (holder) return setError(`${spoken(accelerator)} is already ${LABELS[holder]}.`)
       if (isReserved(accelerator)) return setError(`${spoken(accelerator)} is kept for your computer. Try other keys.`)
       onChange(accelerator)
