@@ -43,12 +43,18 @@ export type WizardStep = (typeof WIZARD_STEPS)[number]['key']
 export const SAVED = 'Saved as you go. You can close this and come back.'
 export const NOTE_UNSENT = 'Your note may not have reached the transfer team.'
 
-const STEP_OF_MISSING: readonly [step: WizardStep, missing: readonly string[]][] = [
-  ['account', ['carrier_name', 'account_number', 'pin', 'btn', 'other_numbers_stay', 'new_billing_phone_number']],
-  ['address', ['entity_name', 'auth_person_name', 'service_address']],
-  ['loa', ['loa', 'loa_expired']],
-  ['bill', ['bill']],
-]
+/** What the service may miss, by the step that asks for it. */
+const ASKED_AT: Readonly<Record<WizardStep, readonly string[]>> = {
+  number: [],
+  account: ['carrier_name', 'account_number', 'pin', 'btn', 'other_numbers_stay', 'new_billing_phone_number'],
+  address: ['entity_name', 'auth_person_name', 'service_address'],
+  loa: ['loa', 'loa_expired'],
+  bill: ['bill'],
+  review: [],
+}
+
+export const isMissingAt = (step: WizardStep, { missing }: Pick<PortRecord, 'missing'>): boolean =>
+  ASKED_AT[step].some((field) => missing.includes(field))
 
 const stepKey = ({ step }: PortCorrection) =>
   oneOf(
@@ -57,9 +63,9 @@ const stepKey = ({ step }: PortCorrection) =>
   )
 
 /** The step at which a request is opened again. */
-export function resumeStep({ stage, corrections, missing }: PortRecord): WizardStep {
-  if (stage === 'needs_corrections') return corrections.map(stepKey).find((step) => step !== null) ?? 'review'
-  return STEP_OF_MISSING.find(([, words]) => words.some((word) => missing.includes(word)))?.[0] ?? 'review'
+export function resumeStep(port: PortRecord): WizardStep {
+  if (port.stage === 'needs_corrections') return port.corrections.map(stepKey).find((step) => step !== null) ?? 'review'
+  return WIZARD_STEPS.find(({ key }) => isMissingAt(key, port))?.key ?? 'review'
 }
 
 export function stepsNeedingFix(port: PortRecord | null): ReadonlySet<WizardStep> {

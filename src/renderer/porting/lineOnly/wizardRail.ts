@@ -1,5 +1,5 @@
 import { letterDone, type Flow } from '#renderer/porting/flow/portFlow.ts'
-import { stepsNeedingFix, WIZARD_STEPS } from '#renderer/porting/portStages.ts'
+import { isMissingAt, stepsNeedingFix, WIZARD_STEPS } from '#renderer/porting/portStages.ts'
 
 type StepKey = (typeof WIZARD_STEPS)[number]['key']
 
@@ -11,29 +11,16 @@ export interface RailStep {
   clickable: boolean
 }
 
-const ACCOUNT_FIELDS = [
-  'carrier_name',
-  'account_number',
-  'pin',
-  'btn',
-  'other_numbers_stay',
-  'new_billing_phone_number',
-]
-const ADDRESS_FIELDS = ['entity_name', 'auth_person_name', 'service_address']
-
 function isDone(key: StepKey, flow: Flow): boolean {
-  const lacks = (fields: string[]) => fields.some((field) => flow.port?.missing.includes(field))
   switch (key) {
     case 'number':
       return true
     case 'account':
-      return !lacks(ACCOUNT_FIELDS)
     case 'address':
-      return !lacks(ADDRESS_FIELDS)
+    case 'bill':
+      return !flow.port || !isMissingAt(key, flow.port)
     case 'loa':
       return letterDone(flow)
-    case 'bill':
-      return !lacks(['bill'])
     case 'review':
       return false
   }
