@@ -119,7 +119,9 @@ export interface SectionProps extends ShellProps {
   onOpenSection: (key: string) => void
 }
 
-export type LineTab = 'calls' | 'texts' | 'ai' | 'details' | 'move'
+/** As they stand in the address of a line's page. */
+export const LINE_TABS = ['calls', 'texts', 'ai', 'details', 'move'] as const
+export type LineTab = (typeof LINE_TABS)[number]
 export type PageName = keyof PageAddress
 export type PageProps<Name extends PageName> = ShellProps & PageAddress[Name]
 

@@ -6,7 +6,7 @@ import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import { oneOf } from '#shared/read.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
-import type { PageName, ShellProps } from './feature.ts'
+import { LINE_TABS, type PageName, type ShellProps } from './feature.ts'
 import { paymentsRouteHidden } from './navRoutes.ts'
 import { decoded } from './resolveNavPath.ts'
 import { ShellPage } from './ShellPage.tsx'
@@ -69,7 +69,6 @@ export function ScheduleRoute({ shell }: RouteProps) {
 
 const MOVES = ['port-out', 'moved', 'fax-move'] as const
 const FAX_STARTS = ['number', 'get', 'bring'] as const
-const LINE_TABS = ['texts', 'ai', 'details', 'move'] as const
 
 export function LinesRoute({ shell }: RouteProps) {
   const { rest, query, open, replace } = useAddress('/lines')
