@@ -237,6 +237,14 @@ export interface CreatedPaymentRequest {
   scheduled_for?: string | null
 }
 
+export const SEND_PLAN_REASONS = [
+  'immediate',
+  'inside_hours',
+  'recent_reply',
+  'after_practice_hours',
+  'outside_client_hours',
+] as const
+
 /** When a text to this client would go out. */
 export interface SendPlan {
   can_send_now: boolean
@@ -244,7 +252,7 @@ export interface SendPlan {
   default_mode: 'now' | 'scheduled'
   /** "HH:MM" */
   client_local_time: string | null
-  reason: 'immediate' | 'inside_hours' | 'recent_reply' | 'after_practice_hours' | 'outside_client_hours'
+  reason: (typeof SEND_PLAN_REASONS)[number]
 }
 
 export const PAYMENTS_ACCOUNT_STATUSES = [

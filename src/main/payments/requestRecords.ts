@@ -1,5 +1,6 @@
 import {
   PAYMENTS_METHODS,
+  SEND_PLAN_REASONS,
   type CreatedPaymentRequest,
   type PaymentRequestItem,
   type PaymentRequestRow,
@@ -14,13 +15,6 @@ import { isoOrNull, textUpTo, wholeNumber } from './paymentsReaders.ts'
 
 const ITEMS_SHOWN = 50
 const NEEDS = [1, 2, 3] as const
-const PLAN_REASONS = [
-  'immediate',
-  'inside_hours',
-  'recent_reply',
-  'after_practice_hours',
-  'outside_client_hours',
-] as const
 
 const filled = (value: unknown, length: number) => textUpTo(value, length) || null
 
@@ -135,7 +129,7 @@ export const createdBefore = (id: string, request: PaymentRequestRow | null): Cr
 export function sendPlanOf(raw: unknown): SendPlan | null {
   const plan = recordOf(raw)
   const default_mode = oneOf(['now', 'scheduled'], plan.default_mode)
-  const reason = oneOf(PLAN_REASONS, plan.reason)
+  const reason = oneOf(SEND_PLAN_REASONS, plan.reason)
   const scheduled_for = isoOrNull(plan.scheduled_for)
   if (typeof plan.can_send_now !== 'boolean' || !default_mode || !reason) return null
   if (default_mode === 'scheduled' && !scheduled_for) return null
