@@ -23,6 +23,10 @@ export interface ThreadCounts {
   last_at: number
 }
 
+export const SAVE_CHANNEL = `INSERT OR REPLACE INTO team_channels
+  (id, practice_id, name, line_id, visibility, created_by, created_at)
+  VALUES (@id, @practiceId, @name, @line_id, @visibility, @created_by, @created_at)`
+
 const ROWS = 'SELECT * FROM team_chat_messages WHERE practice_id = ?'
 
 export type TeamChatStore = ReturnType<typeof createTeamChatStore>
@@ -86,11 +90,11 @@ export function createTeamChatStore(getDb: () => Database) {
   /** The service's list replaces the stored one. */
   function saveChannels(practiceId: string, list: TeamChannel[]): void {
     const db = getDb()
-    const insert = db.prepare('INSERT OR REPLACE INTO team_channels VALUES (?, ?, ?, ?, ?, ?, ?)')
+    const insert = db.prepare(SAVE_CHANNEL)
     db.transaction(() => {
       db.prepare('DELETE FROM team_channels WHERE practice_id = ?').run(practiceId)
-      for (const { id, name, line_id, visibility, created_by, created_at } of list)
-        insert.run(id, practiceId, name, line_id, visibility, created_by, Date.parse(created_at ?? '') || 0)
+      for (const channel of list)
+        insert.run({ ...channel, practiceId, created_at: Date.parse(channel.created_at ?? '') || 0 })
     })()
   }
 

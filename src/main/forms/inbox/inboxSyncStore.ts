@@ -57,10 +57,11 @@ export function createInboxSyncStore(getDb: () => Database) {
     nextSince: string | null,
     now: number,
   ): void {
-    const upsert = getDb().prepare('INSERT OR REPLACE INTO forms_submission_server_state VALUES (?, ?, ?, ?, ?, ?)')
+    const upsert = getDb().prepare(`INSERT OR REPLACE INTO forms_submission_server_state
+      (submission_id, practice_id, status, tags, status_updated_at, fetched_at)
+      VALUES (@submission_id, @practiceId, @status, @tags, @status_updated_at, @now)`)
     getDb().transaction(() => {
-      for (const { submission_id, status, tags, status_updated_at } of items)
-        upsert.run(submission_id, practiceId, status, JSON.stringify(tags), status_updated_at, now)
+      for (const item of items) upsert.run({ ...item, practiceId, tags: JSON.stringify(item.tags), now })
       if (nextSince && nextSince !== state(practiceId).status_since) saveState(practiceId, { status_since: nextSince })
     })()
   }

@@ -53,8 +53,11 @@ export function createSubmissionsStore(getDb: () => Database) {
     markOf: db.prepare<[string, string, string], { mark: string; marked_at: number }>(
       'SELECT mark, marked_at FROM forms_submission_marks WHERE practice_id = ? AND sub = ? AND submission_id = ?',
     ),
-    mark: db.prepare('INSERT OR REPLACE INTO forms_submission_marks VALUES (?, ?, ?, ?, ?)'),
-    passOver: db.prepare('INSERT OR IGNORE INTO forms_deleted_envelopes VALUES (?, ?, ?)'),
+    mark: db.prepare(`INSERT OR REPLACE INTO forms_submission_marks (practice_id, sub, submission_id, mark, marked_at)
+      VALUES (?, ?, ?, ?, ?)`),
+    passOver: db.prepare(
+      'INSERT OR IGNORE INTO forms_deleted_envelopes (envelope_id, practice_id, deleted_at) VALUES (?, ?, ?)',
+    ),
     forgetFailure: db.prepare('DELETE FROM forms_envelope_failures WHERE envelope_id = ?'),
     setStatus: db.prepare(`UPDATE forms_submissions
       SET status = @status, done_at = IIF(@status = 'done', @now, NULL), status_changed_at = COALESCE(@changedAt, status_changed_at)

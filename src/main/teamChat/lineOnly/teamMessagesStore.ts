@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { SAVE_CHANNEL } from '#main/teamChat/teamChatStore.ts'
 import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/teamMessages.ts'
 
 export interface TeamMessageRow {
@@ -55,10 +56,10 @@ export function createTeamMessagesStore(getDb: () => Database) {
       )
       .all(practiceId, me, me, practiceId)
 
-  const saveChannel = (practiceId: string, { id, name, line_id, visibility, created_by, created_at }: ChannelRow) =>
+  const saveChannel = (practiceId: string, channel: ChannelRow) =>
     void getDb()
-      .prepare('INSERT OR REPLACE INTO team_channels VALUES (?, ?, ?, ?, ?, ?, ?)')
-      .run(id, practiceId, name, line_id, visibility, created_by, created_at)
+      .prepare(SAVE_CHANNEL)
+      .run({ ...channel, practiceId })
 
   /** A channel that the service made anew: what refers to the old id follows, and the new row stays. */
   function renameChannel(from: string, to: string): void {
