@@ -1,9 +1,10 @@
 import type { SessionContext } from './session.ts'
 import { TEAM_ROLES } from './team.ts'
 
-const STAFF_ROLES: readonly string[] = ['owner', ...TEAM_ROLES]
+/** By rank. */
+export const STAFF_ROLES: readonly string[] = ['owner', ...TEAM_ROLES]
 
-/** Whether a member with this role may have an e-mail address of the practice, and read its e-mails. */
+/** Others may neither have an e-mail address of the practice nor read its e-mails. */
 export const isStaff = ({ role }: { role: string }): boolean => STAFF_ROLES.includes(role.toLowerCase())
 
 const roleOf = (session: Pick<SessionContext, 'practice_role'>) => session.practice_role?.toLowerCase()
@@ -26,6 +27,9 @@ const LINE_ONLY_LABELS = new Map([...ROLE_LABELS, ['clinician', 'Clinician'], ['
 /** A role that has no label is shown as the service names it. */
 export const roleLabel = (role: string, labels = ROLE_LABELS): string =>
   labels.get(role.toLowerCase()) ?? role.toLowerCase()
+
+/** Empty for a role that isn't one of the practice's staff. */
+export const staffLabel = (role: string | null): string => (role && isStaff({ role }) ? roleLabel(role) : '')
 
 /** As the line-only build calls the role. */
 export const lineOnlyRoleLabel = (role: string): string => roleLabel(role, LINE_ONLY_LABELS)

@@ -1,4 +1,5 @@
 // Team chat: practice-wide channels, direct messages between two people, and one thread for each line.
+import { staffLabel } from './roles.ts'
 
 export type ThreadKind = 'channel' | 'dm' | 'line'
 
@@ -119,18 +120,8 @@ export const MAX_FILE_BYTES = 25 * 1024 * 1024
 export const MAX_FILES = 10
 export const MAX_CARDS = 5
 
-const ROLE_LABEL = new Map([
-  ['owner', 'Owner'],
-  ['admin', 'Admin'],
-  ['clinician', 'Provider'],
-  ['scheduler', 'Front desk'],
-])
-
-/** Empty for any other role. */
-export const teamRoleLabel = (role: string | null): string => ROLE_LABEL.get(role ?? '') ?? ''
-
 export function noNameLabel(role: string | null): string {
-  const label = teamRoleLabel(role)
+  const label = staffLabel(role)
   return label ? `${label}, no name yet` : 'No name yet'
 }
 

@@ -2,7 +2,8 @@ import './conversationHeader.css'
 import { Popover } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 
-import { teamRoleLabel, type TeamChatPerson, type TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { staffLabel } from '#shared/roles.ts'
+import type { TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { peopleCount } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
@@ -28,7 +29,7 @@ function subtitleOf({ thread, place, people, me }: ConversationHeaderProps): str
   if (thread.kind === 'line') return 'Everyone on this line'
   if (thread.kind === 'channel') return thread.private ? 'Private' : `Everyone at ${place}`
   const peer = people.find(({ id }) => id !== me)
-  return peer?.role ? teamRoleLabel(peer.role) : 'Direct message'
+  return peer?.role ? staffLabel(peer.role) : 'Direct message'
 }
 
 function whoSees({ thread: { kind, name, private: isPrivate }, place }: ConversationHeaderProps): string {
@@ -63,7 +64,7 @@ function People({ onClose, ...props }: ConversationHeaderProps & { onClose: () =
             <span className="kivo-conversation-header__person">
               {name}
               {id === me && ' (you)'}
-              <span className="kivo-text-caption kivo-conversation-header__role">{teamRoleLabel(role)}</span>
+              <span className="kivo-text-caption kivo-conversation-header__role">{staffLabel(role)}</span>
             </span>
             {id !== me && (
               <LinkButton

@@ -1,23 +1,18 @@
 import { formatDate } from '#shared/day.ts'
-import type { TeamInvite, TeamMember, TeamRole } from '#shared/team.ts'
+import { roleLabel, STAFF_ROLES, staffLabel } from '#shared/roles.ts'
+import { TEAM_ROLES, type TeamInvite, type TeamMember, type TeamRole } from '#shared/team.ts'
 import { firstName } from '#shared/words.ts'
 
-export const INVITE_ROLES: readonly { value: TeamRole; label: string; hint: string }[] = [
-  { value: 'admin', label: 'Admin', hint: 'Everything, except billing changes and the BAA.' },
-  { value: 'clinician', label: 'Provider', hint: 'Their lines, forms sent to them and their own appointments.' },
-  { value: 'scheduler', label: 'Front desk', hint: 'Their lines and the whole schedule. No settings.' },
-]
+const HINTS: Record<TeamRole, string> = {
+  admin: 'Everything, except billing changes and the BAA.',
+  clinician: 'Their lines, forms sent to them and their own appointments.',
+  scheduler: 'Their lines and the whole schedule. No settings.',
+}
+export const INVITE_ROLES = TEAM_ROLES.map((value) => ({ value, label: roleLabel(value), hint: HINTS[value] }))
 
-const ROLE_LABELS = new Map([
-  ['owner', 'Owner'],
-  ...INVITE_ROLES.map(({ value, label }): [string, string] => [value, label]),
-])
-/** Also the order of the list. */
-const ROLES = [...ROLE_LABELS.keys()]
+export const teamRoleLabel = (role: string): string => staffLabel(role) || 'Team member'
 
-export const teamRoleLabel = (role: string): string => ROLE_LABELS.get(role) ?? 'Team member'
-
-const rankOf = (role: string) => (ROLES.includes(role) ? ROLES.indexOf(role) : ROLES.length)
+const rankOf = (role: string) => (STAFF_ROLES.includes(role) ? STAFF_ROLES.indexOf(role) : STAFF_ROLES.length)
 
 type Named = Pick<TeamMember, 'name' | 'email' | 'user_id'>
 

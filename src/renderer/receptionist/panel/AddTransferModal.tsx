@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import type { AiTransferOptions, TransferTarget } from '#shared/receptionist.ts'
-import { teamRoleLabel } from '#shared/teamChat.ts'
+import { staffLabel } from '#shared/roles.ts'
 import { andList, dots, firstName, searchFor } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -54,7 +54,7 @@ export function AddTransferModal({ editing, options, targets, onCancel, onSave }
         value,
         label: person.name,
         description: dots(
-          teamRoleLabel(person.role) || 'Team',
+          staffLabel(person.role) || 'Team',
           person.has_mobile ? 'mobile added' : 'no mobile added yet',
         ),
         meta: <Avatar name={person.name} size={28} tone="soft" />,
