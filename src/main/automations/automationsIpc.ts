@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { checked, memberId, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { MAX_REPLY_BODY, MAX_REPLY_SUBJECT } from '#shared/automations/clientJourney.ts'
 import { flowSpecSchema } from '#shared/automations/flowSpec.ts'
 import { validEmail } from '#shared/automations/stepTypes.ts'
@@ -43,10 +43,7 @@ const journeySaveSchema = z.strictObject({
   booking_form_id: recordId.nullable(),
   reply_subject: z.string().max(MAX_REPLY_SUBJECT).trim().min(1, 'Add a subject.'),
   reply_body: z.string().max(MAX_REPLY_BODY).trim().min(1, 'Add a message.'),
-  assignee_sub: z
-    .string()
-    .regex(/^[\w.:@|-]{1,128}$/, 'Invalid id')
-    .nullable(),
+  assignee_sub: memberId.nullable(),
 })
 
 const journeyTestSchema = z

@@ -55,7 +55,8 @@ export const optionalNumber = z
   .nullish()
   .transform((value) => value ?? undefined)
 
-export const memberId = z.string().regex(/^[\w:.@-]{1,200}$/, 'Invalid id')
+/** The same characters as wherever contacts, payments and automations name a member. */
+export const memberId = z.string().regex(/^[\w:.@|-]{1,200}$/, 'Invalid id')
 
 /** An id that the service made. */
 export const recordId = z.string().regex(RECORD_ID, 'Invalid id')
