@@ -5,6 +5,7 @@ import { sections } from '#renderer/frame/routes.tsx'
 
 import { CallsRoute } from './CallsRoute.tsx'
 import type { PageName, ShellProps } from './feature.ts'
+import type { RoutePath } from './navRoutes.ts'
 import {
   ContactsRoute,
   FormsRoute,
@@ -19,7 +20,7 @@ import { ShellPage } from './ShellPage.tsx'
 
 const { practiceScope } = kivoConfig
 
-const FORMS_PAGES: Record<string, FormsPageName> = {
+const FORMS_PAGES: Record<Extract<RoutePath, `/forms/${string}` | '/faxes'>, FormsPageName> = {
   '/forms/inbox': 'FormsInboxPage',
   '/forms/sent': 'FormsSentPage',
   '/forms/my-forms': 'MyFormsPage',

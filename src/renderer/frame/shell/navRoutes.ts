@@ -144,6 +144,7 @@ export const ROUTES = [
 ] as const satisfies readonly RouteRow[]
 
 export type RouteId = (typeof ROUTES)[number]['id']
+export type RoutePath = (typeof ROUTES)[number]['path']
 export type NavRoute = RouteRow & { readonly id: RouteId }
 
 const routes: readonly NavRoute[] = ROUTES
