@@ -8,7 +8,6 @@ import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 import { CHECK_START, INSTALL_UPDATE, installationOf } from '#shell/os/installation.ts'
 
-import { checkStart } from './checkStart.ts'
 import { APP_HOST, DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
 import { formatTerminalLog } from './core/desktop/terminalLog.ts'
@@ -53,6 +52,7 @@ export async function runApp({
   const userData = appDataFolder()
   const args = argv.slice(2)
   if (args.includes(CHECK_START)) {
+    const { checkStart } = await import('./checkStart.ts')
     await checkStart()
     process.exit(0)
   }
