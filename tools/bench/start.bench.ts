@@ -126,10 +126,10 @@ function partOf(file: string, part: RegExp): number {
 const AGAINST = 'against the browser with an empty page'
 
 export const ratios: Ratio[] = [
-  { what: `start to the first paint, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(PAINTED) },
-  { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.4, measure: () => timeUntil(TAKES_KEYS) },
-  { what: `memory on the first screen, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('atPassword') },
-  { what: `memory at rest on Today, ${AGAINST}`, atMost: 1.6, measure: memoryOfStart('onToday') },
+  { what: `start to the first paint, ${AGAINST}`, atMost: 1.25, measure: () => timeUntil(PAINTED) },
+  { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.25, measure: () => timeUntil(TAKES_KEYS) },
+  { what: `memory on the first screen, ${AGAINST}`, atMost: 1.5, measure: memoryOfStart('atPassword') },
+  { what: `memory at rest on Today, ${AGAINST}`, atMost: 1.5, measure: memoryOfStart('onToday') },
   {
     what: `memory after ${CHANGES} further changes of the page, against before`,
     atMost: 1.03,
