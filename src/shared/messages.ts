@@ -69,6 +69,9 @@ export interface MediaItem {
   filename?: string
 }
 
+/** The same for a page. */
+export type AttachedFile = Omit<MediaItem, 'data_b64'> & { file: Blob }
+
 /** Stands for a text that can't be opened. */
 export const UNREADABLE_TEXT = '[Message cannot be decrypted]'
 

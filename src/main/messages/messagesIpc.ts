@@ -9,8 +9,11 @@ import { messagesService } from './messagesService.ts'
 const ofLine = strings('lineId')
 const conversation = strings('conversationId')
 const page = { limit: optionalNumber, offset: optionalNumber }
-const file = strings('data_b64', 'mime', 'filename')
+const kept = strings('data_b64', 'mime', 'filename')
+const attached = strings('mime', 'filename').extend({ file: z.instanceof(Blob) })
 const several = z.array(z.string())
+
+const base64Of = async (file: Blob) => Buffer.from(await file.arrayBuffer()).toString('base64')
 
 export const messageHandlers: HandlersOf<{
   conversations: typeof conversations
@@ -37,7 +40,13 @@ export const messageHandlers: HandlersOf<{
     conversation.extend({ ...page, withoutFiles: z.boolean().optional() }),
     ({ conversationId, ...asked }) => messagesService.listDecryptedMessages(conversationId, asked),
   ),
-  MESSAGES_ATTACHMENTS: checked(strings('messageId'), ({ messageId }) => messagesService.attachmentsOf(messageId)),
+  MESSAGES_ATTACHMENTS: checked(strings('messageId'), async ({ messageId }) => {
+    const files = await messagesService.attachmentsOf(messageId)
+    return files.map(({ data_b64, ...about }) => ({
+      ...about,
+      file: new Blob([Buffer.from(data_b64, 'base64')], { type: about.mime }),
+    }))
+  }),
   MESSAGES_SEND: checked(
     strings('lineId', 'toPhone', 'body').extend({
       mediaUrls: several.optional(),
@@ -47,7 +56,7 @@ export const messageHandlers: HandlersOf<{
     ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }) =>
       messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds),
   ),
-  MESSAGES_KEEP_FILE: checked(file, (given) => messagesService.keepFile(given)),
+  MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),
@@ -62,11 +71,11 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_OPT_OUT_HANDLED: checked(conversation.extend({ handled: z.boolean() }), ({ conversationId, handled }) =>
     messagesService.markOptOutHandled(conversationId, handled),
   ),
-  MESSAGES_SAVE_ATTACHMENT: checked(file, ({ data_b64, mime, filename }) =>
-    messagesService.saveAttachment(data_b64, mime, filename),
+  MESSAGES_SAVE_ATTACHMENT: checked(attached, async ({ file, mime, filename }) =>
+    messagesService.saveAttachment(await base64Of(file), mime, filename),
   ),
-  MESSAGES_OPEN_ATTACHMENT: checked(file, ({ data_b64, mime, filename }) =>
-    messagesService.openAttachment(data_b64, mime, filename),
+  MESSAGES_OPEN_ATTACHMENT: checked(attached, async ({ file, mime, filename }) =>
+    messagesService.openAttachment(await base64Of(file), mime, filename),
   ),
 
   LINKS_PREVIEW: checked(strings('url'), ({ url }) => linkPreviewService.preview(url)),

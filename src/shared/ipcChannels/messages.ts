@@ -10,6 +10,7 @@ import type {
 } from '#shared/bulkTexts.ts'
 import type { LinkPreviewCard } from '#shared/links.ts'
 import type {
+  AttachedFile,
   CancelAnswer,
   CancelledTexts,
   ConversationChanges,
@@ -17,7 +18,6 @@ import type {
   ConversationRecord,
   DecryptedMessage,
   FilesLeftOut,
-  MediaItem,
   OpenOptOut,
   SavedAttachment,
   SentMessage,
@@ -60,7 +60,7 @@ export const messages = {
       ...options,
     }),
   ).gives<DecryptedMessage[]>(),
-  attachments: call('MESSAGES_ATTACHMENTS', (messageId: string) => ({ messageId })).gives<MediaItem[]>(),
+  attachments: call('MESSAGES_ATTACHMENTS', (messageId: string) => ({ messageId })).gives<AttachedFile[]>(),
   send: call(
     'MESSAGES_SEND',
     (
@@ -84,13 +84,13 @@ export const messages = {
   /** Texts that were written for later and would go out from that line. */
   countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
-  saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
-    data_b64,
+  saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (file: Blob, mime: string, filename: string) => ({
+    file,
     mime,
     filename,
   })).gives<SavedAttachment>(),
-  openAttachment: call('MESSAGES_OPEN_ATTACHMENT', (data_b64: string, mime: string, filename: string) => ({
-    data_b64,
+  openAttachment: call('MESSAGES_OPEN_ATTACHMENT', (file: Blob, mime: string, filename: string) => ({
+    file,
     mime,
     filename,
   })).gives<{ opened: true } | ({ opened: false } & SavedAttachment)>(),

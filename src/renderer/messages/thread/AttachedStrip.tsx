@@ -1,7 +1,6 @@
 import './attachedStrip.css'
+import { BlobImage } from '#ui/chat/BlobImage.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
-
-import { BlobImage } from './BlobImage.tsx'
 
 /** The files that go out with the text being written. */
 export function AttachedStrip({ files, onRemove }: { files: File[]; onRemove: (file: File) => void }) {

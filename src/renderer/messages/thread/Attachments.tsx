@@ -1,15 +1,14 @@
 import './attachments.css'
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { MediaItem } from '#shared/messages.ts'
+import type { AttachedFile } from '#shared/messages.ts'
 import { dots, fileSize } from '#shared/words.ts'
+import { BlobImage } from '#ui/chat/BlobImage.tsx'
 import { PhotoViewer } from '#ui/chat/PhotoViewer.tsx'
 import { DownloadIcon, FileIcon, PaperclipIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-
-import { BlobImage } from './BlobImage.tsx'
 
 const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/gif', 'image/webp']
 const LOAD_AHEAD = { scrollMargin: '600px', threshold: 0 }
@@ -17,19 +16,10 @@ const LOAD_AHEAD = { scrollMargin: '600px', threshold: 0 }
 let lastRead: Promise<unknown> = Promise.resolve()
 
 /** One text's files at a time: several megabytes arriving together would hold up the page. */
-function readAttachments(messageId: string): Promise<MediaItem[]> {
+function readAttachments(messageId: string): Promise<AttachedFile[]> {
   const read = lastRead.then(() => window.kivo.messages.attachments(messageId))
   lastRead = Promise.allSettled([read]).then(() => null)
   return read
-}
-
-/** Null for what isn't a picture that can be shown. */
-function pictureOf({ mime, data_b64 }: MediaItem): Blob | null {
-  try {
-    return PICTURE_TYPES.includes(mime) && data_b64 ? new Blob([Uint8Array.fromBase64(data_b64)], { type: mime }) : null
-  } catch {
-    return null
-  }
 }
 
 /** A text's files. They are fetched once, when they come near the view. */
@@ -59,7 +49,7 @@ export function Attachments({ messageId, count }: { messageId: string; count: nu
   }
   return (
     <div className="kivo-attachments">
-      {files.data?.map((file, index) => <Attachment key={index} file={file} />) ??
+      {files.data?.map((attached, index) => <Attachment key={index} attached={attached} />) ??
         Array.from({ length: count }, (_, index) => (
           <div key={index} ref={watch} className="kivo-attachments__placeholder" />
         ))}
@@ -79,15 +69,14 @@ export function PendingAttachments() {
 /** By its name, as the computer goes by that: the sender may claim another kind. */
 const kindOf = (name: string, mime: string) => (/\.(\w+)$/.exec(name)?.[1] ?? mime.split('/')[1] ?? '').toUpperCase()
 
-function Attachment({ file }: { file: MediaItem }) {
-  const { mime, size, data_b64, filename = '' } = file
-  const picture = useMemo(() => pictureOf(file), [file])
+function Attachment({ attached }: { attached: AttachedFile }) {
+  const { mime, size, file, filename = '' } = attached
   const [isBroken, setBroken] = useState(false)
   const [isViewed, setViewed] = useState(false)
-  const save = useAction(() => window.kivo.messages.saveAttachment(data_b64, mime, filename), {
+  const save = useAction(() => window.kivo.messages.saveAttachment(file, mime, filename), {
     failure: 'Couldn’t save the file. Check disk space and permissions.',
   })
-  const open = useAction(() => window.kivo.messages.openAttachment(data_b64, mime, filename), {
+  const open = useAction(() => window.kivo.messages.openAttachment(file, mime, filename), {
     failure: 'Couldn’t open the file. Save it instead.',
   })
   const name = filename || (mime.startsWith('image/') ? 'photo' : 'file')
@@ -103,7 +92,7 @@ function Attachment({ file }: { file: MediaItem }) {
     </button>
   )
 
-  if (!picture || isBroken) {
+  if (!PICTURE_TYPES.includes(mime) || isBroken) {
     return (
       <div className="kivo-attachments__file">
         <button type="button" className="kivo-attachments__open" onClick={() => open.run()}>
@@ -118,10 +107,10 @@ function Attachment({ file }: { file: MediaItem }) {
   return (
     <div className="kivo-attachments__photo">
       <button type="button" aria-label={`Open photo ${name}`} onClick={() => setViewed(true)}>
-        <BlobImage blob={picture} alt="" onError={() => setBroken(true)} />
+        <BlobImage blob={file} alt="" onError={() => setBroken(true)} />
       </button>
       {saveButton(`Save photo ${name}`)}
-      {isViewed && <PhotoViewer src={`data:${mime};base64,${data_b64}`} name={name} onClose={() => setViewed(false)} />}
+      {isViewed && <PhotoViewer src={file} name={name} onClose={() => setViewed(false)} />}
     </div>
   )
 }
