@@ -2,7 +2,7 @@ import './drawer.css'
 import { Drawer } from 'antd'
 import { useCallback, useRef, type ReactNode } from 'react'
 
-import { beginInField } from '#ui/beginInField.ts'
+import { beginIn, beginInField } from '#ui/beginInField.ts'
 import { cx } from '#ui/cx.ts'
 
 export interface DrawerPanelProps {
@@ -45,9 +45,7 @@ export function DrawerPanel({
   // The framework would take the focus from a field to the layer around the dialog, which screen readers pass over.
   function takeFocus(isOpen: boolean) {
     hasBegun.current = isOpen
-    if (!isOpen || !panel.current || panel.current.contains(document.activeElement)) return
-    panel.current.tabIndex = -1
-    panel.current.focus()
+    if (isOpen && panel.current && !panel.current.contains(document.activeElement)) beginIn(panel.current)
   }
 
   const footer = (footerNote || footerActions) && (
