@@ -56,7 +56,7 @@ test('what is sent again after Kivo was killed while sending it goes out once', 
   const form_spec = { ...buildEmptyForm().spec, elements: [buildElement('text')] }
   const { form_id: id } = addForm(world, 'willow', { name: 'About you', form_spec })
   const fax = { faxNumberId, to: '+15035550177', cover: null }
-  const pdf = `new Blob([Uint8Array.fromBase64('${(await pdfOf([['Hi']])).toString('base64')}')])`
+  const pdf = `new Blob([new Uint8Array([${(await pdfOf([['Hi']])).join()}])])`
   const client = { name: 'Maya Chen', email: 'maya@example.com', phone: '', dueDate: '2099-01-05' }
   const calls = [
     `teamChat.send('dm:kivo:dana|kivo:sam', { body: 'On my way', mentions: [], files: [], cards: [] })`,
