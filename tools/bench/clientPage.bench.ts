@@ -35,8 +35,9 @@ async function typing(): Promise<number> {
     }))
     const page = await browser.newPage({ viewport: { width: 360, height: 740 } })
     await page.goto(publish(service.world, questions).hosted)
-    await page.getByRole('textbox').first().press('Enter')
+    await page.getByRole('button', { name: 'Submit' }).click()
     await page.getByText('This field is required.').first().waitFor()
+    await page.getByRole('textbox').first().focus()
     return await page.evaluate<number>(TYPE)
   } finally {
     await browser.close()
