@@ -34,7 +34,7 @@ import { run, serve, soon, type Service } from './support/steps.ts'
 
 const LINE = DEMO.frontDesk
 const TEAM = lineThread(LINE)
-const PDF = (await pdfOf([['Hi']])).toString('base64')
+const PDF = `new Blob([new Uint8Array([${(await pdfOf([['Hi']])).join()}])])`
 const PHONES = Object.values(CLIENTS).map(({ phone }) => phone)
 /** What must never reach anybody twice. */
 const SENDS = ['POST /lines/:id/sms/send', 'POST /lines/:id/team/send', 'POST /faxes']
@@ -156,8 +156,8 @@ const STAFF: Record<string, StaffStep> = {
   deleteTeamMessage: async (page, { pick }) => run(page, `teamChat.remove('${pick(await teamMessagesOn(page))?.id}')`),
   fax: async (page, _chance, words) => {
     const { numbers } = await run<FaxNumbersResult>(page, 'fax.numbers()')
-    const fax = { faxNumberId: numbers[0]?.id, to: numberFrom(words), pdfB64: PDF, cover: null }
-    return insist(page, `fax.send(${JSON.stringify(fax)})`)
+    const fax = { faxNumberId: numbers[0]?.id, to: numberFrom(words), cover: null }
+    return insist(page, `fax.send({ ...${JSON.stringify(fax)}, pdf: ${PDF} })`)
   },
   faxDone: async (page, { pick }) => run(page, `fax.setDone('${pick(await faxesOn(page))?.id}', true)`),
   bookVisit: async (page, chance) => {
