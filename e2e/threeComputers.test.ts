@@ -156,7 +156,9 @@ const STAFF: Record<string, StaffStep> = {
   deleteTeamMessage: async (page, { pick }) => run(page, `teamChat.remove('${pick(await teamMessagesOn(page))?.id}')`),
   fax: async (page, _chance, words) => {
     const { numbers } = await run<FaxNumbersResult>(page, 'fax.numbers()')
-    const fax = { faxNumberId: numbers[0]?.id, to: numberFrom(words), cover: null }
+    // Without a number, as during an outage, the screens offer no fax.
+    if (!numbers[0]) return undefined
+    const fax = { faxNumberId: numbers[0].id, to: numberFrom(words), cover: null }
     return insist(page, `fax.send({ ...${JSON.stringify(fax)}, pdf: ${PDF} })`)
   },
   faxDone: async (page, { pick }) => run(page, `fax.setDone('${pick(await faxesOn(page))?.id}', true)`),

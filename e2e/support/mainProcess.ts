@@ -17,6 +17,7 @@ import { createRecordingDesk } from '#shell/recordingDesk.ts'
 import { deskOperations } from './desk.ts'
 import { mailOperations } from './mailOperations.ts'
 import { answerTest } from './remote.ts'
+import './warnings.ts'
 
 const none = () => () => {}
 const bounds = { x: 0, y: 0, width: 1024, height: 768 }
