@@ -80,6 +80,13 @@ test('an identity is shared and reused until its last six hours; a failure is re
   expect(tokenOf(await identities.fresh('front'))).toBe('second')
 })
 
+test('a line rings as soon as this computer is linked to it', async () => {
+  const { identities, request } = setUp()
+  request.mockResolvedValueOnce(refusal(403, 'DEVICE_NOT_LINKED'))
+  await identities.forRing('front')
+  expect(tokenOf(await identities.forRing('front'))).toBe('first')
+})
+
 test('a response that arrives after sign-out is not kept', async () => {
   const { identities, request } = setUp()
   const late = identities.fresh('front')

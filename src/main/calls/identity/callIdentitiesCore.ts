@@ -186,6 +186,8 @@ export function createCallIdentities(deps: CallIdentitiesDeps) {
       line.refusedAt = now()
       line.identity = undefined
     }
+    // The line has to ring as soon as a colleague has approved this computer.
+    if (line.failure?.result.kind === 'not_linked') line.failure = undefined
     let result = await fresh(lineId)
     if (result.kind === 'unavailable' && result.status === 401) result = await fetchRingOnly(lineId, telnyxNumber)
 
