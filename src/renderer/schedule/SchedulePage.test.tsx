@@ -75,7 +75,8 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
       for (const visit of visits) if (visit.id === id) visit.status = 'cancelled'
       throw LOST
     })
-    const replies = [{ appointment_id: 'Ben', created_at: march(2, 18, 5) }]
+    const replies = [{ appointment_id: 'Ben', conversation_id: 'ben', created_at: march(2, 18, 5) }]
+    const markOptOutHandled = vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1)
     open(
       { spine },
       {
@@ -83,7 +84,7 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
           cancelAppointment,
           getSchedulingAppointments: async (id) => (id === 'front' ? structuredClone(visits) : []),
         },
-        messages: { optOutHints: async () => replies as never },
+        messages: { optOutHints: async () => replies as never, markOptOutHandled },
       },
     )
     await press(/^Group · 2 of 2/)
@@ -99,6 +100,7 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
       ],
     ])
     expect(screen.queryByRole('dialog')).toBeNull()
+    await waitFor(() => expect(markOptOutHandled.mock.calls).toEqual([['ben']]))
   })
 })
 

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
@@ -37,6 +38,12 @@ function useCancelReplies(): ReadonlyMap<string | null, number> {
     live: { signals: ['sms'], pageEvents: ['kivo:need-you-stale'], pollMs: false },
   })
   return useMemo(() => new Map(data?.map((reply) => [reply.appointment_id, reply.created_at])), [data])
+}
+
+/** Their reply is dealt with, and Today no longer asks about it. */
+async function settleReply({ id }: ScheduleItem): Promise<void> {
+  const reply = (await window.kivo.messages.optOutHints()).find(({ appointment_id }) => appointment_id === id)
+  if (reply && (await window.kivo.messages.markOptOutHandled(reply.conversation_id)) > 0) markNeedYouStale()
 }
 
 export function useSchedule({ lines, canManage, openSettings, openWaitlist, focus, spine }: ScheduleProps) {
@@ -152,7 +159,10 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     setBooking,
     cancelling,
     setCancelling,
-    markCancelled,
+    markCancelled: (item: ScheduleItem) => {
+      markCancelled(item)
+      settleReply(item).catch(reportError)
+    },
 
     waitlist,
     opening: marks.opening,

@@ -27,7 +27,6 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
   const calls = {
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
     markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
-    markOptOutHandled: vi.fn<KivoBridge['messages']['markOptOutHandled']>(async () => 1),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
   playKivo({
@@ -112,7 +111,7 @@ const CANCEL = {
 test('a text that comes into a conversation left open counts as seen once somebody uses Kivo', async () => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   const texts: DecryptedMessage[] = []
-  const { markRead, markOptOutHandled } = openThread(texts)
+  const { markRead } = openThread(texts)
   renderHook(() => useInputWatch())
   await screen.findByText('No texts with Maya yet.')
   fireEvent.keyDown(window)
@@ -121,16 +120,15 @@ test('a text that comes into a conversation left open counts as seen once somebo
   texts.push(testText({ opt_out: CANCEL }))
   await act(() => reloadThread('c1'))
   await screen.findByRole('button', { name: 'Open appointment' })
-  const marked = () => [markRead.mock.calls, markOptOutHandled.mock.calls]
-  expect(marked()).toEqual([[], []])
+  expect(markRead).not.toHaveBeenCalled()
   hasFocus.mockReturnValue(false)
   fireEvent.keyDown(window)
   hasFocus.mockReturnValue(true)
   await act(async () => {})
-  expect(marked()).toEqual([[], []])
+  expect(markRead).not.toHaveBeenCalled()
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 1000)
   fireEvent.keyDown(window)
-  await waitFor(() => expect(marked()).toEqual([[['c1', 1]], [['c1']]]))
+  await waitFor(() => expect(markRead.mock.calls).toEqual([['c1', 1]]))
 })
 
 test('a stranger’s link is fetched only on request, and a sign-in link never', async () => {

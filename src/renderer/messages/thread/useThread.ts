@@ -35,22 +35,15 @@ export function useThread({ id, line_id }: ConversationRecord) {
   })
   const covered = useCovered()
   const shown = covered || thread.stale ? undefined : thread.data
-  const received = shown?.filter(({ direction }) => direction === 'inbound') ?? []
-  const newest = received.at(-1)
-  useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(received, newest))
+  const newest = shown?.findLast(({ direction }) => direction === 'inbound')
+  useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(newest))
 
   useLiveRefresh(() => window.kivo.messages.retryFailed({ unasked: true }).catch(() => {}), { pollMs: false })
   return thread
 }
 
-async function markSeen(received: DecryptedMessage[], newest: DecryptedMessage): Promise<void> {
-  const { conversation_id: id, created_at } = newest
-  const mayMeanAppointment = received.some(({ opt_out }) => opt_out?.keyword === 'cancel' && opt_out.appointment_hint)
-  const marked = await Promise.all([
-    window.kivo.conversations.markRead(id, created_at),
-    mayMeanAppointment ? window.kivo.messages.markOptOutHandled(id) : 0,
-  ])
-  if (marked.every((count) => count === 0)) return
+async function markSeen(newest: DecryptedMessage): Promise<void> {
+  if ((await window.kivo.conversations.markRead(newest.conversation_id, newest.created_at)) === 0) return
   markNeedYouStale()
   void reloadConversations()
 }

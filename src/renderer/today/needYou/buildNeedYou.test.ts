@@ -22,7 +22,13 @@ const text = (contact_phone: string, body = 'Hello', more: Partial<ListedConvers
     unread_count: 1,
     unread_text: { body, at: 3000, opts_out: false, ...more },
   })
-const cancel = { keyword: 'cancel', appointment_hint: true, contact_phone: TEST_CALLER, created_at: 10 } as OpenOptOut
+const cancel = {
+  keyword: 'cancel',
+  appointment_hint: true,
+  contact_phone: TEST_CALLER,
+  created_at: 10,
+  starts_at: null,
+} as OpenOptOut
 const byEmail = { id: 'b', caller_email: 'a@example.com', reason: 'I can’t go on', done_at: null } as CallbackRequest
 const FLAGGED = expect.stringMatching(/^Caller hung up before connecting. .* possible crisis/)
 
@@ -54,6 +60,18 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
       optOuts: [cancel],
     },
     ['“I want to die” · 3 unread texts · Client replied Cancel: check their appointment'],
+  ],
+  [
+    '“Cancel” waits until somebody has spoken with the client or the visit is over',
+    {
+      calls: [{ ...calledBack, outcome: 'answered' }],
+      optOuts: [
+        cancel,
+        { ...cancel, contact_phone: '+15035550199' },
+        { ...cancel, contact_phone: '+15035550198', starts_at: 4000 },
+      ],
+    },
+    ['Client replied Cancel: check their appointment'],
   ],
   [
     'a number abroad is not the US number with the same last digits',

@@ -127,7 +127,22 @@ type UnreadText = ListedConversation['unread_text']
 const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
   !other || (!!one && (one.opts_out === other.opts_out ? one.at > other.at : other.opts_out))
 
-function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
+/** Until somebody has spoken with the client, or the visit that they may have meant is over. */
+function optOutWaits(rows: Rows, { calls, now }: NeedYouInput, hint: OpenOptOut): boolean {
+  const { contact_phone, created_at, starts_at, appointment_status } = hint
+  if (hint.keyword !== 'cancel' || !hint.appointment_hint || appointment_status === 'cancelled') return false
+  if ((starts_at ?? created_at + CALL_WINDOW_DAYS * DAY_MS) < now) return false
+  const key = rows.keyAt(contact_phone, created_at)
+  return !calls.some(
+    (call) =>
+      call.outcome === 'answered' &&
+      call.created_at > created_at &&
+      rows.keyAt(remoteNumber(call), call.created_at) === key,
+  )
+}
+
+function addTexts(rows: Rows, input: NeedYouInput): void {
+  const { conversations, optOuts } = input
   for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text } of conversations) {
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
     const at = unread_text?.at ?? last_message_at ?? 0
@@ -138,7 +153,7 @@ function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   }
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
-    if (hint.keyword !== 'cancel' || !hint.appointment_hint || !phone) continue
+    if (!phone || !optOutWaits(rows, input, hint)) continue
     rows.add('optout', { phone, lineId, at }, `conversation:${conversationId}`).optOut ??= {
       conversationId,
       appointmentId: hint.appointment_id,

@@ -1,7 +1,6 @@
 import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { appointmentPath, conversationPath, openDialer, playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
@@ -53,12 +52,6 @@ export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }
 
-/** If the mark fails, the row simply stays. */
-function optOutSeen({ optOut }: NeedYouRow): void {
-  if (optOut)
-    void window.kivo.messages.markOptOutHandled(optOut.conversationId, true).then(markNeedYouStale, markNeedYouStale)
-}
-
 function useActions(
   row: NeedYouRow,
   onNavigate: RowContext['onNavigate'],
@@ -75,10 +68,6 @@ function useActions(
   const textPath = row.message ? conversationPath(row.message.conversationId) : textsPath(phone, row.lineId)
   const text = phone && button('Text', () => onNavigate(textPath), 'quiet')
   const callBack = (tone: 'primary' | 'quiet') => phone && button('Call back', calling.run, tone, calling.busy)
-  const afterSeen = (then: () => void) => () => {
-    optOutSeen(row)
-    then()
-  }
 
   switch (row.kind) {
     case 'callback':
@@ -103,11 +92,7 @@ function useActions(
       const path = optOut?.appointmentId
         ? appointmentPath(optOut.appointmentId, optOut.startsAt)
         : conversationPath(optOut?.conversationId ?? '')
-      const open = afterSeen(() => onNavigate(path))
-      return {
-        action: button('Open', open),
-        hoverActions: button('Call', afterSeen(calling.run), 'quiet', calling.busy),
-      }
+      return { action: link('Open', path), hoverActions: button('Call', calling.run, 'quiet', calling.busy) }
     }
   }
 }
