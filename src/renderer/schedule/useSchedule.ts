@@ -65,6 +65,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const anchor = chosenDay ?? today
   const weekStart = startOfWeek(anchor)
   const { calendars, items, loading, firstLoad, incomplete, markCancelled } = useWeek(lines, weekStart)
+  const zone = usePracticeZone()
   const waitlist = useWaitlist()
   const marks = useWaitlistMarks()
   const cancelReplies = useCancelReplies()
@@ -95,6 +96,8 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     days,
     today,
     items: shown.items,
+    allItems: items,
+    zone,
     calendar: calendars.find(({ id }) => id === filter),
     onStartSelecting: () => select(null),
   })
@@ -108,7 +111,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const waiting = waitlistCounts(entries).total
   return {
     now,
-    zone: usePracticeZone(),
+    zone,
     screen,
     openWaitlist: () => setScreen('waitlist'),
     openSettings: () => setScreen('settings'),

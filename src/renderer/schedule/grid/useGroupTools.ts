@@ -22,13 +22,16 @@ interface Shown {
   days: readonly number[]
   today: number
   items: readonly ScheduleItem[]
+  /** Those of every calendar, whichever one is shown. */
+  allItems: readonly ScheduleItem[]
+  zone: string | null
   /** The line calendar that the filter names. */
   calendar: Calendar | undefined
   onStartSelecting: () => void
 }
 
 /** The ways to text several booked clients at once. A tool that doesn't apply is null. */
-export function useGroupTools({ view, days, today, items, calendar, onStartSelecting }: Shown) {
+export function useGroupTools({ view, days, today, items, allItems, zone, calendar, onStartSelecting }: Shown) {
   const toast = useToast()
   const available = useBulkAvailable() === true
   // Null outside selection mode.
@@ -37,13 +40,16 @@ export function useGroupTools({ view, days, today, items, calendar, onStartSelec
   const day = view === 'day' ? days[0] : days.find((one) => one === today)
   const inDayView = available && view === 'day' && picked === null
 
-  function textPicked(moment: PickMoment) {
-    const { prefill, leftOut } = selectedPrefill(pickedItems, moment)
+  function textVisits({ prefill, leftOut }: ReturnType<typeof selectedPrefill>) {
     const [verb, whom] = leftOut === 1 ? ['isn’t', 'them'] : ['aren’t', 'those']
     if (leftOut > 0)
       toast.info(`${leftOut} booked on a booking page ${verb} included. Text ${whom} one by one.`, { seconds: 6 })
-    setPicked(null)
     openGroupText(prefill)
+  }
+
+  function textPicked(moment: PickMoment) {
+    setPicked(null)
+    textVisits(selectedPrefill(pickedItems, moment))
   }
 
   function startSelecting() {
@@ -56,12 +62,12 @@ export function useGroupTools({ view, days, today, items, calendar, onStartSelec
       available && calendar && day
         ? {
             label: day === today ? 'Out today' : `Out ${dayShort(day)} ${dayNumber(day)}`,
-            run: () => openGroupText(clinicianOutPrefill(calendar, day, items)),
+            run: () => openGroupText(clinicianOutPrefill(calendar, day, allItems, zone)),
           }
         : null,
     messageDay:
       inDayView && day && startingOn(items, day).some(({ status }) => isLive(status))
-        ? () => openGroupText(closedDayPrefill(day))
+        ? () => textVisits(closedDayPrefill(day, allItems, zone))
         : null,
     messageGroup: available ? (group: ScheduleItem) => openGroupText(groupVisitPrefill(group)) : null,
     startSelecting: inDayView && items.length > 0 ? startSelecting : null,

@@ -18,7 +18,7 @@ import { withPracticeHours } from '#shared/practiceHours.ts'
 
 import { focusKeyFor, gridHours, groupItems, lanes, placeItem, weekDays } from './gridGeometry.ts'
 import { openAhead } from './openTimes.ts'
-import { clinicianOutPrefill, selectedPrefill } from './prefills.ts'
+import { clinicianOutPrefill, closedDayPrefill, selectedPrefill } from './prefills.ts'
 
 const on = (days: number[], start_time = '09:00', end_time = '17:00') =>
   days.map((day) => ({ day, start_time, end_time }))
@@ -105,12 +105,12 @@ test('group texts name one clinician only when that is certain, and leave out wh
     ['gone', TEN, ELEVEN, { status: 'cancelled', clinician_sub: 'sam' }],
   )
   const day = { from: '2026-03-03', to: '2026-03-03' }
-  expect(clinicianOutPrefill(calendar(), NINE, visits).audience).toEqual({
+  expect(clinicianOutPrefill(calendar(), NINE, visits, null).audience).toEqual({
     kind: 'clinician_day',
     clinician_sub: 'dana',
     ...day,
   })
-  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits).audience).toEqual({
+  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits, null).audience).toEqual({
     kind: 'appointment_ids',
     ids: ['ana'],
     ...day,
@@ -119,6 +119,21 @@ test('group texts name one clinician only when that is certain, and leave out wh
     prefill: { audience: null },
     leftOut: 1,
   })
+})
+
+test('where this computer’s day isn’t the practice’s, a group text names the visits of the day on screen', () => {
+  const visits = testVisits(
+    ['early', march(3, 1), march(3, 2), { clinician_sub: 'dana' }],
+    ['late', march(3, 23), march(4), { clinician_sub: 'dana' }],
+    ['next', march(4, 1), march(4, 2), { clinician_sub: 'dana' }],
+  )
+  const audience = { kind: 'appointment_ids', ids: ['early', 'late'] }
+  for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    expect(closedDayPrefill(NINE, visits, zone)).toMatchObject({ prefill: { audience }, leftOut: 0 })
+    expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience })
+  }
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  expect(closedDayPrefill(NINE, visits, timeZone).prefill.audience?.kind).toBe('appointments')
 })
 
 test('open times are ordered by moment, once for each calendar, without past or booked ones', () => {

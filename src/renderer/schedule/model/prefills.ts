@@ -2,7 +2,7 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import type { SchedulingConfig } from '#shared/booking.ts'
-import type { BulkTextAudience } from '#shared/bulkTexts.ts'
+import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
 import { dayOf, formatDate, timeLabel } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
 
@@ -20,6 +20,13 @@ function theOnly(values: readonly (string | null | undefined)[]): string | undef
   return distinct.length === 1 ? distinct[0] : undefined
 }
 
+/**
+ * The service takes a day for the practice's. On a computer in another time zone, the day on screen may hold other visits
+ * than that one, and then each visit has to be named.
+ */
+const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string | null): boolean =>
+  !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
+
 function chosen(appointments: readonly ScheduleItem[]) {
   const days = appointments.map(({ start }) => dayOf(start)).sort()
   const [from, to] = [days[0], days.at(-1)]
@@ -28,31 +35,37 @@ function chosen(appointments: readonly ScheduleItem[]) {
   return { audience, people: appointments.map((item) => ({ name: clientLabel(item), detail: timeLabel(item.start) })) }
 }
 
+/** `items` are those of all calendars: the clinician may have visits on several. */
 export function clinicianOutPrefill(
   calendar: { id: string; name: string; config: Pick<SchedulingConfig, 'clinician_subs'> | null },
   day: number,
   items: readonly ScheduleItem[],
+  zone: string | null,
 ): GroupTextPrefill {
-  const visits = liveVisits(startingOn(items, day)).filter(({ calendarId }) => calendarId === calendar.id)
+  const visits = liveVisits(startingOn(items, day))
+  const onCalendar = visits.filter(({ calendarId }) => calendarId === calendar.id)
   const listed = calendar.config?.clinician_subs ?? []
-  const clinician_sub = theOnly(listed.length > 0 ? listed : visits.map(({ clinicianSub }) => clinicianSub))
+  const clinician_sub = theOnly(listed.length > 0 ? listed : onCalendar.map(({ clinicianSub }) => clinicianSub))
+  const theirs = visits.filter((visit) => onCalendar.includes(visit) || visit.clinicianSub === clinician_sub)
   return {
     moment: 'clinician_out',
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
-    ...(clinician_sub
+    ...(clinician_sub && isPracticeDay(items, day, zone)
       ? { audience: { kind: 'clinician_day', clinician_sub, from: dayOf(day), to: dayOf(day) } }
-      : chosen(visits)),
+      : chosen(clinician_sub ? theirs : onCalendar)),
   }
 }
 
-export const closedDayPrefill = (day: number): GroupTextPrefill => ({
-  moment: 'office_closed',
-  audience: { kind: 'appointments', from: dayOf(day), to: dayOf(day) },
-})
+export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null) {
+  if (!isPracticeDay(items, day, zone)) return selectedPrefill(liveVisits(startingOn(items, day)), 'office_closed')
+  const audience: BulkTextAudience = { kind: 'appointments', from: dayOf(day), to: dayOf(day) }
+  const prefill: GroupTextPrefill = { moment: 'office_closed', audience }
+  return { prefill, leftOut: 0 }
+}
 
 /** `leftOut` counts the bookings of booking pages, which a group text can't reach. */
-export function selectedPrefill(selected: readonly ScheduleItem[], moment: PickMoment) {
+export function selectedPrefill(selected: readonly ScheduleItem[], moment: GroupMoment) {
   const visits = expandItems(selected)
   const appointments = visits.filter(({ kind }) => kind === 'appointment')
   const lineId = theOnly(appointments.map(lineOf))
