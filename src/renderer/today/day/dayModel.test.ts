@@ -25,12 +25,20 @@ test('a visit stays until it ends, and a Cancel reply outranks a failed reminder
     visitsLeftToday(
       items.map((item) => ({ ...item, ...(reminderFailed && { reminderFailed }) })),
       now,
+      null,
       new Set(cancelled),
     ).map(({ detail }) => detail)
   expect(details(NOW)).toEqual(['Visit · 50 min'])
   expect(details(NOW, [], true)).toEqual(['Reminder didn’t send · check with the client'])
   expect(details(NOW, ['now'], true)).toEqual(['Replied Cancel · check this visit'])
   expect(details(at(10, 9, 50))).toEqual([])
+})
+
+test('far from the practice, the visits of its day stay on Today past midnight', () => {
+  const items = testVisits(['late', at(10, 23, 30), at(11, 0)], ['night', at(11, 0, 30), at(11, 1)])
+  const idsIn = (zone: string) => visitsLeftToday(items, NOW, zone).map(({ item }) => item.id)
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+  expect([idsIn(timeZone), idsIn('Pacific/Pago_Pago')]).toEqual([['late'], ['late', 'night']])
 })
 
 test('an AI call is listed once its callback is done, and a crisis never', () => {

@@ -2,7 +2,7 @@ import { isAiCallRow, isCrisisOutcome } from '#renderer/calls/model/callItems.ts
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { addDays, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/day.ts'
+import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
@@ -69,14 +69,19 @@ function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>): Visit
   return { key, item, at: start, status: problem ? 'attention' : 'none', detail: problem || plain, video: !!videoLink }
 }
 
-/** `cancelReplies` holds the ids of appointments that a client replied "Cancel" about. */
+/**
+ * `cancelReplies` holds the ids of appointments that a client replied "Cancel" about. Far from the practice, its day goes on
+ * after this computer's midnight, and so do the visits of today.
+ */
 export const visitsLeftToday = (
   items: readonly ScheduleItem[],
   now: number,
+  zone: string | null = null,
   cancelReplies: ReadonlySet<string> = new Set(),
 ): VisitRow[] =>
   items
-    .filter(({ status, start, end }) => isLive(status) && dayOffset(start, now) === 0 && (end || start) > now)
+    .filter(({ status, end, start }) => isLive(status) && (end || start) > now)
+    .filter(({ start }) => [dayOf(start), dayOf(start, zone ?? undefined)].includes(dayOf(now)))
     .toSorted((one, other) => one.start - other.start)
     .map((item) => visitRow(item, cancelReplies))
 

@@ -42,11 +42,13 @@ export function useToday(shell: ShellProps) {
   const closedRows = ownRows ? closed.rows : []
   const e911 = splitE911(ownRows ? closed.e911 : [])
   const aiRows = aiRowsToday(data.calls ?? [], now)
-  const visits = visitsLeftToday(data.visits, now, new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? [])))
+  const zone = usePracticeZone()
+  const cancelReplies = new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? []))
+  const visits = visitsLeftToday(data.visits, now, zone, cancelReplies)
 
   const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
-  const context: RowContext = { names, now, zone: usePracticeZone(), onNavigate, onOpenContact }
+  const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
 
   const counts = {
