@@ -135,9 +135,15 @@ export function zoneIfOther(at: number, zone: string | null | undefined): string
 export const timeInZone = (at: number, zone: string | null | undefined): string =>
   `${timeLabel(at, zone ?? undefined)} ${zoneIfOther(at, zone)}`.trimEnd()
 
-/** "10:00 am PST" beside a time on this computer's clock; empty where the two clocks agree. */
-export const otherClock = (at: number, zone: string | null | undefined): string =>
-  zoneIfOther(at, zone) && timeInZone(at, zone)
+/**
+ * "10:00 am PST" beside a time on this computer's clock, "Mon 4:00 pm PST" where it is another day there; empty where the two
+ * clocks agree.
+ */
+export function otherClock(at: number, zone: string | null | undefined): string {
+  if (!zone || !zoneIfOther(at, zone)) return ''
+  const time = timeInZone(at, zone)
+  return dayOf(at, zone) === dayOf(at) ? time : `${formatDate(at, 'shortWeekday', zone)} ${time}`
+}
 
 /** "Tue Mar 4, 2:30 pm" */
 export const apptLabel = (at: number, zone?: string): string =>
