@@ -1,4 +1,5 @@
-import { formatDay, timeLabel } from '#shared/day.ts'
+import { validTz } from '#shared/booking.ts'
+import { formatDay, otherClock, timeLabel } from '#shared/day.ts'
 import { plural } from '#shared/words.ts'
 
 /** "Tuesday, March 4" */
@@ -8,6 +9,12 @@ export const longDay = (day: string): string => formatDay(day, 'longWeekdayMonth
 export const spokenDay = (day: string): string => `${formatDay(day, 'weekday')}, ${formatDay(day, 'monthDay')}`
 
 export const slotTime = (start: string): string => timeLabel(Date.parse(start))
+
+/** "10:00 am PST at the practice"; empty where the client's clock shows the same time. */
+export function timeAtPractice(at: number, zone: unknown): string {
+  const time = validTz(zone) && otherClock(at, zone)
+  return time ? `${time} at the practice` : ''
+}
 
 export const BOOKING_COPY = {
   provider: 'Provider',
@@ -24,6 +31,7 @@ export const BOOKING_COPY = {
   callThePractice: 'No times are open for booking right now. Please call the practice.',
   noTimesOn: (day: string) => `No times left on ${longDay(day)}`,
   tryAnotherDay: (day: string) => `No times left on ${longDay(day)}. Try another day.`,
+  otherZone: (start: string, atPractice: string) => `Times are in your time zone: ${slotTime(start)} is ${atPractice}.`,
   placesLeft: (count: number) => `${plural(count, 'place')} left`,
   holding: 'Holding this time…',
   held: (start: string) => `We hold ${slotTime(start)} for 10 minutes while you finish.`,

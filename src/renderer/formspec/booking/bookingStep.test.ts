@@ -83,6 +83,14 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     ])
   })
 
+  test('a client in another time zone is told when that is at the practice', async () => {
+    const here = await showStep({ look })
+    const away = await showStep({ look }, { timezone: 'Pacific/Kiritimati' })
+    await away.press('10:00 am')
+    const told = [here, away].map(({ container }) => /10:00 am is .* at the practice/.test(container.textContent))
+    expect(told).toEqual([false, true])
+  })
+
   test('a time that another answer hides is let go, and held again when it shows', async () => {
     const { press, holds, values, releaseSlot } = await showStep({ look })
     await press('9:00 am')

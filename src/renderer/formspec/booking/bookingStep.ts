@@ -7,6 +7,7 @@ import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { bookableDates, calendarDays, dayOfSlot, slotsFromHours } from './bookableDays.ts'
+import { BOOKING_COPY, timeAtPractice } from './bookingCopy.ts'
 import {
   holdFailureOf,
   isWaitlistValue,
@@ -183,6 +184,13 @@ export function createBookingStep(
     return [...slots, picked].toSorted((one, other) => Date.parse(one.start) - Date.parse(other.start))
   }
 
+  /** Whoever books from elsewhere would come by their own clock. Without holds, the times are samples. */
+  function zoneNote(): string {
+    const start = chosen()?.start ?? times.state.slots[0]?.start
+    const atPractice = holdSlot && start && timeAtPractice(Date.parse(start), config.timezone)
+    return atPractice ? BOOKING_COPY.otherZone(start, atPractice) : ''
+  }
+
   async function loadProviders() {
     const providers = await fetchClinicians?.(id).catch(() => [])
     state.providers = providers ?? []
@@ -212,6 +220,7 @@ export function createBookingStep(
     state,
     times: times.state,
     offeredTimes,
+    zoneNote,
     chosen,
     onWaitlist,
     start,

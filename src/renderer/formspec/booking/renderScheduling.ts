@@ -43,9 +43,9 @@ const timeOption = (step: BookingStep, slot: BookingSlot): RadioOption => ({
   ],
 })
 
-function noticeText({ state: { day }, times, offeredTimes }: BookingStep): string {
+function noticeText({ state: { day }, times, offeredTimes, zoneNote }: BookingStep): string {
   if (times.load !== 'loaded') return times.load === 'loading' ? CLASSIC_COPY.loading : BOOKING_COPY.loadFailed(day)
-  if (offeredTimes().length > 0) return ''
+  if (offeredTimes().length > 0) return zoneNote()
   return day ? `${BOOKING_COPY.noTimesOn(day)}.` : CLASSIC_COPY.noDays
 }
 

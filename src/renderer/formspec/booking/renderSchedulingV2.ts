@@ -46,9 +46,10 @@ function statusText({ state: { status }, chosen }: BookingStep): string {
   return status && status !== 'selected' ? BOOKING_COPY[status] : ''
 }
 
-function noticeText({ state: { day }, times, offeredTimes }: BookingStep, hasWaitlist: boolean): string {
+function noticeText({ state: { day }, times, offeredTimes, zoneNote }: BookingStep, hasWaitlist: boolean): string {
   if (times.load !== 'loaded') return times.load === 'loading' ? BOOKING_COPY.loading : BOOKING_COPY.loadFailed(day)
-  if (hasWaitlist || offeredTimes().length > 0) return ''
+  if (offeredTimes().length > 0) return zoneNote()
+  if (hasWaitlist) return ''
   return day ? BOOKING_COPY.tryAnotherDay(day) : BOOKING_COPY.callThePractice
 }
 
