@@ -1,32 +1,21 @@
-import { randomUUID } from 'node:crypto'
-import { readFile, stat } from 'node:fs/promises'
-import { basename, extname } from 'node:path'
-
 import { linePath } from '#main/core/api/paths.ts'
-import { attempt } from '#main/core/async/attempt.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
-import { shortError, warnOf } from '#main/core/logEvent.ts'
-import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
-import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { shortError } from '#main/core/logEvent.ts'
+import { dataOf } from '#main/core/signedInRequest.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import { errorMessageIn, listOf, recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { errorMessageIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 import {
   channelThread,
   dmPeer,
   dmThread,
   IMAGE_TYPES,
   lineThread,
-  MAX_FILE_BYTES,
-  MAX_FILES,
   threadKind,
   threadTarget,
-  type PickedFile,
   type TeamChannel,
-  type TeamChatCard,
   type TeamChatCounts,
   type TeamChatFile,
-  type TeamChatMessage,
   type TeamChatOverview,
   type TeamChatPerson,
   type TeamChatState,
@@ -35,55 +24,22 @@ import {
 
 import { createReadMarkers } from './readMarkersCore.ts'
 import { messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
-import { channelFromApi, failed, parseTeamPayload, personFromApi } from './teamChatRecords.ts'
+import { channelFromApi, failed, personFromApi } from './teamChatRecords.ts'
 import type { MessageRow } from './teamChatStore.ts'
+import { createTeamSends, type TeamSendsDeps } from './teamSendsCore.ts'
 import { createTeamSync } from './teamSyncCore.ts'
 
-const TYPE_BY_EXT = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.gif', 'image/gif'],
-  ['.webp', 'image/webp'],
-  ['.pdf', 'application/pdf'],
-  ['.txt', 'text/plain'],
-  ['.csv', 'text/csv'],
-  ['.docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
-  ['.xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
-])
-const LONGEST_BODY = 5000
 const MOST_MESSAGES = 1000
-const SEND_REFUSALS = new Map([
-  ['NO_PRACTICE_KEY', 'Team chat opens once your practice’s key is set up.'],
-  ['NOT_IN_CHANNEL', 'You’re not in this channel.'],
-  ['RATE_LIMITED', 'Too many messages. Wait a moment.'],
-])
-
-export interface TeamChatDraft {
-  body: string
-  mentions: string[]
-  /** Tokens of picked files. */
-  files: string[]
-  cards: TeamChatCard[]
-}
-
-export interface TeamChatAppDeps extends TeamChatDeps {
+export interface TeamChatAppDeps extends TeamChatDeps, Pick<TeamSendsDeps, 'unsettled' | 'chooseFiles'> {
   available: boolean
-  unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   epochGuard: () => () => boolean
-  chooseFiles: () => Promise<string[]>
   startSaving: typeof startSaving
 }
 
-interface LocalFile extends Omit<PickedFile, 'token' | 'image'> {
-  path: string
-}
-
 export function createTeamChat(deps: TeamChatAppDeps) {
-  const { request, store, files, keys, changed, now, warn } = deps
+  const { request, store, files, keys, changed, warn } = deps
   const feeds = createTeamSync(deps)
   const markers = createReadMarkers(deps)
-  const picked = new Map<string, LocalFile>()
   const repaired = new Set<string>()
   let people: TeamChatPerson[] = []
 
@@ -92,6 +48,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     if (!me) throw failed('Not signed in')
     return me
   }
+  const sends = createTeamSends({ ...deps, requireMember, save: feeds.save })
 
   async function runSync(): Promise<boolean> {
     const me = await deps.member()
@@ -249,98 +206,6 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     return total
   }
 
-  async function pickFiles(): Promise<PickedFile[]> {
-    const chosen: PickedFile[] = []
-    for (const path of (await deps.chooseFiles()).slice(0, MAX_FILES)) {
-      const found = await stat(path).catch(() => null)
-      if (!found?.isFile()) continue
-      const token = randomUUID()
-      const type = TYPE_BY_EXT.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
-      const file = { name: basename(path), type, size: found.size }
-      picked.set(token, { ...file, path })
-      chosen.push({ ...file, token, image: IMAGE_TYPES.includes(type) })
-    }
-    return chosen
-  }
-
-  async function requestBody(thread: string, me: Member, { body, mentions, cards, files: tokens }: TeamChatDraft) {
-    const chosen = tokens.map((token) => {
-      const file = picked.get(token)
-      if (!file) throw failed('Pick the file again')
-      if (file.size > MAX_FILE_BYTES) throw failed(`${file.name} is over 25 MB`)
-      return file
-    })
-    const uploaded: TeamChatFile[] = []
-    for (const { path, name, type } of chosen) {
-      const bytes = await readFile(path).catch(() => null)
-      if (!bytes) throw failed('Pick the file again')
-      // It may have grown since it was picked.
-      if (bytes.length > MAX_FILE_BYTES) throw failed(`${name} is over 25 MB`)
-      uploaded.push(await files.upload({ name, type, bytes }))
-      if (!me.isCurrent()) throw failed('Not signed in')
-    }
-    const extras = {
-      ...(uploaded.length > 0 ? { files: uploaded } : {}),
-      ...(cards.length > 0 ? { cards } : {}),
-    }
-    const kind = threadKind(thread)
-    return {
-      body,
-      mentions,
-      attachments: uploaded.map(({ blob_id }) => blob_id),
-      ...(Object.keys(extras).length > 0 ? { extras } : {}),
-      ...(kind === 'channel' ? { channel_id: threadTarget(thread) } : {}),
-      ...(kind === 'dm' ? { recipient_id: dmPeer(thread, me.sub) } : {}),
-    }
-  }
-
-  /** Trying again sends the same request under the same key, files included, until the service has decided on it. */
-  async function send(thread: string, given: TeamChatDraft): Promise<TeamChatMessage> {
-    const me = await requireMember()
-    const kind = threadKind(thread)
-    if (!kind) throw failed('Unknown conversation')
-    const draft = { ...given, body: given.body.slice(0, LONGEST_BODY) }
-    const path = kind === 'line' ? linePath(threadTarget(thread), '/team/send') : '/team/messages'
-    const answer = await deps.unsettled.send(
-      {
-        operation: 'team message',
-        target: thread,
-        // A file that is picked again gets another token.
-        content: { ...draft, files: draft.files.map((token) => picked.get(token) ?? token) },
-        outlivesRestart: true,
-      },
-      async (id) => ({
-        ...(await requestBody(thread, me, draft)),
-        idempotency_key: `tm_${id.replaceAll('-', '')}`,
-      }),
-      async ({ body }) => {
-        const answered = await request(path, {
-          method: 'POST',
-          body,
-          refusals: [...SEND_REFUSALS.keys()],
-          usable: (data) => textOrNull(recordOf(data).message_id) !== null,
-        })
-        // The files as they were uploaded, perhaps by an earlier attempt.
-        return answered.outcome === 'done' ? { ...answered, data: { ...recordOf(answered.data), body } } : answered
-      },
-    )
-    const data = recordOf(dataOf(answer))
-    const id = textOrNull(data.message_id)
-    if (!id) {
-      const { code, message } = refusalOf(answer)
-      throw failed(SEND_REFUSALS.get(code) ?? (message || 'Couldn’t send. Try again.'))
-    }
-    for (const token of draft.files) picked.delete(token)
-    const created_at = timeOrNull(data.created_at) ?? now()
-    const meta = { id, thread, sender_id: me.sub, mentions_me: false, created_at }
-    const message = parseTeamPayload({ type: 'team_message', ...recordOf(data.body) }, meta)
-    if (!message) throw failed('Couldn’t send. Try again.')
-    // It is sent, whatever becomes of the local copy; the next sync brings it.
-    await attempt(() => feeds.save(me, message), warnOf(warn, 'team_message_not_stored'))
-    if (me.isCurrent()) changed()
-    return message
-  }
-
   async function storedFile(messageId: string, blobId: string): Promise<TeamChatFile | null> {
     const row = store.get((await requireMember()).practiceId, messageId)
     const message = row && (await messageOf(deps, row))
@@ -424,8 +289,8 @@ export function createTeamChat(deps: TeamChatAppDeps) {
       return me ? messagesIn(me, { thread }, limit) : []
     },
     people: peopleOf,
-    pickFiles,
-    send,
+    pickFiles: sends.pickFiles,
+    send: sends.send,
     image,
     saveFile,
     markRead,

@@ -1,5 +1,4 @@
 import { ActionButton, type ActionButtonProps } from '#ui/ActionButton.tsx'
-import { cx } from '#ui/cx.ts'
 import { CheckIcon, CopyIcon } from '#ui/icons/icons.ts'
 import { useBriefly } from '#ui/useBriefly.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -50,7 +49,6 @@ export function CopyButton({
   return (
     <ActionButton
       look={look}
-      className={cx(look === 'quiet' && withIcon && 'kivo-link--with-icon')}
       aria-live="polite"
       aria-label={what ? `${shown} ${what}` : copied ? copiedName : undefined}
       {...(look === 'icon' && { 'aria-label': shown, title: shown })}

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react'
 
+import { ActionButton } from './ActionButton.tsx'
 import { cx } from './cx.ts'
 
 export interface LinkButtonProps {
@@ -17,31 +18,18 @@ export interface LinkButtonProps {
   ref?: Ref<HTMLButtonElement>
 }
 
-export function LinkButton({
-  children,
-  label,
-  icon,
-  onClick,
-  tone = 'tint',
-  disabled = false,
-  expanded,
-  autoFocus = false,
-  className,
-  ref,
-}: LinkButtonProps) {
+/** The quiet look of `ActionButton`, with the few properties that most of its places need. */
+export function LinkButton({ children, label, icon, tone = 'tint', expanded, className, ...rest }: LinkButtonProps) {
   return (
-    <button
-      ref={ref}
-      type="button"
-      className={cx('kivo-link', tone === 'urgent' && 'kivo-link--urgent', !!icon && 'kivo-link--with-icon', className)}
+    <ActionButton
+      {...rest}
+      look="quiet"
+      className={cx(tone === 'urgent' && 'kivo-link--urgent', className)}
       aria-label={label}
       aria-expanded={expanded}
-      disabled={disabled}
-      autoFocus={autoFocus}
-      onClick={onClick}
     >
       {icon}
       {children}
-    </button>
+    </ActionButton>
   )
 }

@@ -2,7 +2,6 @@ import { Dropdown } from 'antd'
 import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
 
 import { ActionButton } from './ActionButton.tsx'
-import { cx } from './cx.ts'
 import { CheckIcon, MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
 
@@ -63,7 +62,6 @@ function MenuButton({ label, look = 'dots', icon, disabled, open = false, onClic
       {...rest}
       ref={ref}
       look={look === 'link' ? 'quiet' : 'icon'}
-      className={cx(look === 'link' && !!icon && 'kivo-link--with-icon')}
       disabled={disabled}
       aria-label={label}
       aria-haspopup="menu"

@@ -117,8 +117,12 @@ export function CallDetail({
     />
   )
   const contactLink = reachable && !isDeleted && (
-    <LinkButton className="kivo-call-detail__link" onClick={() => onOpenContact(reach || phone)}>
-      <PersonIcon size={14} /> {stranger ? 'Add to contacts' : 'Open contact'}
+    <LinkButton
+      icon={<PersonIcon size={14} />}
+      className="kivo-call-detail__link"
+      onClick={() => onOpenContact(reach || phone)}
+    >
+      {stranger ? 'Add to contacts' : 'Open contact'}
     </LinkButton>
   )
 
@@ -179,8 +183,8 @@ export function CallDetail({
         reachable && <NumberHistory item={item} items={items} lines={lines} name={name} now={now} />
       )}
       {kind === 'missed' && stranger && reachable && (
-        <LinkButton className="kivo-call-detail__link" tone="urgent" onClick={block}>
-          <BanIcon size={14} /> Block this number
+        <LinkButton icon={<BanIcon size={14} />} className="kivo-call-detail__link" tone="urgent" onClick={block}>
+          Block this number
         </LinkButton>
       )}
       {(recording || kind === 'voicemail') && (

@@ -79,11 +79,15 @@ export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStar
       />
       <p className="kivo-call-detail__links">
         <span className="kivo-text-quiet kivo-call-detail__note">{recordingDetail(item)}</span>
-        <LinkButton className="kivo-call-detail__link" onClick={() => setDownloading(true)}>
-          <DownloadIcon size={14} /> Download
+        <LinkButton
+          icon={<DownloadIcon size={14} />}
+          className="kivo-call-detail__link"
+          onClick={() => setDownloading(true)}
+        >
+          Download
         </LinkButton>
-        <LinkButton className="kivo-call-detail__link" onClick={askToDelete}>
-          <TrashIcon size={14} /> Delete
+        <LinkButton icon={<TrashIcon size={14} />} className="kivo-call-detail__link" onClick={askToDelete}>
+          Delete
         </LinkButton>
       </p>
       {note && <p className="kivo-text-quiet kivo-call-detail__note">{note}</p>}

@@ -103,8 +103,7 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
         {noVisits && <span>No visits yet</span>}
       </div>
       {!named && (
-        <LinkButton className="kivo-story-header__add-name" onClick={onEdit}>
-          <PencilIcon size={14} />
+        <LinkButton icon={<PencilIcon size={14} />} onClick={onEdit}>
           Add a name
         </LinkButton>
       )}

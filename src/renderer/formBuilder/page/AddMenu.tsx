@@ -43,13 +43,7 @@ export function AddMenu({ label, onPick }: AddMenuProps) {
         },
       }}
     >
-      <ActionButton
-        look="quiet"
-        className="kivo-link--with-icon"
-        aria-haspopup="menu"
-        aria-expanded={open}
-        onClick={(event) => event.stopPropagation()}
-      >
+      <ActionButton look="quiet" aria-haspopup="menu" aria-expanded={open} onClick={(event) => event.stopPropagation()}>
         <PlusIcon size={15} />
         {label}
       </ActionButton>

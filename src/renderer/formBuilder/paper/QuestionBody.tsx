@@ -50,7 +50,7 @@ function Choices({ element, selected, actions, look }: QuestionBodyProps & { loo
       {selected && (
         <ActionButton
           look="quiet"
-          className="kivo-paper__add-choice kivo-link--with-icon"
+          className="kivo-paper__add-choice"
           onClick={(event) => {
             event.stopPropagation()
             actions.onOptionAdd(element.id)

@@ -39,8 +39,11 @@ function SendProblem({
         {unconfirmed ? SECURE_COPY.unconfirmed : failure}
       </span>
       {onRetry && (
-        <LinkButton className="kivo-secure-thread__retry" onClick={() => onRetry(message.message_id)}>
-          <RetryIcon size={13} />
+        <LinkButton
+          icon={<RetryIcon size={13} />}
+          className="kivo-secure-thread__retry"
+          onClick={() => onRetry(message.message_id)}
+        >
           Retry
         </LinkButton>
       )}

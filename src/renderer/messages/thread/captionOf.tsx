@@ -65,8 +65,7 @@ export function captionOf(message: DecryptedMessage, { refused, lineGone, action
         {failedText(status)}
       </span>
       {!refused && (
-        <LinkButton ref={composerIsNext} className="kivo-sms-thread__again" onClick={() => actions.sendAgain(message)}>
-          <RetryIcon size={13} />
+        <LinkButton icon={<RetryIcon size={13} />} ref={composerIsNext} onClick={() => actions.sendAgain(message)}>
           Send again
         </LinkButton>
       )}
