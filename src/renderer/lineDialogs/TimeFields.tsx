@@ -1,6 +1,6 @@
 import { Input, Select, Tooltip } from 'antd'
 
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
 import { capitalize } from '#shared/words.ts'

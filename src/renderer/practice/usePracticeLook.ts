@@ -1,4 +1,4 @@
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { DEFAULT_BRAND_COLOR } from '#shared/brand.ts'
 import { poweredByFrom, type PoweredBy } from '#shared/poweredBy.ts'
@@ -17,7 +17,7 @@ const NAMELESS = 'Your practice'
 
 /** How clients see the practice. Until `loaded`, and after a failed read, it is a practice that has chosen nothing. */
 export function usePracticeLook(): PracticeLook & { loaded: boolean; failed: boolean; reload: () => Promise<void> } {
-  const { data, failed, reload } = useSnapshot()
+  const { data, failed, reload } = useSettingsSnapshot()
   const practice = data?.practice
   return {
     name: usePracticeName() || practice?.organization_name || NAMELESS,

@@ -1,4 +1,4 @@
-import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
 import type { LineRecord } from '#shared/lines.ts'

@@ -1,5 +1,5 @@
 import { needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
-import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { timezoneName, type SchedulingConfig } from '#shared/booking.ts'

@@ -1,7 +1,7 @@
 import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DocumentIcon } from '#ui/icons/icons.ts'
@@ -17,7 +17,7 @@ interface BaaCardProps {
 }
 
 export function BaaCard({ currentVersion, onOpenSubprocessors }: BaaCardProps) {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const compliance = snapshot.data?.compliance
   const signed = compliance !== undefined && isSigned(compliance)
   // Without a version, the service sends the one that the practice signed.

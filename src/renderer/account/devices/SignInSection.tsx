@@ -6,7 +6,7 @@ import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
 import { LOCK_MINUTES_OPTIONS } from '#shared/computerPrefs.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -22,7 +22,7 @@ import { useTwoStepPortal } from './useTwoStepPortal.ts'
 
 export function SignInSection() {
   const saved = useSaved()
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const [changingPassword, setChangingPassword] = useState(false)
   return (
     <SectionLayout title="Sign-in and devices" sub="How you sign in, and where you are signed in.">
@@ -53,7 +53,7 @@ export function SignInSection() {
   )
 }
 
-function TwoStepRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) {
+function TwoStepRow({ snapshot }: { snapshot: ReturnType<typeof useSettingsSnapshot> }) {
   const label = 'Two-step sign-in'
   const openPortal = useTwoStepPortal()
   if (!snapshot.data) return <UnreadRow label={label} from={snapshot} />

@@ -2,7 +2,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
-import { SNAPSHOT_KEY } from '#renderer/data/useSnapshot.ts'
+import { SNAPSHOT_KEY } from '#renderer/data/useSettingsSnapshot.ts'
 
 /** Picks up what changed in the browser without reloading the page, which would end a running call. */
 function refreshAfterPortal() {

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { DeleteAccountCard } from '#renderer/account/closing/DeleteAccountCard.tsx'
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { roleLabel } from '#shared/roles.ts'
 import type { SettingsSnapshot } from '#shared/settingsSnapshot.ts'
@@ -17,7 +17,7 @@ import { NameRows } from './NameRows.tsx'
 import { PhotoRow } from './PhotoRow.tsx'
 
 export function ProfileSection({ session, owner, practiceName }: SectionProps) {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const [changingEmail, setChangingEmail] = useState(false)
   const email = snapshot.data?.user.email ?? session.user_email
   const changeUser = (changes: Partial<SettingsSnapshot['user']>) =>

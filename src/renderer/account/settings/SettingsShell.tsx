@@ -4,7 +4,7 @@ import { useLocation } from 'react-router'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { PageGuard } from '#renderer/frame/shell/PageGuard.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'
@@ -22,7 +22,7 @@ const SAVED_MS = 4000
 export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>) {
   const [search, setSearch] = useState('')
   const { key: chosen, focusWord, choose } = useChosenSection()
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const messaging = useLoad({
     key: ['account', 'messagingOn'],
     load: async () => (await window.kivo.messaging.get()) !== null,

@@ -1,20 +1,21 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { readSnapshot, SNAPSHOT_KEY } from '#renderer/data/useSnapshot.ts'
+import { fetchSettingsSnapshot, SNAPSHOT_KEY } from '#renderer/data/useSettingsSnapshot.ts'
 import { SEARCH_KEY } from '#renderer/frame/search/searchKey.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 
 import { GROUPS, settingsPath } from './settingsCatalogue.ts'
 
 const isEmailOn = () =>
-  queryClient.getQueryData<Awaited<ReturnType<typeof readSnapshot>>>(SNAPSHOT_KEY)?.flags.email_enabled === true
+  queryClient.getQueryData<Awaited<ReturnType<typeof fetchSettingsSnapshot>>>(SNAPSHOT_KEY)?.flags.email_enabled ===
+  true
 
 export function searchedSettings(admin: boolean): Pick<SearchData, 'settings'> {
   if (!kivoConfig.practiceScope) return { settings: [] }
   const emailOn = isEmailOn()
   // Only the e-mail sections depend on the service, so the others don't wait for it.
   void queryClient
-    .prefetchQuery({ queryKey: SNAPSHOT_KEY, queryFn: readSnapshot, retry: false })
+    .prefetchQuery({ queryKey: SNAPSHOT_KEY, queryFn: fetchSettingsSnapshot, retry: false })
     .then(async () => isEmailOn() !== emailOn && reloadQueries(SEARCH_KEY))
   return {
     settings: GROUPS.flatMap(({ title, items }) =>

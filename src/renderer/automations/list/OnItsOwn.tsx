@@ -4,7 +4,7 @@ import { builtinIcon } from '#renderer/automations/builtins/builtinIcon.ts'
 import { useBuiltins, useChangeBuiltin } from '#renderer/automations/builtins/useBuiltins.ts'
 import { JourneyCard } from '#renderer/automations/journey/JourneyCard.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import {
   BUILTIN_NAMES,
@@ -29,7 +29,7 @@ type OnItsOwnProps = Pick<ShellProps, 'admin' | 'onNavigate'>
 
 /** What Kivo sends without an automation of the practice's own. */
 export function OnItsOwn(props: OnItsOwnProps) {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const builtins = useBuiltins(snapshot.data?.flags.email_enabled === true)
   const { data: answer } = builtins
   const isKept = answer?.state === 'offline'

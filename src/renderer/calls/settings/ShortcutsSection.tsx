@@ -5,7 +5,7 @@ import { CardLabel, RowEnd, SectionLayout } from '#renderer/account/settings/Sec
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
 import { usePrefs } from '#renderer/account/settings/usePrefs.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { keyCaps, onMac } from '#renderer/frame/shell/accelerators.ts'
 import { CALL_SHORTCUTS, DEFAULT_SHORTCUTS, type ShortcutAction } from '#shared/computerPrefs.ts'
 import { shortcutText, type EditorAction } from '#shared/emailEditorKeys.ts'
@@ -42,7 +42,7 @@ const spoken = (accelerator: string) => keyCaps(accelerator).join(' ')
 
 export function ShortcutsSection() {
   const [, save, read] = usePrefs()
-  const emailIsOn = useSnapshot().data?.flags.email_enabled
+  const emailIsOn = useSettingsSnapshot().data?.flags.email_enabled
   return (
     <SectionLayout title="Keyboard shortcuts" sub="Click a shortcut to change it.">
       <Loaded from={read} what="settings" placeholder={null}>

@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
 
 import './sentDetail.css'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { usePacketForms } from '#renderer/forms/packets/usePackets.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'

@@ -1,7 +1,7 @@
 import { pausedUntil } from '#renderer/account/profileCopy.ts'
 import { useMyCalls } from '#renderer/account/useMyCalls.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { computerRing, withMyPause } from '#renderer/lines/routing/whoRings.ts'
 import { useAiOff } from '#renderer/lines/useAiOff.ts'

@@ -4,7 +4,7 @@ import { StaleNote } from '#renderer/data/Loaded.tsx'
 
 import './linesList.css'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { faxSectionFirst } from '#renderer/fax/numbers/faxPorts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'

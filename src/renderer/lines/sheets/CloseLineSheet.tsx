@@ -2,7 +2,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'

@@ -5,7 +5,7 @@ import { useState } from 'react'
 
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { readPracticeZone } from '#renderer/data/useSnapshot.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'

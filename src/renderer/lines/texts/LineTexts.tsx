@@ -2,7 +2,7 @@ import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import './lineTexts.css'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
 import { dayOf, formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'

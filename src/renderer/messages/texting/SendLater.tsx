@@ -4,7 +4,7 @@ import './sendLater.css'
 import { useEffect, useId, useRef, useState, type ReactElement } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { cx } from '#ui/cx.ts'

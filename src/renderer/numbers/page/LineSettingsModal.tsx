@@ -2,7 +2,7 @@ import { Button, Input, Select } from 'antd'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'

@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 import { useLoad } from '#renderer/data/useLoad.ts'
 
 import './routing.css'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'

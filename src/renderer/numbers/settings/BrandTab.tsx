@@ -2,7 +2,7 @@ import './brandTab.css'
 import { useState, type CSSProperties } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { initialsOf } from '#renderer/practice/brand/brandMark.ts'
 import { ColorRow } from '#renderer/practice/brand/ColorRow.tsx'
 import { useBrandColor, type BrandColor } from '#renderer/practice/brand/useBrandColor.ts'
@@ -12,7 +12,7 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 /** The practice's colour on everything that clients see. */
 export function BrandTab() {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const [wasSaved, setWasSaved] = useState(false)
   const color = useBrandColor(snapshot.data?.practice.brand_color ?? null, (brand_color) => {
     setWasSaved(true)

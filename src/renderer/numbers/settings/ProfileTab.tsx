@@ -6,7 +6,7 @@ import { editedSince } from '#renderer/data/editedSince.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
@@ -20,7 +20,7 @@ interface Name {
 
 /** The signed-in person's own name. */
 export function ProfileTab({ session }: { session: SessionContext }) {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   return (
     <Loaded from={snapshot} what="your profile">
       {({ user }) => (

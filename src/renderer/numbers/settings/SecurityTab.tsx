@@ -3,7 +3,7 @@ import { Button } from 'antd'
 
 import { useTwoStepPortal } from '#renderer/account/devices/useTwoStepPortal.ts'
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -11,7 +11,7 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 export function SecurityTab({ session: { baa_status: baa } }: { session: SessionContext }) {
-  const security = useSnapshot().data?.security
+  const security = useSettingsSnapshot().data?.security
   const openPortal = useTwoStepPortal()
   const missing = security?.mfa_enabled === false
   return (

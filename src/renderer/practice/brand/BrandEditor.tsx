@@ -1,7 +1,7 @@
 import { useState, type CSSProperties } from 'react'
 
 import { Column } from '#renderer/account/settings/SectionLayout.tsx'
-import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import type { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { PhonePreview } from '#renderer/practice/callerId/PhonePreview.tsx'
 import { PracticeCallerId } from '#renderer/practice/callerId/PracticeCallerId.tsx'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
@@ -28,7 +28,7 @@ const PREVIEWS: readonly { value: PreviewKind | 'phone'; label: string }[] = [
 
 interface BrandEditorProps {
   practice: SettingsSnapshot['practice']
-  snapshot: ReturnType<typeof useSnapshot>
+  snapshot: ReturnType<typeof useSettingsSnapshot>
   lines: readonly LineRecord[]
 }
 

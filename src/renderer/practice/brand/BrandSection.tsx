@@ -1,6 +1,6 @@
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { AdminOnly } from '#renderer/practice/AdminOnly.tsx'
 
@@ -13,7 +13,7 @@ export const BrandSection = ({ admin, lines }: SectionProps) =>
 
 /** Nothing can be edited before the read: a practice with a logo would seem to have none. */
 function Brand({ lines }: Pick<SectionProps, 'lines'>) {
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   return (
     <SectionLayout {...HEAD} wide>
       <Loaded from={snapshot} what="brand settings">

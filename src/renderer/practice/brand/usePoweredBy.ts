@@ -1,12 +1,12 @@
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { PoweredBy, PoweredByPlace } from '#shared/poweredBy.ts'
 
 /** Where the practice shows the line that names Kivo; `value` lacks the places that nobody has decided on. */
 export function usePoweredBy() {
   const saved = useSaved()
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const { value, patch, error } = usePatched<Partial<PoweredBy>>(
     {
       data: snapshot.data?.practice.powered_by,

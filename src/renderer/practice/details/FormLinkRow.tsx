@@ -2,14 +2,14 @@ import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import type { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 
 import { formLink } from './formLink.ts'
 import { FormLinkModal } from './FormLinkModal.tsx'
 
-export function FormLinkRow({ snapshot }: { snapshot: ReturnType<typeof useSnapshot> }) {
+export function FormLinkRow({ snapshot }: { snapshot: ReturnType<typeof useSettingsSnapshot> }) {
   const saved = useSaved()
   const [open, setOpen] = useState(false)
   const slug = snapshot.data?.practice.practice_slug ?? ''

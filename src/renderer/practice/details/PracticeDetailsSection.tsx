@@ -1,7 +1,7 @@
 import { CardLabel, Column, Columns, SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -42,7 +42,7 @@ function MemberPracticeDetails() {
 
 function PracticeDetails({ focus }: { focus: string | null }) {
   const saved = useSaved()
-  const snapshot = useSnapshot()
+  const snapshot = useSettingsSnapshot()
   const business = useBusinessDetails()
   const hours = useOpenHours(snapshot.data?.practice.timezone)
   const texting = useScrollTo<HTMLDivElement>(focus === 'texting', !business.loading)

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
-import type { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import type { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { timezoneOptions } from '#shared/booking.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -13,7 +13,7 @@ import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import type { OpenHours } from './useOpenHours.ts'
 
 interface TimeZoneRowProps {
-  snapshot: ReturnType<typeof useSnapshot>
+  snapshot: ReturnType<typeof useSettingsSnapshot>
   hours: OpenHours
 }
 

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { readSnapshot } from '#renderer/data/useSnapshot.ts'
+import { fetchSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 
 /** Whether appointment reminders are set among the automations. Until that is certain, the settings keep them. */
 export function useRemindersMoved(enabled = true): boolean {
@@ -7,7 +7,7 @@ export function useRemindersMoved(enabled = true): boolean {
     key: ['practice', 'remindersMoved'],
     enabled,
     load: async () => {
-      if (!(await readSnapshot()).flags.email_enabled) return false
+      if (!(await fetchSettingsSnapshot()).flags.email_enabled) return false
       const { state } = await window.kivo.emailAutomations.list()
       return state === 'ok' || state === 'forbidden' || state === 'offline'
     },

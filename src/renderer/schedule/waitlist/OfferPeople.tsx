@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,6 +1,6 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { failureOf } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/useSnapshot.ts'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { momentOfText, momentText } from '#shared/wallClock.ts'

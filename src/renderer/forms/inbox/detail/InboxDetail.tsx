@@ -4,7 +4,7 @@ import './inboxDetail.css'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSnapshot } from '#renderer/data/useSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
@@ -46,7 +46,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
   const { phone, call, text, hint } = useReach(item.phone)
   const faxThis = useFaxThis(ids)
   const hintId = useId()
-  const timeZone = useSnapshot().data?.practice.timezone ?? null
+  const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null
   const listTicks = useContext(SpineDoneContext)?.controller
   const [dialog, setDialog] = useState<'zip' | 'delete' | null>(null)
   const [notice, setNotice] = useState<string | null>(null)

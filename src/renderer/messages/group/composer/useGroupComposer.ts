@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeDay } from '#renderer/data/useSnapshot.ts'
+import { usePracticeDay } from '#renderer/data/usePracticeZone.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'

@@ -1,24 +1,13 @@
 import { dayOf, MINUTE_MS } from '#shared/day.ts'
-import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { useLoad } from './useLoad.ts'
-
-export const SNAPSHOT_KEY = ['account', 'snapshot'] as const
-
-export const readSnapshot = async () => readSettingsSnapshot(await window.kivo.settings.getSnapshot())
-
-export const useSnapshot = () =>
-  useLoad({
-    key: SNAPSHOT_KEY,
-    load: readSnapshot,
-    live: { pollMs: false },
-  })
+import { fetchSettingsSnapshot, SNAPSHOT_KEY } from './useSettingsSnapshot.ts'
 
 /** The practice's clock, which may differ from this computer's. Null until the practice has chosen a time zone. */
-export const readPracticeZone = async (): Promise<string | null> => (await readSnapshot()).practice.timezone
+export const readPracticeZone = async (): Promise<string | null> => (await fetchSettingsSnapshot()).practice.timezone
 
-const useSteadySnapshot = () => useLoad({ key: SNAPSHOT_KEY, load: readSnapshot, freshMs: 10 * MINUTE_MS })
+const useSteadySnapshot = () => useLoad({ key: SNAPSHOT_KEY, load: fetchSettingsSnapshot, freshMs: 10 * MINUTE_MS })
 
 /** The same for what only shows times: null also while it isn't known. Read anew at most every ten minutes. */
 export const usePracticeZone = (): string | null => useSteadySnapshot().data?.practice.timezone ?? null
