@@ -26,6 +26,9 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_MARK_READ: checked(conversation.extend({ until: optionalNumber }), ({ conversationId, until }) =>
     messagesService.markConversationRead(conversationId, until),
   ),
+  CONVERSATIONS_MARK_UNREAD: checked(conversation, ({ conversationId }) =>
+    messagesService.markConversationUnread(conversationId),
+  ),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
   CONVERSATIONS_CHANGES: checked(

@@ -183,6 +183,20 @@ test('texts join one conversation, whose number and newest time stay; a text rea
   expect(stored.filter((body) => body.includes('talk'))).toEqual([])
 })
 
+test.each([
+  { why: 'a client’s newest text', next: {}, unread: 1 },
+  { why: 'one that only an automatic text followed', next: { automatic: 'missed_call_text' }, unread: 1 },
+  { why: 'one that somebody has answered', next: { delivery_status: 'sent' }, unread: 0 },
+  { why: 'an old one', next: {}, since: NOON, unread: 0 },
+])('whether $why can be marked as unread', async ({ next, since = 0, unread }) => {
+  const { read, rows } = computer()
+  const id = `l1::${MAYA}`
+  await read([{ id: 'm1', text: fromMaya }])
+  rows.markRead(id, Infinity, NOON)
+  if (Object.keys(next).length > 0) await read([{ id: 'm2', text: toMaya, meta: next, at: NOON + 60_000 }])
+  expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
+})
+
 test('senders without a number don’t share a conversation', async () => {
   const { read, rows } = computer()
   const senders = ['ana1@example.com', 'ben1@example.com', 'MedAlerts', 'Maya Chen']

@@ -6,6 +6,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import {
   UNREADABLE_TEXT,
   type ConversationChanges,
@@ -164,6 +165,8 @@ export function createThreads({
     return ids.length
   }
 
+  const markConversationUnread = (conversationId: string) => store.markUnread(conversationId, now() - OLD_MS)
+
   async function getTotalUnread(): Promise<number> {
     const practiceId = await practice()
     return practiceId ? store.unreadOfPractice(practiceId) : 0
@@ -179,6 +182,7 @@ export function createThreads({
     listDecryptedMessages,
     countMessages: store.count,
     markConversationRead,
+    markConversationUnread,
     getTotalUnread,
     getLineUnread: store.unreadOfLine,
   }

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'
@@ -107,6 +107,17 @@ export function createThreadsStore(getDb: () => Database) {
       .all(conversationId, limit, offset)
       .toReversed()
 
+  /** Returns the conversation's line. */
+  const countUnread = (conversationId: string): string | null =>
+    getDb()
+      .prepare<[string], string>(
+        `UPDATE conversations SET unread_count = (SELECT COUNT(*) FROM messages
+           WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
+         WHERE id = ? RETURNING line_id`,
+      )
+      .pluck()
+      .get(conversationId) ?? null
+
   /** Marks the texts up to a time. Returns the ids of those that were unread, and their line. */
   function markRead(conversationId: string, until: number, now: number): { ids: string[]; lineId: string | null } {
     const db = getDb()
@@ -120,15 +131,27 @@ export function createThreadsStore(getDb: () => Database) {
         .toSorted((one, other) => other.at - one.at)
       // Whatever is older counts as read with it.
       if (texts[0]) keepSettled(db, texts[0].id, now)
-      const lineId = db
-        .prepare<[string], string>(
-          `UPDATE conversations SET unread_count = (SELECT COUNT(*) FROM messages
-             WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
-           WHERE id = ? RETURNING line_id`,
+      return { ids: texts.map(({ id }) => id), lineId: countUnread(conversationId) }
+    })()
+  }
+
+  /** Marks the newest text, unless it is older, or the practice’s own. */
+  function markUnread(conversationId: string, since: number): boolean {
+    const db = getDb()
+    return db.transaction(() => {
+      const text = db
+        .prepare<[string, number], string>(
+          `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
+             SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
+               AND (direction = 'inbound' OR automatic IS NULL AND status IN ('sent', 'delivered', 'read'))
+             ORDER BY created_at DESC, rowid DESC LIMIT 1) RETURNING id`,
         )
         .pluck()
-        .get(conversationId)
-      return { ids: texts.map(({ id }) => id), lineId: lineId ?? null }
+        .get(conversationId, since)
+      if (!text) return false
+      forgetSettled(db, text)
+      countUnread(conversationId)
+      return true
     })()
   }
 
@@ -228,6 +251,7 @@ export function createThreadsStore(getDb: () => Database) {
         .pluck()
         .get(messageId),
     markRead,
+    markUnread,
     unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
     unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),
     addPending,

@@ -41,6 +41,8 @@ export const conversations = {
     conversationId,
     until,
   })).gives<number>(),
+  /** The newest text, if nobody has answered it yet. */
+  markUnread: call('CONVERSATIONS_MARK_UNREAD', (conversationId: string) => ({ conversationId })).gives<boolean>(),
   /** The list with its previews, as far as it changed after the cursor. */
   changes: call('CONVERSATIONS_CHANGES', (cursor: ConversationCursor | null) => ({
     cursor,

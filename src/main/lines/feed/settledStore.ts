@@ -40,6 +40,11 @@ export function settledAmong(db: Database, ids: string[]): Set<string> {
   return new Set(settled.pluck().all(JSON.stringify(ids)))
 }
 
+/** The item waits again, also after a sign-out. */
+export function forgetSettled(db: Database, id: string): void {
+  db.prepare('DELETE FROM settled_items WHERE id = ?').run(id)
+}
+
 export interface TimeSpan {
   from: number
   to: number

@@ -27,6 +27,7 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
   const calls = {
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
     markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
+    markUnread: vi.fn<KivoBridge['conversations']['markUnread']>(async () => true),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
   playKivo({
@@ -75,6 +76,18 @@ test('a chosen file stays while another thread is open, also after it couldn’t
   await waitFor(() => expect(outbox.get().c1).toBeUndefined())
   open()
   expect(screen.getByRole('button', { name: 'Remove form.jpg' })).toBeTruthy()
+})
+
+test('a client whose answer was begun but not sent waits again once the conversation is left', async () => {
+  const { markUnread, open, unmount } = openThread([testText()])
+  type('Yes, of')
+  unmount()
+  await waitFor(() => expect(markUnread.mock.calls).toEqual([['c1']]))
+  const reopened = open()
+  type('')
+  reopened.unmount()
+  await act(async () => {})
+  expect(markUnread).toHaveBeenCalledTimes(1)
 })
 
 test('a letter typed before the opened thread was drawn goes to its composer', () => {

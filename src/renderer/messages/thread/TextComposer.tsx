@@ -2,12 +2,14 @@ import { useEffect, useRef, useState, type RefObject } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { loadDraft, saveDraft } from '#renderer/data/drafts.ts'
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 import { isNamedSender } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
+import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { TEXTS_NOT_ENCRYPTED } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
@@ -32,6 +34,7 @@ export interface TextComposerProps {
 
 /** Holds what is being written, so that a keystroke renders nothing else. */
 export function TextComposer({ conv, name, lineName, field, onServerRefusal }: TextComposerProps) {
+  const { kivo } = window
   const toast = useToast()
   const draftKey = conversationDraftKey(conv.id)
   const [text, setText] = useState(() => loadDraft(draftKey))
@@ -58,6 +61,11 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
       }),
     [conv.id, draftKey, field],
   )
+
+  // Whoever is called away in the middle of an answer has read the text, and would forget the client.
+  useBeforeLeaving(async () => {
+    if (loadDraft(draftKey) && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
+  })
 
   function handleSend(sendAt: number | null = null) {
     if (!canSend) return
