@@ -9,15 +9,13 @@ import { spineTime } from '#ui/spine/spineText.ts'
 const ANSWERED = ['answered', 'forwarded', 'ai_handled', 'crisis_escalated', 'crisis_988']
 const NOT_COUNTED = ['screened_out', 'ringing', 'screening']
 
-/** The clock time, and under it "am" or "pm" for today, or the day. */
+/** The clock time, and under it "am" or "pm" for today, the day for what is past, and both for what is to come. */
 export function spineWhen(at: number, now: number): { time: string; ampm: string } {
   const { time, ampm } = spineTime(new Date(at))
   const daysAgo = -dayOffset(at, now)
   if (daysAgo === 0) return { time, ampm }
-  return {
-    time,
-    ampm: daysAgo === 1 ? 'Yest.' : formatDate(at, daysAgo > 0 && daysAgo <= 6 ? 'shortWeekday' : 'monthDay'),
-  }
+  if (daysAgo < 0) return { time, ampm: `${ampm} ${formatDate(at, 'shortWeekday')}` }
+  return { time, ampm: daysAgo === 1 ? 'Yest.' : formatDate(at, daysAgo <= 6 ? 'shortWeekday' : 'monthDay') }
 }
 
 export interface AiTodayRow {
