@@ -34,7 +34,7 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import { createTextNotices } from './textNotices.ts'
+import { createLateNotice, createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
@@ -102,6 +102,7 @@ const retryTexts = createRetryTexts({
   ...deps,
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
   filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
+  sentLate: createLateNotice({ notify, nameOf: getContactName }),
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 

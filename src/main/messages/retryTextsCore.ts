@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 
 import { messageIdOf, type TextDelivery } from './textDelivery.ts'
 import type { OutgoingRow, ThreadsStore } from './threadsStore.ts'
@@ -12,6 +12,8 @@ const RETRY_BATCH = 5
 const RETRY_PAUSE_MS = 500
 const NO_LIMIT = -1
 const OUTAGE_MS = 5000
+/** By then, "Running ten minutes late" misleads. */
+const LATE_MS = 30 * MINUTE_MS
 
 export interface RetryTextsDeps {
   store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
@@ -23,6 +25,8 @@ export interface RetryTextsDeps {
   changed: (lineId: string) => void
   /** A text went out without these files, and no screen was waiting for the result. */
   filesLeftOut: (to: string, files: string[]) => void
+  /** Without anybody asking, a text went out long after it was written. */
+  sentLate: (practiceId: string, text: OutgoingRow, isCurrent: () => boolean) => Promise<void>
   /** False when the line's feed can't be read. */
   readFeed: (lineId: string) => Promise<boolean>
   now: () => number
@@ -53,11 +57,11 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   }
 
   const retryAll = oneRun(() => retry(() => store.failed(0, RETRY_BATCH)))
-  const retryRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, RETRY_BATCH)))
+  const retryRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, RETRY_BATCH), true))
   /** In one go: by batches, a few that never go out would hold back all after them. */
-  const retryAllRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, NO_LIMIT)))
+  const retryAllRecent = oneRun(() => retry(() => store.failed(now() - DAY_MS, NO_LIMIT), true))
 
-  async function retry(pick: () => OutgoingRow[]): Promise<Retried> {
+  async function retry(pick: () => OutgoingRow[], unasked = false): Promise<Retried> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const rows = pick()
@@ -65,10 +69,14 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     let reached = true
     for (const [index, row] of rows.entries()) {
       if (!isCurrent()) break
+      // It may have been cancelled while the others went out.
+      if (!store.failedOne(row.id)) continue
       const result = await sendAgain(practiceId, row, isCurrent)
       if (result === 'unreached' || result === 'unknown') reached = false
       if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
+      if (result === 'sent' && unasked && now() - row.created_at > LATE_MS)
+        await deps.sentLate(practiceId, row, isCurrent)
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })

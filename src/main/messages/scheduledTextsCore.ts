@@ -3,26 +3,29 @@ import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signe
 import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
 import { errorIn } from '#shared/read.ts'
 
+import type { TextDelivery } from './textDelivery.ts'
 import type { ThreadsStore } from './threadsStore.ts'
 
 const TEXT = {
   notScheduled: 'This text isn’t scheduled anymore.',
   notYet: 'Couldn’t cancel it from this computer yet. Try again in a moment.',
   alreadySent: 'It has already gone out, so it can’t be cancelled.',
+  onItsWay: 'It’s on its way right now.',
   refused: 'Couldn’t cancel it. It will still go out unless you try again.',
   unreached: 'Couldn’t reach Kivo. It will still go out unless you try again.',
   unknown: 'Kivo can’t tell if it was cancelled. Try again in a moment.',
 }
 
 export interface ScheduledTextsDeps {
-  store: Pick<ThreadsStore, 'scheduled' | 'cancel' | 'leave'>
+  store: Pick<ThreadsStore, 'scheduled' | 'cancel' | 'leave' | 'withdraw'>
+  delivery: Pick<TextDelivery, 'isOnItsWay'>
   request: ApiRequest
   requireSession: () => Promise<unknown>
   textSent: (to: string, at: number) => void
 }
 
-/** Cancels scheduled texts. */
-export function createScheduledTexts({ store, request, requireSession, textSent }: ScheduledTextsDeps) {
+/** Cancels texts that are to go out later: scheduled ones, and those that wait for the connection. */
+export function createScheduledTexts({ store, delivery, request, requireSession, textSent }: ScheduledTextsDeps) {
   async function cancelAtService(lineId: string, telnyxId: string): Promise<ServiceAnswer> {
     const path = linePath(lineId, `/sms/scheduled/${idInPath(telnyxId)}`)
     const call = { method: 'DELETE' }
@@ -39,6 +42,8 @@ export function createScheduledTexts({ store, request, requireSession, textSent 
     await requireSession()
     const text = store.scheduled(messageId)
     const refuse = (error: string, code?: string): CancelAnswer => ({ ok: false, error, ...(code && { code }) })
+    if (delivery.isOnItsWay(messageId)) return refuse(TEXT.onItsWay)
+    if (store.withdraw(messageId)) return { ok: true }
     // A text whose response was lost may be scheduled; the feed will show it.
     const unsettled = text?.status === 'pending' && text.send_at !== null
     if (!text || (text.status !== 'scheduled' && !unsettled)) return refuse(TEXT.notScheduled)

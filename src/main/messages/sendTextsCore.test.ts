@@ -45,6 +45,7 @@ function computer(...answers: Played[]) {
   const changed: string[] = []
   const unreached = vi.fn<() => void>()
   const leftOut: string[] = []
+  const late: string[] = []
   /** Restarts the application, which loses its in-memory state. */
   const epochGuard = () => {
     const taken = epoch
@@ -67,11 +68,13 @@ function computer(...answers: Played[]) {
     }
     return {
       keepFile: textFiles.keepFile,
+      ...createScheduledTexts({ ...deps, request, textSent: () => {} }),
       ...createSendTexts({ ...deps, textSent: () => {}, unreached, newId: () => `m${(ids += 1)}` }),
       ...createRetryTexts({
         ...deps,
         changed: (lineId) => changed.push(lineId),
         filesLeftOut: (_to, files) => leftOut.push(...files),
+        sentLate: async (_practice, { id }) => void late.push(id),
         readFeed: async () => true,
       }),
     }
@@ -84,7 +87,7 @@ function computer(...answers: Played[]) {
     changed,
     unreached,
     leftOut,
-    ...createScheduledTexts({ store, request, requireSession, textSent: () => {} }),
+    late,
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
     sentIds,
@@ -225,6 +228,18 @@ test('all that waited for a connection goes out with it, and nothing after a sig
   signOut()
   await expect(late).rejects.toThrow('No active session')
   expect(seen).toHaveLength(asked)
+})
+
+test('a text that waits for the connection can be cancelled, and one that goes out hours late is told', async () => {
+  const { send, cancelScheduled, catchUp, rows, late, pass } = computer(offline, offline, offline)
+  const { id } = await send('l1', MAYA, 'Running ten minutes late')
+  await send('l1', MAYA, 'See you on Friday')
+  pass(5 * HOUR)
+  await send('l1', MAYA, 'I’m back')
+  expect(await cancelScheduled(id)).toEqual({ ok: true })
+  await catchUp()
+  expect(rows()).toEqual([`${id} cancelled`, 'sms_out_m2 sent', 'sms_out_m3 sent'])
+  expect(late).toEqual(['sms_out_m2'])
 })
 
 test('texts that a broken service may not have taken are sent until it has, without a new connection', async () => {

@@ -163,6 +163,25 @@ test.each([
   expect(rows.list(`l1::${MAYA}`, 9, 0)).toMatchObject([{ id: 'm1', status: stands, created_at: at }])
 })
 
+test('a text that waited for the connection stands at the time at which the service took it', async () => {
+  const { read, rows } = computer()
+  const text = { conversation_id: `l1::${MAYA}`, line_id: 'l1', contact_phone: MAYA, contact_phone_norm: MAYA }
+  const sealed = { body_enc: Buffer.from('Hello'), attachments_enc: null, send_at: null }
+  for (const id of ['late', 'cancelled', 'prompt']) rows.addPending({ ...text, ...sealed, id, created_at: NOON })
+  rows.settle('late', 'sent')
+  rows.settle('cancelled', 'cancelled')
+  await read([
+    { id: 'late', text: toMaya, at: LATER },
+    { id: 'cancelled', text: toMaya, at: LATER },
+    { id: 'prompt', text: toMaya, at: NOON + 1000 },
+  ])
+  expect(rows.list(`l1::${MAYA}`, 9, 0).map((one) => [one.id, one.status, one.created_at])).toEqual([
+    ['prompt', 'sent', NOON],
+    ['late', 'sent', LATER],
+    ['cancelled', 'sent', LATER],
+  ])
+})
+
 test('texts join one conversation, whose number and newest time stay; a text read twice counts once', async () => {
   const { read, rows, getDb } = computer()
   await read([

@@ -95,7 +95,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
   function readAgain(item: LineEnvelope, text: StoredText): void {
     const hint = text.direction === 'inbound' ? optOutHint(item.meta.opt_out) : null
     const optOut = hint && JSON.stringify(hint)
-    const next = nextStatus(text, item.meta.delivery_status)
+    const next = nextStatus(text, item.meta.delivery_status, item.created_at)
     if (optOut && optOut !== text.opt_out) store.setOptOut(text.id, optOut)
     if (next) store.setStanding(text.id, next, next.status === 'scheduled' ? telnyxIdIn(item) : null)
     if (next || (optOut && optOut !== text.opt_out)) deps.notifyStored({ type: 'sms', lineId: item.line_id })

@@ -1,6 +1,10 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import { timeLabel } from '#shared/day.ts'
+import { conversationId } from '#shared/messages.ts'
 import { senderLabel } from '#shared/phone.ts'
+
+import type { OutgoingRow } from './threadsStore.ts'
 
 const COLLECT_MS = 300
 /** More than this many at once, as after a night, share one notice. */
@@ -80,3 +84,20 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
     }, COLLECT_MS)
   }
 }
+
+/** Tells that a text went out long after it was written: the client may need another word. */
+export const createLateNotice =
+  ({ notify, nameOf }: Pick<TextNoticesDeps, 'notify' | 'nameOf'>) =>
+  async (practiceId: string, text: OutgoingRow, isCurrent: () => boolean): Promise<void> => {
+    const to = (await nameOf(practiceId, text.contact_phone)) ?? senderLabel(text.contact_phone)
+    if (!isCurrent()) return
+    const wasLate = `from ${timeLabel(text.created_at)} went out only now.`
+    notify({
+      kind: 'other',
+      title: 'Kivo',
+      body: `Your text to ${to} ${wasLate}`,
+      generic: { title: 'Kivo', body: `Your text ${wasLate}` },
+      routeTo: `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`,
+      evenWhenFocused: true,
+    })
+  }

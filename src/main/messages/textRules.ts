@@ -70,18 +70,26 @@ export interface StoredStatus extends Standing {
   send_at: number | null
 }
 
-/** A stored text's new status after its feed copy was read again; null when nothing has changed. */
-export function nextStatus(text: StoredStatus, delivery: unknown): Standing | null {
-  const { status, created_at, send_at } = text
+const LATE_MS = 5 * MINUTE_MS
+
+/**
+ * A stored text's new status after its feed copy was read again; null when nothing has changed. A text that had to wait for
+ * the connection moves to the time at which the service took it, since the client didn't have it before.
+ */
+export function nextStatus(text: StoredStatus, delivery: unknown, takenAt: number): Standing | null {
+  const { status, send_at } = text
   if (text.direction === 'inbound') return null
+  const created_at = takenAt - text.created_at > LATE_MS ? takenAt : text.created_at
   if (status === 'sent') {
     const next = REPORTED.get(delivery) ?? 'sent'
-    return next === 'sent' ? null : { status: next, created_at }
+    return next === 'sent' && created_at === text.created_at ? null : { status: next, created_at }
   }
   if (!text.automatic && delivery === REFUSED)
     return status === 'rejected' ? null : { status: 'rejected', created_at: send_at ?? created_at }
   // Sent from this computer, and its answer never came: the copy proves that the service took it.
-  if (status === 'pending' || status === 'failed')
+  // It was cancelled here while nobody knew that it had gone out.
+  const wasWithdrawn = status === 'cancelled' && send_at === null && !text.automatic && delivery !== 'cancelled'
+  if (status === 'pending' || status === 'failed' || wasWithdrawn)
     return send_at === null ? { status: 'sent', created_at } : settled(send_at, delivery, created_at)
   if (status !== 'scheduled') return null
   const next = settled(send_at, delivery, created_at)

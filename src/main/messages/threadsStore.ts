@@ -226,6 +226,10 @@ export function createThreadsStore(getDb: () => Database) {
     return db.prepare<[string], MessageStatus>('SELECT status FROM messages WHERE id = ?').pluck().get(id) ?? null
   }
 
+  /** A failed text that is no longer to be sent. */
+  const withdraw = (id: string): boolean =>
+    getDb().prepare(`UPDATE messages SET status = 'cancelled' WHERE id = ? AND status = 'failed'`).run(id).changes > 0
+
   return {
     conversationsOfLine: (lineId: string) => conversationsWhere('c.line_id = ?', lineId),
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
@@ -261,6 +265,7 @@ export function createThreadsStore(getDb: () => Database) {
     failed,
     failedOne,
     settle,
+    withdraw,
     scheduled: (id: string) =>
       getDb()
         .prepare<

@@ -69,6 +69,7 @@ export function captionOf(message: DecryptedMessage, { refused, lineGone, action
           Send again
         </LinkButton>
       )}
+      {status === 'failed' && <LinkButton onClick={() => void actions.cancelScheduled(message)}>Cancel</LinkButton>}
     </>
   )
 }
