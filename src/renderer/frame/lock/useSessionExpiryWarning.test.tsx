@@ -43,3 +43,10 @@ test('an end that is further away than timers reach locks nothing', async () => 
   await pass(MINUTE)
   expect(lockNow).not.toHaveBeenCalled()
 })
+
+test('an end that passed while the computer slept locks within a minute', async () => {
+  warned(60 * MINUTE)
+  vi.setSystemTime(90 * MINUTE)
+  await pass(MINUTE)
+  expect(lockNow).toHaveBeenCalledOnce()
+})

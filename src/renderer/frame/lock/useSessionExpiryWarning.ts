@@ -1,6 +1,8 @@
 import { App } from 'antd'
 import { useEffect } from 'react'
 
+import { MINUTE_MS } from '#shared/day.ts'
+
 const WARN_BEFORE_MS = 600_000
 const FINAL_BEFORE_MS = 60_000
 const MAX_TIMER_MS = 2_147_483_647
@@ -34,7 +36,10 @@ export function useSessionExpiryWarning(expiresAt: number | null, locked: boolea
       if (wait <= 0) run()
       return wait > 0 && wait <= MAX_TIMER_MS ? [window.setTimeout(run, wait)] : []
     })
+    // A computer's sleep stops its timers, but not the sign-in's time. Without a session, every page fails to load.
+    const afterSleep = window.setInterval(() => Date.now() >= expiresAt && lock(), MINUTE_MS)
     return () => {
+      window.clearInterval(afterSleep)
       for (const timer of timers) window.clearTimeout(timer)
       notification.destroy(NOTICE_KEY)
     }
