@@ -1,11 +1,12 @@
 import { memo, useDeferredValue, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { isLive } from '#renderer/forms/sent/sentWords.ts'
+import { isLive, tabOf } from '#renderer/forms/sent/sentWords.ts'
 import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { dayLabel } from '#shared/day.ts'
+import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -19,6 +20,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { EMPTY_COPY } from '#ui/states/stateCopy.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_EMPTY, INBOX_TAB_LABEL, KEY_TEXT } from './inboxCopy.ts'
 import { inboxRowSubtitle, type InboxFilter, type InboxItem } from './inboxItems.ts'
@@ -130,12 +132,16 @@ function RestoreKeys() {
 }
 
 export function WaitingLine({ onOpen }: { onOpen: () => void }) {
-  const waiting = useSentList().data?.filter(isLive).length ?? 0
-  if (waiting === 0) return null
+  const now = useNow().getTime()
+  const open = useSentList().data?.filter(isLive) ?? []
+  if (open.length === 0) return null
+  const overdue = open.filter((row) => tabOf(row, now) === 'expired').length
+  const waiting =
+    open.length === 1 ? '1 packet is waiting on a client' : `${open.length} packets are waiting on clients`
   return (
     <p className="kivo-inbox-page__line">
       <SendIcon size={16} />
-      <span>{waiting === 1 ? '1 packet is waiting on a client' : `${waiting} packets are waiting on clients`}</span>
+      <span>{dots(waiting, overdue > 0 && `${overdue} past due`)}</span>
       <LinkButton onClick={onOpen}>Open Sent</LinkButton>
     </p>
   )
