@@ -3,27 +3,32 @@ import { reloadQueries } from '#renderer/data/queryClient.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import type { PracticeTodo } from '#shared/practiceTodos.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import type { ApprovedDeviceRow } from './todoRules.ts'
 
 const KEY = ['today', 'todos'] as const
 const NONE: PracticeTodo[] = []
-const approvedRows = createStore<ApprovedDeviceRow[]>([])
+/** A device approved by mistake is removed within moments; later there is Settings › Team. */
+const APPROVED_MS = 10 * MINUTE_MS
+const approvedRows = createStore<(ApprovedDeviceRow & { at: number })[]>([])
 
 export const refreshTodos = () => reloadQueries(KEY)
 export const forgetApproved = (id: string) => approvedRows.set((rows) => rows.filter((row) => row.id !== id))
 export const noteApproved = (row: ApprovedDeviceRow) =>
-  approvedRows.set((rows) => [...rows.filter(({ id }) => id !== row.id), row])
+  approvedRows.set((rows) => [...rows.filter(({ id }) => id !== row.id), { ...row, at: Date.now() }])
 
 /** The provider keeps this live; other callers share its result. A failed load keeps the last items. */
 export function usePracticeTodos(live?: LiveOptions) {
+  const now = useNow().getTime()
   const { data, failed, stale } = useLoad({ key: KEY, load: () => withTimeout(window.kivo.practiceTodos.list()), live })
   return {
     status: !data ? ('unknown' as const) : data.available ? ('available' as const) : ('unavailable' as const),
     items: data?.available ? data.items : NONE,
     failed: failed || stale,
-    approved: useStore(approvedRows),
+    approved: useStore(approvedRows).filter(({ at }) => at > now - APPROVED_MS),
   }
 }
 
