@@ -12,6 +12,7 @@ function newRequest() {
     status: 'waiting',
     requests: 0,
     unreachable: false,
+    offline: false,
     polls: 0,
     code: '123456',
   }
@@ -26,6 +27,7 @@ function newRequest() {
       return { request_id: `r${state.requests}`, verification_code: state.code }
     },
     pollOwn: async () => {
+      if (state.offline) throw new Error('offline')
       state.polls += 1
       return { status: state.status, request: { verification_code: state.code } }
     },
@@ -74,6 +76,16 @@ test.each([
   Object.assign(state, change)
   await tick()
   expect([timers.length, request.current()]).toEqual([0, null])
+})
+
+test('an approval that is known from elsewhere still brings the keys, even if the first try fails', async () => {
+  const { state, request, tick } = newRequest()
+  await request.start()
+  Object.assign(state, { waiting: false, status: 'consumed', offline: true })
+  await tick()
+  state.offline = false
+  await tick()
+  expect([state.polls, request.current()]).toEqual([1, null])
 })
 
 test('the code to compare follows the service, and is gone once the request has been answered', async () => {

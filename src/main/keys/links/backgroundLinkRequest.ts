@@ -113,8 +113,10 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
   async function poll(flight: Flight): Promise<void> {
     flight.timer = null
     if (flight.stopped) return
-    if (!waiting() || (await identity()) !== flight.identity) return end(flight)
+    if ((await identity()) !== flight.identity) return end(flight)
     if (flight.stopped || !flight.requestId) return
+    // Other answers of the service may tell of the approval first, but only the request itself brings the line keys.
+    const isLast = !waiting()
     const answer = await deps.pollOwn(flight.requestId).catch(() => null)
     if (flight.stopped) return
     const status = answer?.status
@@ -124,7 +126,7 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     if (status && ENDED.includes(status)) {
       end(flight)
       info('device_link_background_request_done', { status })
-    } else if (deps.now() - flight.startedAt > maxMs) end(flight)
+    } else if ((isLast && status) || deps.now() - flight.startedAt > maxMs) end(flight)
     else pollLater(flight)
   }
 
