@@ -107,8 +107,8 @@ export interface PaymentRequestRow {
   paid_cents: number | null
   items: PaymentRequestItem[]
   person_id: string | null
-  /** The name that the contact has on this computer. */
-  person_name: string | null
+  /** The name that the contact has on this computer; left out while its contacts can't be read. */
+  person_name?: string | null
   created_by_sub: string | null
   tip_for_sub: string | null
   line_id: string | null

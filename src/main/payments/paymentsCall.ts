@@ -23,8 +23,8 @@ export interface PaymentsCallDeps {
   signedIn: () => Promise<boolean>
   epochGuard: () => () => boolean
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
-  /** The names of the contacts that this computer knows. */
-  names: (personIds: string[]) => Promise<Record<string, string>>
+  /** The names of the contacts that this computer knows; null while it can't read them. */
+  names: (personIds: string[]) => Promise<Record<string, string> | null>
   cache: PaymentsCache
   info: LogEvent
 }
@@ -103,7 +103,8 @@ export function createPaymentsCall(deps: PaymentsCallDeps) {
 
   async function withNames(rows: PaymentRequestRow[]): Promise<PaymentRequestRow[]> {
     const ids = new Set(rows.flatMap(({ person_id }) => matching(person_id, PAYMENTS_PERSON_ID_RE) ?? []))
-    const names = ids.size > 0 ? await deps.names([...ids]).catch(() => ({})) : {}
+    const names = ids.size > 0 ? await deps.names([...ids]).catch(() => null) : {}
+    if (!names) return rows.map(({ person_name: _unknown, ...row }) => row)
     const nameOf = (id: string | null) => (id && Object.hasOwn(names, id) ? textOrNull(recordOf(names)[id]) : null)
     return rows.map((row) => ({ ...row, person_name: nameOf(row.person_id) }))
   }

@@ -1,3 +1,4 @@
+import { peopleApi } from '#main/contacts/contactsService.ts'
 import { people } from '#main/contacts/peopleService.ts'
 import { within } from '#main/core/async/within.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -45,7 +46,8 @@ const copySensitive = createCopySensitive({
 // Its timer ends with the process, and a clipboard may outlive both.
 onQuit(() => within(CLEAR_AT_QUIT_MS, copySensitive.clear()))
 
-async function names(personIds: string[]): Promise<Record<string, string>> {
+async function names(personIds: string[]): Promise<Record<string, string> | null> {
+  if ((await peopleApi.state()) !== 'ready') return null
   const found: [string, string][] = []
   for (const id of personIds) {
     const contact = await people.find(id).catch(() => null)

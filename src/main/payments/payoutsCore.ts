@@ -55,7 +55,7 @@ export function createPayouts(deps: PayoutsDeps, payments: PaymentsCall) {
       for (const [id, personId] of found) if (personId) people.push([id, personId])
     }
     const ids = [...new Set(people.map(([, personId]) => personId))]
-    const names: Record<string, string> = ids.length > 0 ? await deps.names(ids).catch(() => ({})) : {}
+    const names = (ids.length > 0 && (await deps.names(ids).catch(() => null))) || {}
     return new Map(people.flatMap(([id, personId]) => [[id, names[personId] ?? '']]))
   }
 

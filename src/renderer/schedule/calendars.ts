@@ -29,8 +29,12 @@ export type Calendar = NamedCalendar & CalendarSettings
 
 export const PAGES_CALENDAR: NamedCalendar = { id: FORMS_CALENDAR, name: 'Booking pages', colour: GREY }
 
-/** Of visits whose line was removed. They are read with those of the booking pages. */
-const REMOVED_LINE: NamedCalendar = { id: FORMS_CALENDAR, name: 'A line that was removed', colour: GREY }
+/** Of a visit whose line isn't listed. Only owners and admins see every line, and know by that that it was removed. */
+const unlistedLine = (seesAllLines: boolean): NamedCalendar => ({
+  id: FORMS_CALENDAR,
+  name: seesAllLines ? 'A line that was removed' : 'A line you aren’t on',
+  colour: GREY,
+})
 
 /** A line's colour follows from its place among all lines, so setting up one calendar never recolours another. */
 export const namedCalendars = (lines: readonly LineRecord[]): NamedCalendar[] =>
@@ -46,7 +50,8 @@ export const calendarNamed = (calendars: readonly NamedCalendar[], id: string): 
 export const calendarOfVisit = (
   calendars: readonly NamedCalendar[],
   { kind, lineId, calendarId }: ScheduleItem,
-): NamedCalendar => (kind === 'booking' && lineId ? REMOVED_LINE : calendarNamed(calendars, calendarId))
+  seesAllLines: boolean,
+): NamedCalendar => (kind === 'booking' && lineId ? unlistedLine(seesAllLines) : calendarNamed(calendars, calendarId))
 
 export async function readCalendarSettings(lineId: string): Promise<CalendarSettings> {
   const answer = await window.kivo.lines.getScheduling(lineId)

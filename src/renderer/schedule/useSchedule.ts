@@ -135,7 +135,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
 
     lineCalendars: calendars,
     calendars: shown.calendars,
-    calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item),
+    calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),
     filter,
     setFilter,
     items: shown.items,

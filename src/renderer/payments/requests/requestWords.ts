@@ -144,7 +144,7 @@ export function clientCell(record: PaymentRequestRow): ClientCell {
   const sub = has_payer === true && recipient ? `sent to ${recipient}` : null
   if (person_name) return { name: person_name, sub, missing: false }
   const numbered = (words: string) => (number ? `${words} · ${number}` : words)
-  if (person_id) return { name: numbered('Deleted contact'), sub, missing: true }
+  if (person_id) return { name: numbered(person_name === undefined ? 'Client' : 'Deleted contact'), sub, missing: true }
   return { name: recipient ? `Not a contact · ${recipient}` : numbered('No contact'), sub, missing: true }
 }
 

@@ -69,10 +69,11 @@ test('the cells cope with deleted contacts, payers, several items and missing ti
     'Yesterday',
   ])
   expect(forCell(rowWith({ items: [{ ...item, label: ' ', qty: 1 }] }))).toBe('Payment')
-  expect(clientCell(rowWith({ person_id: 'p', number: 'R-7' }))).toMatchObject({
+  expect(clientCell(rowWith({ person_id: 'p', number: 'R-7', person_name: null }))).toMatchObject({
     name: 'Deleted contact · R-7',
     missing: true,
   })
+  expect(clientCell(rowWith({ person_id: 'p', number: 'R-7' })).name).toBe('Client · R-7')
   expect(clientCell(rowWith({ person_name: 'Ana', has_payer: true, recipient: 'Lee' })).sub).toBe('sent to Lee')
   const later = rowWith({
     status: 'scheduled',

@@ -44,7 +44,9 @@ export function useToday(shell: ShellProps) {
   const aiRows = aiRowsToday(data.calls ?? [], now)
   const zone = usePracticeZone()
   const cancelReplies = new Set(rows.flatMap(({ optOut }) => optOut?.appointmentId ?? []))
-  const visits = visitsLeftToday(data.visits, now, zone, cancelReplies)
+  // A visit on a line that isn't in the person's list is a colleague's, unless they see every line.
+  const ownVisits = admin ? data.visits : data.visits.filter(({ kind, lineId }) => kind !== 'booking' || !lineId)
+  const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
 
   const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
