@@ -8,7 +8,7 @@ import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { LINK_APPROVAL_COPY as COPY } from './linkCopy.ts'
-import { approveFromText, spacedLinkCode, waitingForText } from './linkWords.ts'
+import { approveFromText, hasNoApprover, spacedLinkCode, waitingForText } from './linkWords.ts'
 import type { LinkRequestState } from './useLinkRequest.ts'
 
 export interface LinkWaitingProps {
@@ -24,15 +24,18 @@ export function LinkWaiting({ state, why, onSendAgain, onNoDevice }: LinkWaiting
   const now = useNow('day').getTime()
   const waitingFor = request && waitingForText(request.waiting_for, now)
   const approvers = request && approveFromText(request.approver_devices, now)
+  const asksColleague = request !== null && !request.recovery_required && request.member_can_approve !== false
+  const isColleagueOnly = asksColleague && hasNoApprover(request)
   return (
     <>
-      <p>{COPY.text}</p>
+      <p>{isColleagueOnly ? COPY.colleagueOnly : COPY.text}</p>
       {request && <p>{COPY.check}</p>}
       {approvers && !waitingFor && <p className="kivo-link-waiting__hint">{approvers}</p>}
       {why === 'other_account' && <p className="kivo-link-waiting__hint">{COPY.whyOtherAccount}</p>}
       {state.step === 'sending' && <p role="status">{COPY.sending}</p>}
       {request && <LinkCode request={request} />}
       {waitingFor && <p className="kivo-link-waiting__hint">{waitingFor}</p>}
+      {asksColleague && !isColleagueOnly && <p className="kivo-link-waiting__hint">{COPY.colleagueToo}</p>}
       {state.step === 'approved' && <p role="status">{COPY.approved}</p>}
       {'text' in state && (
         <>

@@ -70,6 +70,10 @@ export function approveFromText(devices: Approvers, now: number): string | null 
   return lines.length > 0 ? `Approve from: ${lines.join(' or ')}` : null
 }
 
+/** Whether none of the person's other devices can approve; false while that isn't known. */
+export const hasNoApprover = ({ approver_devices }: OwnLinkRequest): boolean =>
+  approver_devices !== null && askableApprovers(approver_devices).length === 0
+
 function waitingForDate(time: string | null | undefined, now: number): string | null {
   const used = timeOf(time)
   if (Number.isNaN(used)) return null
@@ -91,10 +95,7 @@ export function waitingForText(devices: readonly WaitingFor[], now: number): str
 
 /** Whether nobody but the recovery code can link this computer. */
 export const straightToRecovery = (request: OwnLinkRequest): boolean =>
-  request.recovery_required ||
-  (request.approver_devices !== null &&
-    askableApprovers(request.approver_devices).length === 0 &&
-    request.member_can_approve !== true)
+  request.recovery_required || (hasNoApprover(request) && request.member_can_approve !== true)
 
 export const spacedLinkCode = (code: string): string => code.trim().replace(/^(.{3})(.{3})$/, '$1 $2')
 
