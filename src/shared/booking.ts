@@ -93,6 +93,10 @@ export function clockLabel(time: string): string {
 export const rangesFor = ({ weekly_hours }: Pick<SchedulingConfig, 'weekly_hours'>, day: number): HoursRange[] =>
   weekly_hours.filter((range) => range.day === day).sort((a, b) => a.start_time.localeCompare(b.start_time))
 
+/** Whether the hours, less the time off, leave anything on that day, "YYYY-MM-DD". */
+export const isOpenOn = (config: Pick<SchedulingConfig, 'weekly_hours' | 'blocked_dates'>, day: string): boolean =>
+  rangesFor(config, new Date(day).getUTCDay()).length > 0 && !config.blocked_dates?.includes(day)
+
 export const hoursIn = (value: unknown): HoursRange[] =>
   listOf(value)
     .map(recordOf)

@@ -146,6 +146,13 @@ export function addClosedDay(hours: PracticeHours, date: string, reason = ''): P
   return { ...hours, closed_days }
 }
 
+/** The closed days still to come, joined by commas. */
+export const daysClosedFrom = ({ closed_days }: PracticeHours, today: string): string =>
+  closed_days
+    .flatMap(({ date }) => (date >= today ? date : []))
+    .sort()
+    .join()
+
 export const removeClosedDay = (hours: PracticeHours, date: string): PracticeHours => ({
   ...hours,
   closed_days: hours.closed_days.filter((day) => day.date !== date),

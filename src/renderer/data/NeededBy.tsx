@@ -10,10 +10,11 @@ export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => v
   <NeedList found={useNeeds(thing)} onOpen={onOpen} />
 )
 
-/** Beside a setting that was changed: what still goes by the former one. */
-export function StillUsed({ thing }: { thing: Removable }) {
+/** Beside a setting that was changed: what still goes by the former one. `unsaved`: another page would lose the change. */
+export function StillUsed({ thing, unsaved = false }: { thing: Removable; unsaved?: boolean }) {
   const found = useNeeds(thing)
-  return found && found.needs.length > 0 && <NeedList found={found} />
+  if (!found || found.needs.length === 0) return null
+  return <NeedList found={unsaved ? { ...found, needs: found.needs.map(({ text }) => ({ text })) } : found} />
 }
 
 interface NeedListProps {

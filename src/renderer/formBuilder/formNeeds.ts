@@ -1,6 +1,6 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
-import { timezoneName } from '#shared/booking.ts'
+import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
 import { listOf, recordOf, textOf } from '#shared/read.ts'
@@ -77,6 +77,12 @@ export const formNeeds: NeedSource = async (thing) => {
     return bookingForms(({ calendar_line_id: lineId, timezone }, name) =>
       !lineId && timezone !== thing.id
         ? `The booking hours of ${name} are on ${timezoneName(textOf(timezone))}.`
+        : null,
+    )
+  if (thing.kind === 'closedDays')
+    return bookingForms((settings, name) =>
+      !settings.calendar_line_id && thing.id.split(',').some((day) => isOpenOn(schedulingConfigFrom(settings), day))
+        ? `Clients can still book with the form ${name} then: it has hours of its own.`
         : null,
     )
   if (thing.kind !== 'colleague') return []

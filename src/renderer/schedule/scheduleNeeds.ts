@@ -2,8 +2,9 @@ import { needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { timezoneName, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, apptInZone, dayOf } from '#shared/day.ts'
+import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
+import { isOpenOn, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
+import { addDay, apptInZone, dayOf, formatDay } from '#shared/day.ts'
 import { samePhone } from '#shared/phone.ts'
 import { firstName, plural } from '#shared/words.ts'
 
@@ -95,6 +96,23 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     }
     case 'timeZone':
       return otherZones(thing.id)
+    case 'closedDays': {
+      const days = thing.id.split(',')
+      const [zone, visits] = await Promise.all([readPracticeZone(), visitsAhead()])
+      const booked = days.flatMap((day): Need[] => {
+        const [first, ...others] = visits.filter(({ start }) => dayOf(start, zone ?? undefined) === day)
+        const count = plural(others.length + 1, 'visit')
+        const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} stay${others.length > 0 ? '' : 's'} booked.`
+        return first ? [{ text, path: appointmentPath(first.id, first.start) }] : []
+      })
+      const bookable = calendarNeeds(
+        ({ name, config, hoursSource }) =>
+          hoursSource !== 'practice' &&
+          days.some((day) => isOpenOn(config, day)) &&
+          `Clients can still book ${name} then: it has hours of its own. Add time off in its booking settings.`,
+      )
+      return [...booked, ...(await bookable)]
+    }
     case 'form':
     case 'packet':
     case 'practiceName':

@@ -3,6 +3,7 @@ import { Button, Input, Select, Switch } from 'antd'
 import './hoursSheet.css'
 import { useState } from 'react'
 
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
@@ -14,6 +15,7 @@ import { knownZone, practiceToday } from '#shared/lineRouting.ts'
 import {
   addClosedDay,
   DAY_KEYS,
+  daysClosedFrom,
   endsTooEarly,
   mergeHours,
   OPENING_TIMES,
@@ -100,6 +102,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
         <Week
           hours={value.hours}
           notSaved={value.notSaved}
+          edited={value.hours !== value.base || date !== ''}
           admin={admin}
           date={date}
           today={today}
@@ -118,6 +121,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
 interface WeekProps {
   hours: PracticeHours
   notSaved: boolean
+  edited: boolean
   admin: boolean
   /** In the field for another closed day. */
   date: string
@@ -126,10 +130,11 @@ interface WeekProps {
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, admin, date, today, onDate, onChange }: WeekProps) {
+function Week({ hours, notSaved, edited, admin, date, today, onDate, onChange }: WeekProps) {
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
+  const closing = daysClosedFrom(isPast ? hours : withClosedDay(hours, date), today)
   return (
     <>
       <p>
@@ -194,6 +199,7 @@ function Week({ hours, notSaved, admin, date, today, onDate, onChange }: WeekPro
           </Row>
         )}
         <ErrorLine>{isPast && PAST_CLOSED_DAY}</ErrorLine>
+        {closing && <StillUsed unsaved={edited} thing={{ kind: 'closedDays', id: closing }} />}
       </Labelled>
     </>
   )

@@ -2,10 +2,12 @@ import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { formatDay } from '#shared/day.ts'
 import { practiceToday } from '#shared/lineRouting.ts'
 import {
   DAY_KEYS,
+  daysClosedFrom,
   OPENING_TIMES,
   openingTimeLabel,
   removeClosedDay,
@@ -128,6 +130,7 @@ function ClosedDays({ hours, onChange }: EditorProps) {
   const today = practiceToday(hours, now.getTime())
   // Past days stay in the record.
   const upcoming = hours.closed_days.filter(({ date }) => date >= today)
+  const closing = daysClosedFrom(hours, today)
   return (
     <>
       <div className="kivo-open-hours__closed-head">
@@ -148,6 +151,7 @@ function ClosedDays({ hours, onChange }: EditorProps) {
           ))}
         </Chips>
       )}
+      {closing && <StillUsed thing={{ kind: 'closedDays', id: closing }} />}
       {adding && <AddDayModal hours={hours} onAdd={onChange} onClose={() => setAdding(false)} />}
     </>
   )
