@@ -175,6 +175,6 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     showWaitlistLink: waiting === 0 && (entries.length > 0 || calendars.length > 0),
     /** How many wait for the day of a group time that is full. */
     waitingFor: ({ group, calendarId, start }: ScheduleItem) =>
-      group && group.members.length >= group.capacity ? waitingAt(entries, calendarId, start) : 0,
+      group && group.members.length >= group.capacity ? waitingAt(entries, calendarId, start, zone) : 0,
   }
 }

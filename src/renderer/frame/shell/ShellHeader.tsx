@@ -1,5 +1,8 @@
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { otherClock } from '#shared/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SearchIcon } from '#ui/icons/icons.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { acceleratorWords } from './accelerators.ts'
 
@@ -9,6 +12,12 @@ export interface ShellHeaderProps {
   onCall: () => void
 }
 
+/** For whoever works from another time zone: clients who get a call or a text now go by this clock. */
+function PracticeClock() {
+  const time = otherClock(useNow().getTime(), usePracticeZone())
+  return time && <span className="kivo-text-quiet kivo-shell__practice-clock">{time} at your practice</span>
+}
+
 export const ShellHeader = ({ keys, onSearch, onCall }: ShellHeaderProps) => (
   <header className="kivo-shell__header">
     <button type="button" className="kivo-shell__search" onClick={onSearch}>
@@ -16,6 +25,7 @@ export const ShellHeader = ({ keys, onSearch, onCall }: ShellHeaderProps) => (
       <span className="kivo-shell__search-text">Search</span>
       <kbd className="kivo-shell__keys">{acceleratorWords(keys.search)}</kbd>
     </button>
+    <PracticeClock />
     <ActionButton title={acceleratorWords(keys.call)} onClick={onCall}>
       <PhoneIcon size={16} />
       Call

@@ -35,10 +35,16 @@ export const waitlistFor = (entries: readonly WaitlistEntry[], calendarId: strin
     .filter((entry) => calendarId === 'all' || waitlistCalendarId(entry) === calendarId)
     .sort((a, b) => Number(isWaiting(b)) - Number(isWaiting(a)) || joinedAt(a) - joinedAt(b))
 
-/** How many wait for a calendar on the day of that time. Those who would take any day count. */
-export function waitingAt(entries: readonly WaitlistEntry[], calendarId: string, at: number): number {
-  const askedDay = ({ slot_start, date }: WaitlistEntry) => (slot_start ? dayOf(Date.parse(slot_start)) : date)
-  const day = dayOf(at)
+/** How many wait for a calendar on the practice's day of that time. Those who would take any day count. */
+export function waitingAt(
+  entries: readonly WaitlistEntry[],
+  calendarId: string,
+  at: number,
+  zone: string | null = null,
+): number {
+  const dayAt = (time: number) => dayOf(time, zone ?? undefined)
+  const askedDay = ({ slot_start, date }: WaitlistEntry) => (slot_start ? dayAt(Date.parse(slot_start)) : date)
+  const day = dayAt(at)
   return waitlistFor(entries, calendarId).filter((entry) => isWaiting(entry) && (askedDay(entry) ?? day) === day).length
 }
 
