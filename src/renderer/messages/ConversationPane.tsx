@@ -139,6 +139,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
   const [inviteOpen, setInviteOpen] = useState(false)
   const contactName = sources.names[contact_phone]
   const current = currentLines(lines)
+  const phone = contact_phone_norm || contact_phone
   const inviteLine =
     current.find(({ id }) => id === line_id) ?? current.find(({ sms_enabled }) => sms_enabled) ?? current[0]
 
@@ -156,12 +157,13 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
         saved={contactName !== undefined}
         onOpenContact={onOpenContact}
         onSecureChat={() => setInviteOpen(true)}
+        onOtherLine={() => view.select(textTo(sources.conversations, phone, current))}
       />
       <SecureChatInviteModal
         open={inviteOpen}
         onClose={() => setInviteOpen(false)}
         lines={current}
-        patientPhone={contact_phone_norm || contact_phone}
+        patientPhone={phone}
         lineId={inviteLine?.id ?? line_id}
         onSessionCreated={(id) => void openCreated(id)}
       />

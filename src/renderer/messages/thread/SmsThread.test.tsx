@@ -8,6 +8,7 @@ import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { testConversation, testText } from '#renderer/messages/testTexts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { KnownLine } from '#shared/lines.ts'
 import { UNREADABLE_TEXT, type DecryptedMessage } from '#shared/messages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -22,7 +23,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {}) {
+function openThread(
+  texts: DecryptedMessage[],
+  { conv = testConversation(), lines = [] as KnownLine[], onOtherLine = () => {} } = {},
+) {
   let refuse = (_error: Error) => {}
   const calls = {
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
@@ -37,7 +41,13 @@ function openThread(texts: DecryptedMessage[], { conv = testConversation() } = {
     session: { noteInput: async () => {} },
   })
   const thread = (
-    <SmsThread conv={conv} lines={[]} name="Maya" saved={false} onOpenContact={String} onSecureChat={String} />
+    <SmsThread
+      {...{ conv, lines, onOtherLine }}
+      name="Maya"
+      saved={false}
+      onOpenContact={String}
+      onSecureChat={String}
+    />
   )
   const open = () => render(thread, { wrapper: KivoThemeProvider })
   const { unmount } = open()
@@ -156,6 +166,14 @@ test('a stranger’s link is fetched only on request, and a sign-in link never',
   fireEvent.click(show)
   await screen.findByText('No preview for this link')
   expect(preview.mock.calls).toEqual([['https://news.example.org/a']])
+})
+
+test('a text on a line that is gone can be answered from another', async () => {
+  const onOtherLine = vi.fn<() => void>()
+  const conv = testConversation()
+  openThread([testText()], { conv, lines: [{ id: conv.line_id, gone: true } as KnownLine], onOtherLine })
+  fireEvent.click(await screen.findByRole('button', { name: 'Text from another line' }))
+  expect(onOtherLine).toHaveBeenCalled()
 })
 
 test('a thread with 988 offers the call in place of the composer', async () => {

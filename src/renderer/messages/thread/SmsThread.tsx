@@ -10,6 +10,7 @@ import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
+import { isNamedSender } from '#shared/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
@@ -29,10 +30,12 @@ export interface SmsThreadProps {
   saved: boolean
   onOpenContact: (phone: string) => void
   onSecureChat: () => void
+  /** When the conversation's line is gone. */
+  onOtherLine: () => void
 }
 
 /** One text conversation. Give it the conversation's id as its key. */
-export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureChat }: SmsThreadProps) {
+export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureChat, onOtherLine }: SmsThreadProps) {
   const thread = useThread(conv)
   const actions = useThreadActions(conv)
   const [serverRefusal, setServerRefusal] = useState<string | null>(null)
@@ -89,7 +92,13 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
             {block.kind === 'refusal' ? (
               <EmergencyTextBanner text={block.text} phone={phone} lineId={conv.line_id} />
             ) : (
-              <Banner title={block.title}>{block.text}</Banner>
+              <Banner
+                title={block.title}
+                action={line?.gone && !isNamedSender(phone) && 'Text from another line'}
+                onAction={onOtherLine}
+              >
+                {block.text}
+              </Banner>
             )}
           </div>
         ) : (
