@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { CANCEL_WHO_COPY, cancelWhoPayload, initialCancelWho } from './cancelWhoDraft.ts'
+import { formatDate } from './day.ts'
 
 const at = (minute: number, second = 0) => new Date(2026, 2, 4, 10, minute, second)
 const now = at(30, 1).getTime()
@@ -26,4 +27,10 @@ test('only a past suggestion prefills the draft', () => {
     '10:05 true',
     ...Array<string>(3).fill('10:30 false'),
   ])
+})
+
+test('the time is read on the clock that it was written on', () => {
+  const draft = { ...initialCancelWho(now, null, 'Asia/Tokyo'), who: 'client' as const }
+  const typed = { ...draft, time: formatDate(at(15).getTime(), 'clock24', 'Asia/Tokyo') }
+  expect(cancelWhoPayload(typed, now)).toMatchObject(askedAt(at(15)))
 })

@@ -26,10 +26,12 @@ export type CancelWho =
 
 export interface CancelWhoDraft {
   who: CancelWho['cancel_source'] | null
-  /** Local, "YYYY-MM-DD". */
+  /** "YYYY-MM-DD" */
   date: string
-  /** Local, "HH:MM". */
+  /** "HH:MM" */
   time: string
+  /** Whose clock that is, the practice's: late cancellations are counted by it. Null for this computer's. */
+  zone: string | null
   rescheduled: boolean
   /** Date and time came from a suggestion, not from the clock. */
   prefilled: boolean
@@ -37,23 +39,27 @@ export interface CancelWhoDraft {
   moment?: number
 }
 
-export const maxCancelWhoDate = (now: number): string => dayOf(now)
+export const maxCancelWhoDate = (now: number, zone: string | null): string => dayOf(now, zone ?? undefined)
 
-export function initialCancelWho(now: number, suggestedAt?: number | string | null): CancelWhoDraft {
+export function initialCancelWho(
+  now: number,
+  suggestedAt?: number | string | null,
+  zone: string | null = null,
+): CancelWhoDraft {
   const suggested = typeof suggestedAt === 'string' ? Date.parse(suggestedAt) : (suggestedAt ?? 0)
   const prefilled = suggested > 0 && suggested <= now + CANCEL_WHO_SKEW_MS
   const moment = prefilled ? Math.min(suggested, now) : now
-  return { who: null, ...wallTimeOf(moment), rescheduled: false, prefilled, moment }
+  return { who: null, ...wallTimeOf(moment, zone), zone, rescheduled: false, prefilled, moment }
 }
 
 export function cancelWhoPayload(
-  { who, date, time, rescheduled, moment }: CancelWhoDraft,
+  { who, date, time, zone, rescheduled, moment }: CancelWhoDraft,
   now: number,
   bookedAt?: string | null,
 ): { ok: true; value: CancelWho } | { ok: false; error: string } {
   if (!who) return { ok: false, error: CANCEL_WHO_COPY.needWho }
   if (who === 'practice') return { ok: true, value: { cancel_source: who, rescheduled } }
-  const asked = editedInstant({ date, time }, moment)
+  const asked = editedInstant({ date, time }, moment, zone)
   if (Number.isNaN(asked)) return { ok: false, error: CANCEL_WHO_COPY.needTime }
   if (asked > now + CANCEL_WHO_SKEW_MS) return { ok: false, error: CANCEL_WHO_COPY.future }
   const bookedMinute = Math.floor(Date.parse(bookedAt ?? '') / MINUTE_MS) * MINUTE_MS

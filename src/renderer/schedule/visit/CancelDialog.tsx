@@ -48,7 +48,7 @@ function cancelAttempt({ kind, id, calendarId, start }: ScheduleItem, who: Cance
 
 export function CancelDialog({ item, schedule }: VisitProps) {
   const [draft, setDraft] = useState(() =>
-    initialCancelWho(Date.now(), item.suggestedClientAskedAt ?? schedule.cancelReplies.get(item.id)),
+    initialCancelWho(Date.now(), item.suggestedClientAskedAt ?? schedule.cancelReplies.get(item.id), schedule.zone),
   )
   const [error, setError] = useState<string | null>(null)
   const sendOnce = useSendOnce<Outcome>()

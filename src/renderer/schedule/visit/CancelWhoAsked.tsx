@@ -1,6 +1,7 @@
 import { Checkbox, Input } from 'antd'
 
 import { CANCEL_WHO_COPY as COPY, maxCancelWhoDate, type CancelWhoDraft } from '#shared/cancelWhoDraft.ts'
+import { labelInZone } from '#shared/wallClock.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 const WHO = [
@@ -29,12 +30,12 @@ export function CancelWhoAsked({ draft, onChange, now }: CancelWhoAskedProps) {
       </div>
       {draft.who === 'client' && (
         <div className="kivo-schedule__field">
-          <p className="kivo-schedule__label">{COPY.when}</p>
+          <p className="kivo-schedule__label">{labelInZone(COPY.when, draft.zone, draft.moment)}</p>
           <div className="kivo-schedule__between">
             <Input
               type="date"
               aria-label="Date they asked"
-              max={maxCancelWhoDate(now)}
+              max={maxCancelWhoDate(now, draft.zone)}
               value={draft.date}
               onChange={({ target }) => change({ date: target.value })}
             />
