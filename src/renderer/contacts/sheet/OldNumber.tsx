@@ -12,6 +12,8 @@ import { wasTheirsOf } from '#shared/phoneOwners.ts'
 import { andList } from '#shared/words.ts'
 import { useNow } from '#ui/useNow.ts'
 
+import { ScheduledTexts } from './ScheduledTexts.tsx'
+
 interface OldNumberProps {
   contact: PersonRecord
   phone: string
@@ -41,6 +43,7 @@ export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberPr
           {COPY.remindersStay(andList(ahead), number)}
         </p>
       )}
+      {!kept && <ScheduledTexts phone={phone} />}
     </div>
   )
 }

@@ -1,0 +1,53 @@
+import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
+import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { CancelAnswer, DecryptedMessage } from '#shared/messages.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
+
+/** Texts are scheduled for a week ahead at most, so the newest ones of a conversation include them. */
+const NEWEST = 100
+
+async function scheduledTo(phone: string): Promise<DecryptedMessage[]> {
+  const { conversations, messages } = window.kivo
+  const theirs = (await conversations.listAll()).filter(({ contact_phone }) => samePhone(contact_phone, phone))
+  const texts = await Promise.all(
+    theirs.map(({ id }) => messages.listDecrypted(id, { limit: NEWEST, withoutFiles: true })),
+  )
+  return texts.flat().filter(({ status }) => status === 'scheduled')
+}
+
+/** Says what will still be texted to a number that the client is giving up, and offers to cancel it. */
+export function ScheduledTexts({ phone }: { phone: string }) {
+  const { data = [], reload } = useLoad({
+    key: ['contacts', 'scheduledTo', phone],
+    load: () => scheduledTo(phone),
+    live: { signals: ['sms'] },
+  })
+  async function cancelAll(): Promise<CancelAnswer> {
+    try {
+      for (const { id } of data) {
+        const answer = await window.kivo.messages.cancelScheduled(id)
+        if (!answer.ok) return answer
+      }
+      return { ok: true }
+    } finally {
+      await reload()
+    }
+  }
+  const cancel = useAction(cancelAll, { failure: 'Couldn’t cancel it. Try again.' })
+  if (data.length === 0) return null
+  const times = data.map(({ send_at, created_at }) => send_at ?? created_at).toSorted((one, other) => one - other)
+  return (
+    <p className="kivo-text-quiet" role="status">
+      {COPY.textsStay(
+        times.map((at) => visitWhen(at)),
+        formatPhone(phone),
+      )}{' '}
+      <LinkButton disabled={cancel.busy} onClick={cancel.run}>
+        {data.length > 1 ? 'Cancel the texts' : 'Cancel the text'}
+      </LinkButton>
+    </p>
+  )
+}
