@@ -142,7 +142,7 @@ export function CallDetail({
           recording={recording}
           lineName={lineName}
           autoPlay={autoPlay}
-          onPlayStart={markHeard}
+          onHeard={markHeard}
           onChanged={onChanged}
         />
       )}

@@ -20,7 +20,7 @@ interface RecordingBlockProps {
   recording: CallRecording
   lineName: string
   autoPlay: number | undefined
-  onPlayStart: () => void
+  onHeard: () => void
   onChanged: () => void
 }
 
@@ -31,12 +31,12 @@ function useRecordingNote({ kind, call }: CallItem, lineName: string): string {
     enabled: kind !== 'voicemail' && kind !== 'crisis',
     freshMs: MINUTE_MS,
   })
-  if (kind === 'voicemail') return 'It stays new until you play it.'
+  if (kind === 'voicemail') return 'It stays new until you’ve heard it.'
   if (kind === 'crisis') return 'Listen before you call back.'
   return announced && lineName ? `Callers on ${lineName} hear that calls are recorded.` : ''
 }
 
-export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStart, onChanged }: RecordingBlockProps) {
+export function RecordingBlock({ item, recording, lineName, autoPlay, onHeard, onChanged }: RecordingBlockProps) {
   const toast = useToast()
   const confirm = useConfirm()
   const [downloading, setDownloading] = useState(false)
@@ -75,7 +75,7 @@ export function RecordingBlock({ item, recording, lineName, autoPlay, onPlayStar
         voicemailId={recording.id}
         durationHint={recording.durationS ?? item.call.duration_s}
         autoPlay={autoPlay}
-        onPlayStart={onPlayStart}
+        onHeard={onHeard}
       />
       <p className="kivo-call-detail__links">
         <span className="kivo-text-quiet kivo-call-detail__note">{recordingDetail(item)}</span>

@@ -4,8 +4,8 @@ import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 /**
- * Opening a missed call marks it seen. A voicemail counts only once it plays: if the phone rings just after it was opened,
- * its client is still waiting. Returns what marks it then.
+ * Opening a missed call marks it seen. A voicemail counts only once it was heard: if the phone rings before, its client is
+ * still waiting. Returns what marks it then.
  */
 export function useMarkOpened({ kind, call, mine, seen, voicemail }: CallItem, onChanged: () => void): () => void {
   function mark(played: boolean) {

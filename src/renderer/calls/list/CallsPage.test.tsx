@@ -69,7 +69,7 @@ test('a link opens a voicemail that is older than the listed calls', async () =>
     calls: { listAll: async () => [testCall({ id: 'new', created_at: 2000 })], get: async () => call },
     voicemails: { listAll: async () => [], getByCallId: async () => voicemail },
   })
-  expect(await screen.findByText('It stays new until you play it.')).toBeTruthy()
+  expect(await screen.findByText('It stays new until you’ve heard it.')).toBeTruthy()
 })
 
 test('a call’s history leaves out what the number’s former holder did with it', async () => {

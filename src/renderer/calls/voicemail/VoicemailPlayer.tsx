@@ -15,19 +15,19 @@ export interface VoicemailPlayerProps {
   /** A player serves one recording: use this as its key too. */
   voicemailId: string
   durationHint?: number | null | undefined
-  /** Called once, when sound first comes out. */
-  onPlayStart?: () => void
+  /** Called once, when the sound has ended or the person stops it. */
+  onHeard?: () => void
   /** Each new value presses the play button. */
   autoPlay?: number | undefined
 }
 
 const clock = (seconds = 0) => fmtClock(Math.floor(seconds))
 
-export function VoicemailPlayer({ voicemailId, durationHint, onPlayStart, autoPlay }: VoicemailPlayerProps) {
+export function VoicemailPlayer({ voicemailId, durationHint, onHeard, autoPlay }: VoicemailPlayerProps) {
   const { audioProps, loading, ready, playing, error, position, duration, toggle, seek } = useVoicemailAudio(
     voicemailId,
     durationHint,
-    onPlayStart,
+    onHeard,
   )
 
   const press = useEffectEvent(toggle)

@@ -1,30 +1,49 @@
 import { useEffect, useRef, useState, type ComponentProps } from 'react'
 
+import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
+import { isRunning, type ActiveCall } from '#shared/calls.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
+
 const NOT_AVAILABLE = 'Audio not available'
 
+/** Changes when the phone rings, and again when the call is answered. */
+const callStep = (call: ActiveCall | null): string =>
+  call && isRunning(call) ? `${call.id} ${call.answeredAt !== null}` : ''
+
 /** Plays one voicemail through an audio element. The audio is fetched at the first press and kept in memory only. */
-export function useVoicemailAudio(
-  voicemailId: string,
-  durationHint: number | null | undefined,
-  onPlayStart?: () => void,
-) {
+export function useVoicemailAudio(voicemailId: string, durationHint: number | null | undefined, onHeard?: () => void) {
   const element = useRef<HTMLAudioElement>(null)
-  const started = useRef(false)
+  const heard = useRef(false)
+  const interrupted = useRef(false)
   const [status, setStatus] = useState<'idle' | 'loading' | 'ready'>('idle')
   const [error, setError] = useState<string | null>(null)
   const [playing, setPlaying] = useState(false)
   const [position, setPosition] = useState(0)
   const [duration, setDuration] = useState(durationHint ?? 0)
 
+  const noteHeard = useStableCallback(() => {
+    if (!heard.current) onHeard?.()
+    heard.current = true
+  })
+
   useEffect(() => {
     const audio = element.current
     return () => {
       if (!audio?.src) return
+      if (!audio.paused) noteHeard()
       audio.pause()
       URL.revokeObjectURL(audio.src)
       audio.removeAttribute('src')
     }
-  }, [])
+  }, [noteHeard])
+
+  // Whoever is on the phone must not hear another client's message, and its client still waits for someone to hear it.
+  const call = useActiveCall(callStep)
+  useEffect(() => {
+    if (!call || !element.current || element.current.paused) return
+    interrupted.current = true
+    element.current.pause()
+  }, [call])
 
   // A refusal to start leaves the player ready for the next press.
   const play = () => void element.current?.play().catch(() => {})
@@ -63,11 +82,12 @@ export function useVoicemailAudio(
       if (Number.isFinite(currentTarget.duration) && currentTarget.duration > 0) setDuration(currentTarget.duration)
     },
     onPlay: () => setPlaying(true),
-    onPlaying() {
-      if (!started.current) onPlayStart?.()
-      started.current = true
+    // Also at the end.
+    onPause() {
+      setPlaying(false)
+      if (!interrupted.current) noteHeard()
+      interrupted.current = false
     },
-    onPause: () => setPlaying(false),
     onError: () => setError(NOT_AVAILABLE),
   }
 
