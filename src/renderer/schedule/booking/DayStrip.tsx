@@ -21,12 +21,13 @@ export function DayStrip({ config, today, date, onChange }: DayStripProps) {
   const [start, setStart] = useState(today)
   const days = dayChoices(Math.max(start, today), STRIP_DAYS, config)
   const last = days.at(-1)
+  const named = days.find((one) => one.date === date) ?? days[3]
   return (
     <div className="kivo-schedule__field">
       <div className="kivo-schedule__between">
         <p className="kivo-schedule__label">Day</p>
         <div className="kivo-schedule__row">
-          <span className="kivo-schedule__hint">{formatDate(days[3]?.at ?? start, 'longMonthYear')}</span>
+          <span className="kivo-schedule__hint">{formatDate(named?.at ?? start, 'longMonthYear')}</span>
           <span>
             <ActionButton
               look="icon"
