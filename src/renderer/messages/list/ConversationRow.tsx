@@ -13,6 +13,7 @@ const PREFIX = {
   draft: <em data-mark="draft">Draft: </em>,
   failed: <em>Not sent yet: </em>,
   rejected: <em>Not sent: </em>,
+  scheduled: 'Scheduled: ',
   kivo: 'Kivo: ',
   you: 'You: ',
 }
@@ -20,6 +21,7 @@ const SPOKEN_PREFIX = {
   draft: 'Draft: ',
   failed: 'Not sent yet: ',
   rejected: 'Not sent: ',
+  scheduled: 'Scheduled: ',
   kivo: 'Kivo answered: ',
   you: 'You: ',
 }

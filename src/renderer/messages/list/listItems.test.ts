@@ -10,6 +10,7 @@ const NOTHING = { lineId: null, conversations: [], drafts: {}, secure: [], websi
 
 test.each([
   { why: 'a draft outranks a failure', newest: { status: 'failed' }, draft: 'Hi', mark: 'draft', preview: 'Hi' },
+  { why: 'a text for later', newest: { status: 'scheduled' }, mark: 'scheduled', preview: 'Sent' },
   { why: 'a blank draft is none', newest: {}, draft: '  ', mark: 'you', preview: 'Sent' },
   { why: 'a text that will be sent again', newest: { status: 'failed' }, mark: 'failed' },
   { why: 'a refused reminder', newest: { status: 'rejected', automatic: 'appointment_reminder' }, mark: 'rejected' },

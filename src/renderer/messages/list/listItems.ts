@@ -29,7 +29,7 @@ export interface MessageListItem {
   unread: number
   preview: string
   /** What a text's preview is, when it isn't the client's own words. */
-  mark: 'draft' | 'failed' | 'rejected' | 'kivo' | 'you' | null
+  mark: 'draft' | 'failed' | 'rejected' | 'scheduled' | 'kivo' | 'you' | null
 }
 
 export interface ListSources {
@@ -92,7 +92,7 @@ function textItem(conversation: ListedConversation, draft: string | undefined): 
 
 function markOf(newest: ConversationPreview | null): MessageListItem['mark'] {
   if (newest?.direction !== 'outbound') return null
-  if (newest.status === 'failed' || newest.status === 'rejected') return newest.status
+  if (newest.status === 'failed' || newest.status === 'rejected' || newest.status === 'scheduled') return newest.status
   return newest.automatic ? 'kivo' : 'you'
 }
 
