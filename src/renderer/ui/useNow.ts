@@ -16,18 +16,27 @@ export function useNow(unit: Unit = 'minute'): Date {
   const [now, setNow] = useState(() => startOf(unit))
   useEffect(() => {
     let timer = 0
+    let due = 0
     const look = () => {
       window.clearTimeout(timer)
       setNow(startOf(unit))
-      timer = window.setTimeout(look, stepOf(unit) - (Date.now() % stepOf(unit)))
+      const rest = stepOf(unit) - (Date.now() % stepOf(unit))
+      due = Date.now() + rest
+      timer = window.setTimeout(look, rest)
     }
+    // A timer doesn't count the time asleep. Whoever unlocks Kivo in the morning would see yesterday for up to a minute.
+    const lookIfDue = () => void (Date.now() >= due && look())
     look()
+    window.addEventListener('keydown', lookIfDue, true)
+    window.addEventListener('pointerdown', lookIfDue, true)
     document.addEventListener('visibilitychange', look)
     window.addEventListener('focus', look)
     return () => {
       window.clearTimeout(timer)
       document.removeEventListener('visibilitychange', look)
       window.removeEventListener('focus', look)
+      window.removeEventListener('keydown', lookIfDue, true)
+      window.removeEventListener('pointerdown', lookIfDue, true)
     }
   }, [unit])
   return new Date(now)

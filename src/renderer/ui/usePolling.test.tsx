@@ -36,4 +36,9 @@ test('now moves with the minute, the day at midnight', async () => {
   expect([minute.result.current, day.result.current]).toEqual([new Date(2026, 0, 2, 23, 59), new Date(2026, 0, 2)])
   await pass(60_000)
   expect(day.result.current).toEqual(new Date(2026, 0, 3))
+
+  // Timers stand still while the computer sleeps.
+  vi.setSystemTime(new Date(2026, 0, 4, 8, 30))
+  act(() => void window.dispatchEvent(new Event('keydown')))
+  expect(day.result.current).toEqual(new Date(2026, 0, 4))
 })
