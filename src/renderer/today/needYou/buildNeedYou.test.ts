@@ -74,6 +74,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['Client replied Cancel: check their appointment'],
   ],
   [
+    'a voicemail isn’t hidden by what is more pressing',
+    { calls: [missed], voicemails: [voicemail as VoicemailRecord], optOuts: [cancel] },
+    ['Missed call · voicemail 0:42 · Client replied Cancel: check their appointment'],
+  ],
+  [
     'a number abroad is not the US number with the same last digits',
     { conversations: [text('+442079460958'), text('+12079460958')] },
     ['“Hello”', '“Hello”'],

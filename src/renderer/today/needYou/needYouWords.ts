@@ -36,8 +36,14 @@ function crisisText({ standing, screened }: NonNullable<NeedYouRow['crisis']>): 
   return `${standing ? `${standing}. ` : ''}${flagged}`
 }
 
+function missedWords({ missedCount, voicemail }: NeedYouRow): string {
+  if (missedCount === 0) return ''
+  const calls = missedCount > 1 ? `${missedCount} missed calls` : 'Missed call'
+  return dots(calls, voicemail ? `voicemail ${fmtClock(voicemail.durationS)}`.trim() : 'no voicemail')
+}
+
 export function rowDetail(row: NeedYouRow): string {
-  const { crisis, callback, voicemail, secure, journey } = row
+  const { crisis, callback, secure, journey } = row
   switch (row.kind) {
     case 'crisis':
       return crisis ? crisisText(crisis) : ''
@@ -48,13 +54,10 @@ export function rowDetail(row: NeedYouRow): string {
         callback?.reason && quoted(callback.reason, 60),
         callback?.bestTime,
         callback?.department,
+        missedWords(row),
       )
     case 'missed':
-      return dots(
-        textWords(row),
-        row.missedCount > 1 ? `${row.missedCount} missed calls` : 'Missed call',
-        voicemail ? `voicemail ${fmtClock(voicemail.durationS)}`.trim() : 'no voicemail',
-      )
+      return dots(textWords(row), missedWords(row))
     case 'message':
       return textWords(row)
     case 'secure':
@@ -62,7 +65,7 @@ export function rowDetail(row: NeedYouRow): string {
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
     case 'optout':
-      return dots(textWords(row), 'Client replied Cancel: check their appointment')
+      return dots(textWords(row), missedWords(row), 'Client replied Cancel: check their appointment')
   }
 }
 

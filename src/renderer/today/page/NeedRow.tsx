@@ -69,9 +69,11 @@ function useActions(
   const text = phone && button('Text', () => onNavigate(textPath), 'quiet')
   const callBack = (tone: 'primary' | 'quiet') => phone && button('Call back', calling.run, tone, calling.busy)
 
+  const play = voicemail && button('Play', () => onNavigate(playPath(voicemail.callId)), 'quiet')
+
   switch (row.kind) {
     case 'callback':
-      return { action: phone && button('Call back', () => openDialer(phone, row.lineId)), hoverActions: text }
+      return { action: phone && button('Call back', () => openDialer(phone, row.lineId)), hoverActions: [text, play] }
     case 'crisis':
     case 'missed':
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }
@@ -92,7 +94,7 @@ function useActions(
       const path = optOut?.appointmentId
         ? appointmentPath(optOut.appointmentId, optOut.startsAt)
         : conversationPath(optOut?.conversationId ?? '')
-      return { action: link('Open', path), hoverActions: button('Call', calling.run, 'quiet', calling.busy) }
+      return { action: link('Open', path), hoverActions: [button('Call', calling.run, 'quiet', calling.busy), play] }
     }
   }
 }
