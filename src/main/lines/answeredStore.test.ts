@@ -11,7 +11,8 @@ test('only what a person did after reading a text answers it', () => {
   const { getDb } = createTestDatabase()
   const store = createAnsweredStore(getDb)
   getDb().exec(
-    `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c', 'l', '${ANA}', '${ANA}')`,
+    `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c', 'l', '${ANA}', '${ANA}');
+     INSERT INTO line_members (line_id, user_id, role, invited_at) VALUES ('l', 'kivo:sam', 'member', 0)`,
   )
   const insertText = getDb().prepare(
     `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id)
@@ -29,10 +30,11 @@ test('only what a person did after reading a text answers it', () => {
   text('crossed it', MINUTE + 2000, 'outbound', 'sent', { sender_id: 'kivo:sam' })
   text('missed', 2 * MINUTE, 'outbound', 'delivered', { automatic: 'missed_call_text' })
   text('scheduled', 2 * MINUTE, 'outbound', 'sent', { send_at: 2 * MINUTE })
+  text('booked', 2 * MINUTE, 'outbound', 'sent', { sender_id: 'system' })
   text('pending', 2 * MINUTE, 'outbound', 'pending')
   insertCall.run('not reached', 'outbound', 'desk', ANA, 'no_answer', 2 * MINUTE)
   expect(answered()).toEqual([])
-  text('answer', 3 * MINUTE, 'outbound', 'sent')
+  text('answer', 3 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
   text('b', 4 * MINUTE, 'inbound', 'new')
   expect(answered()).toEqual(['a'])
   insertCall.run('reached', 'inbound', ANA, 'desk', 'answered', 5 * MINUTE)
