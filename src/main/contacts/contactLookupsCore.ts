@@ -1,5 +1,6 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
 import { ownersNameAt } from '#shared/phoneOwners.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
 import type { PeopleStore } from './peopleCore.ts'
@@ -58,8 +59,18 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return Object.fromEntries(found)
   }
 
-  /** With a time: who had the number then. */
-  async function nameFor(practiceId: string, phone: string, at?: string | null): Promise<string | null> {
+  /** With a time: who had the number then. With an email address: which of those who share the number. */
+  async function nameFor(
+    practiceId: string,
+    phone: string,
+    at?: string | null,
+    email?: string | null,
+  ): Promise<string | null> {
+    if (email && phone && practiceScope()) {
+      const sharing = await people.findAllByPhone(phone)
+      const [owner, ...others] = sharing.filter(({ emails }) => emails.some((one) => sameEmail(one, email)))
+      if (owner && others.length === 0 && sharing.length > 1) return fullName(owner) || null
+    }
     const current = phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null
     return at && practiceScope() ? ownersNameAt(await people.pastOwners(), phone, Date.parse(at), current) : current
   }

@@ -91,7 +91,9 @@ export const stopSignal = lateBound<() => void>('stopSignal')
 export const isOnCall = lateBound<() => boolean>('isOnCall')
 /** The practice's own name for a phone number. */
 export const contactNameFor =
-  lateBound<(practiceId: string, phone: string, at?: string | null) => Promise<string | null>>('contactNameFor')
+  lateBound<(practiceId: string, phone: string, at?: string | null, email?: string | null) => Promise<string | null>>(
+    'contactNameFor',
+  )
 
 /** Epoch milliseconds or ISO-8601 strings. */
 type Time = number | string

@@ -14,7 +14,7 @@ export interface LineSchedulingDeps extends AskDeps {
   requireSession: () => Promise<{ practiceId: string }>
   openSealedForLine: OpenSealed['openSealedForLine']
   /** The practice's own name for whoever had the number at that time. */
-  nameFor: (practiceId: string, phone: string, at: string | null) => Promise<string | null>
+  nameFor: (practiceId: string, phone: string, at: string | null, email: string | null) => Promise<string | null>
 }
 
 type Caller = SealedCaller & { number: string }
@@ -67,8 +67,9 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)
 
     // The client named at the booking comes first: families share numbers, and carriers reuse them.
-    const nameOf = ({ name, number }: Caller, bookedAt: unknown) =>
-      name ?? deps.nameFor(practiceId, bareNumber(number), textOrNull(bookedAt)).catch(() => null)
+    const nameOf = ({ name, number }: Caller, { created_at, client_email }: Record<string, unknown>) =>
+      name ??
+      deps.nameFor(practiceId, bareNumber(number), textOrNull(created_at), textOrNull(client_email)).catch(() => null)
     return Promise.all(
       appointments.map(async (appointment) => {
         const caller = callerOf(appointment, lineId)
@@ -77,7 +78,7 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
           ...rest,
           line_id: lineId,
           caller_number: caller?.number ?? null,
-          caller_name: caller && (await nameOf(caller, appointment.created_at)),
+          caller_name: caller && (await nameOf(caller, appointment)),
           action_line_id: caller?.lineId ?? null,
         }
       }),
