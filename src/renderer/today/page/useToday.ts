@@ -18,6 +18,7 @@ import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { splitE911, splitNeedYou } from './todayRules.ts'
+import { useInquiryRows } from './useInquiryRows.tsx'
 import { useOpeningOffer } from './useOpeningOffer.tsx'
 import { useRowNames, type RowContext } from './useRowNames.ts'
 import { useTickedRows } from './useTickedRows.ts'
@@ -52,10 +53,17 @@ export function useToday(shell: ShellProps) {
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
+  const inquiries = useInquiryRows(context)
 
   const counts = {
     urgent: need.now.length + e911.now.length,
-    needYou: need.spine.length + closedRows.length + e911.spine.length + faxes.rows.length + (opening.row ? 1 : 0),
+    needYou:
+      need.spine.length +
+      closedRows.length +
+      e911.spine.length +
+      faxes.rows.length +
+      (opening.row ? 1 : 0) +
+      inquiries.length,
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
   const incomplete = needYou.failed || faxes.failed || opening.failed
@@ -93,6 +101,7 @@ export function useToday(shell: ShellProps) {
     closedRows,
     faxes,
     opening,
+    inquiries,
     aiRows,
     visits,
     data,

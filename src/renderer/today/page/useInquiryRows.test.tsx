@@ -1,0 +1,22 @@
+import { render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { useInquiryRows } from './useInquiryRows.tsx'
+import type { RowContext } from './useRowNames.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('Today names the forms and the website visitors that nobody has dealt with', async () => {
+  playKivo({
+    formsInbox: { state: async () => ({ newCount: 2 }) as never, onChange: () => () => {} },
+    chatbot: { getContacts: async () => [{ is_new: true }, { is_new: false }] as never },
+  })
+  const Rows = () => useInquiryRows({ onNavigate: () => {} } as unknown as RowContext)
+  render(<Rows />, { wrapper: KivoThemeProvider })
+  await screen.findByText('2 new forms')
+  await screen.findByText('1 website visitor')
+  expect(screen.getAllByRole('button', { name: 'Open' })).toHaveLength(2)
+})

@@ -1,0 +1,41 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useFormsCounts } from '#renderer/frame/shell/useFormsCounts.ts'
+import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { plural } from '#shared/words.ts'
+import { FileIcon, MessageGlobeIcon } from '#ui/icons/icons.ts'
+import { SpineAction } from '#ui/spine/SpineAction.tsx'
+import { SpineRow } from '#ui/spine/SpineRow.tsx'
+
+import type { RowContext } from './useRowNames.ts'
+
+/** New clients often write here first, and without these rows Today would say that nobody needs anything. */
+export function useInquiryRows({ onNavigate }: RowContext) {
+  const { inbox: forms = 0 } = useFormsCounts(kivoConfig.practiceScope)
+  const visitors = useWebContacts().data?.filter(({ is_new }) => is_new).length ?? 0
+  const rows = [
+    forms > 0 && { path: '/forms/inbox', icon: FileIcon, title: plural(forms, 'new form'), detail: 'In your Inbox' },
+    visitors > 0 && {
+      path: '/website-chat',
+      icon: MessageGlobeIcon,
+      title: plural(visitors, 'website visitor'),
+      detail: 'Left a number or an email in your website chat',
+    },
+  ]
+  return rows
+    .filter((row) => row !== false)
+    .map(({ path, icon, title, detail }) => {
+      const open = () => onNavigate(path)
+      return (
+        <SpineRow
+          key={path}
+          id={path}
+          status="attention"
+          icon={icon}
+          title={title}
+          subtitle={detail}
+          onOpen={open}
+          action={<SpineAction onClick={open}>Open</SpineAction>}
+        />
+      )
+    })
+}
