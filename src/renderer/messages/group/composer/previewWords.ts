@@ -1,6 +1,6 @@
 import { at } from '#renderer/messages/group/groupTextWords.ts'
 import { SKIP_REASONS, type BulkTextPreview, type SkippedCounts, type SkipReason } from '#shared/bulkTexts.ts'
-import { timeLabel } from '#shared/day.ts'
+import { otherClock, timeLabel } from '#shared/day.ts'
 import { peopleCount } from '#shared/words.ts'
 
 const LEFT_OUT: Record<SkipReason, [one: string, many?: string]> = {
@@ -31,10 +31,11 @@ export function skippedRows(skipped: SkippedCounts): string[] {
 const clockText = (time: string) => timeLabel(Date.parse(`1970-01-01T${time}Z`), 'UTC')
 
 export function whenHint(preview: BulkTextPreview, sendsNow: boolean): string | null {
-  const { quiet_now, quiet_hours_exception, next_allowed_at, quiet_hours: window } = preview
+  const { quiet_now, quiet_hours_exception, next_allowed_at, quiet_hours: window, timezone } = preview
   if (sendsNow && quiet_now) {
     if (quiet_hours_exception) return 'It’s quiet hours, but news about today’s appointments can go out now.'
-    if (at(next_allowed_at)) return `It’s quiet hours now, so this starts ${at(next_allowed_at)}.`
+    const start = [at(next_allowed_at), otherClock(Date.parse(next_allowed_at ?? ''), timezone)].filter(Boolean)
+    if (start.length > 0) return `It’s quiet hours now, so this starts ${start.join(', ')}.`
   }
   return window?.enabled
     ? `Texts go out between ${clockText(window.start)} and ${clockText(window.end)}, practice time.`
