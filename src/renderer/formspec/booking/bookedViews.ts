@@ -9,7 +9,7 @@ import { icsFile, icsText, icsTime } from '#shared/icalendar.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { dots } from '#shared/words.ts'
 
-import { BOOKED_COPY, spokenDay, timeAtPractice } from './bookingCopy.ts'
+import { BOOKED_COPY, clockNotes, spokenDay } from './bookingCopy.ts'
 import { isWaitlistValue, slotIn, videoLinkOf } from './bookingValue.ts'
 
 const DOWNLOAD_MS = 10_000
@@ -19,8 +19,7 @@ interface BookingSummary {
   end: number
   clinician: string | null
   videoLink: string | null
-  /** Empty unless the client is in another time zone. */
-  atPractice: string
+  clockNote: string | undefined
 }
 
 function bookingFrom({ scheduling_config: config }: ElementOf<'scheduling'>, value: unknown): BookingSummary | null {
@@ -33,7 +32,7 @@ function bookingFrom({ scheduling_config: config }: ElementOf<'scheduling'>, val
     end: end > start ? end : start + (config.slot_duration_minutes ?? 50) * MINUTE_MS,
     clinician: textOrNull(clinician_name),
     videoLink: modality === 'virtual' ? videoLinkOf(config) : null,
-    atPractice: timeAtPractice(start, config.timezone),
+    clockNote: clockNotes(start, config)?.booked,
   }
 }
 
@@ -99,7 +98,7 @@ function videoRow(link: string) {
 }
 
 function renderBookedState(booking: BookingSummary, practiceName: string | undefined, after: Child[]) {
-  const { start, end, clinician, videoLink, atPractice } = booking
+  const { start, end, clinician, videoLink, clockNote } = booking
   const card = h(
     'div',
     'kivo-booked__card',
@@ -107,7 +106,7 @@ function renderBookedState(booking: BookingSummary, practiceName: string | undef
       'calendar',
       dots(spokenDay(dayOf(start)), timeLabel(start)),
       subLine(`${Math.round((end - start) / MINUTE_MS)} minutes`),
-      atPractice && subLine(atPractice),
+      clockNote && subLine(clockNote),
     ),
     clinician && row('person', `With ${clinician}`),
     videoLink && videoRow(videoLink),

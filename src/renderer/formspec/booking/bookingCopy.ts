@@ -1,5 +1,6 @@
-import { validTz } from '#shared/booking.ts'
-import { formatDay, otherClock, timeLabel } from '#shared/day.ts'
+import { validTz, type SchedulingConfig } from '#shared/booking.ts'
+import { linkedCalendarId } from '#shared/bookingStep.ts'
+import { formatDate, formatDay, otherClock, timeLabel } from '#shared/day.ts'
 import { plural } from '#shared/words.ts'
 
 /** "Tuesday, March 4" */
@@ -10,10 +11,23 @@ export const spokenDay = (day: string): string => `${formatDay(day, 'weekday')},
 
 export const slotTime = (start: string): string => timeLabel(Date.parse(start))
 
-/** "10:00 am PST at the practice"; empty where the client's clock shows the same time. */
-export function timeAtPractice(at: number, zone: unknown): string {
-  const time = validTz(zone) && otherClock(at, zone)
-  return time ? `${time} at the practice` : ''
+/**
+ * Whose clock the times are on, for a client in another time zone than the practice: beside the times, and below the one that
+ * was booked. Null where both clocks agree. A step with a line's calendar only has an old copy of the practice's zone, so it
+ * names the client's.
+ */
+export function clockNotes(
+  at: number,
+  config: Pick<SchedulingConfig, 'timezone' | 'calendar_line_id'>,
+): { times: string; booked: string } | null {
+  const theirs = validTz(config.timezone) && otherClock(at, config.timezone)
+  if (!theirs) return null
+  if (linkedCalendarId(config) !== null) {
+    const zone = formatDate(at, 'zonedClock').replace(/^.*?[AP]M /, '')
+    return { times: `Times are in your time zone, ${zone}.`, booked: `In your time zone, ${zone}` }
+  }
+  const booked = `${theirs} at the practice`
+  return { times: `Times are in your time zone: ${timeLabel(at)} is ${booked}.`, booked }
 }
 
 export const BOOKING_COPY = {
@@ -31,7 +45,6 @@ export const BOOKING_COPY = {
   callThePractice: 'No times are open for booking right now. Please call the practice.',
   noTimesOn: (day: string) => `No times left on ${longDay(day)}`,
   tryAnotherDay: (day: string) => `No times left on ${longDay(day)}. Try another day.`,
-  otherZone: (start: string, atPractice: string) => `Times are in your time zone: ${slotTime(start)} is ${atPractice}.`,
   placesLeft: (count: number) => `${plural(count, 'place')} left`,
   holding: 'Holding this time…',
   held: (start: string) => `We hold ${slotTime(start)} for 10 minutes while you finish.`,

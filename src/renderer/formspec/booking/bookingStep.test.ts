@@ -25,7 +25,13 @@ async function showStep(options: Partial<RenderFormOptions>, config: Partial<Sch
     required: true,
     visibility: { when: { field: 'skip', op: 'empty' } },
   })
-  Object.assign(step.scheduling_config, { waitlist_enabled: true, clinician_subs: ['dana', 'sam'], ...config })
+  const { timeZone: timezone } = Intl.DateTimeFormat().resolvedOptions()
+  Object.assign(step.scheduling_config, {
+    timezone,
+    waitlist_enabled: true,
+    clinician_subs: ['dana', 'sam'],
+    ...config,
+  })
   const holds: { grant: () => void; refuse: (error: Error) => void }[] = []
   const host = {
     fetchSlots: vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async (_id, { from, to }) =>
@@ -83,12 +89,25 @@ describe.each(['client-v2', 'default'] as const)('in the %s look', (look) => {
     ])
   })
 
-  test('a client in another time zone is told when that is at the practice', async () => {
-    const here = await showStep({ look })
-    const away = await showStep({ look }, { timezone: 'Pacific/Kiritimati' })
-    await away.press('10:00 am')
-    const told = [here, away].map(({ container }) => /10:00 am is .* at the practice/.test(container.textContent))
-    expect(told).toEqual([false, true])
+  test('a client in another time zone sees the times of their own day, and whose clock they are on', async () => {
+    const timezone = 'Pacific/Kiritimati'
+    const fetchSlots = vi.fn<NonNullable<BookingCallbacks['fetchSlots']>>(async () =>
+      ['2026-03-02', '2026-03-03', '2026-03-04'].flatMap(slotsOn),
+    )
+    const seen: unknown[] = []
+    for (const config of [{}, { timezone }, { timezone, calendar_line_id: 'front' }]) {
+      const { container } = await showStep({ look, fetchSlots }, config)
+      const times = [...container.querySelectorAll('[role=radio]')].filter((one) => one.textContent.endsWith(':00 am'))
+      const note = /Times are in your time zone(: 9:00 am is .* at the practice|, [\w+-]+)\./.exec(
+        container.textContent,
+      )
+      seen.push([times.length, note?.[1]?.slice(0, 2)])
+    }
+    expect(seen).toEqual([
+      [6, undefined],
+      [2, ': '],
+      [2, ', '],
+    ])
   })
 
   test('a time that another answer hides is let go, and held again when it shows', async () => {

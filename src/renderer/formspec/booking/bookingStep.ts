@@ -2,12 +2,13 @@
 // always shows what would be sent, also after the form was drawn again.
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import { linkedCalendarId } from '#shared/bookingStep.ts'
+import { addDay } from '#shared/day.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
 import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { bookableDates, calendarDays, dayOfSlot, slotsFromHours } from './bookableDays.ts'
-import { BOOKING_COPY, timeAtPractice } from './bookingCopy.ts'
+import { clockNotes } from './bookingCopy.ts'
 import {
   holdFailureOf,
   isWaitlistValue,
@@ -57,7 +58,15 @@ export function createBookingStep(
     status: (earlierPick && (answer().hold_id ? 'held' : 'selected')) as BookingStatus,
   }
 
+  // Without holds, the times are a preview's samples, on any clock.
+  const isAway = holdSlot !== undefined && clockNotes(Date.now(), config) !== null
   const source: SlotSource = async (range) => {
+    if (fetchSlots && isAway && range.from === range.to) {
+      // The service counts by the practice's days, and the client reads their own.
+      const around = { from: addDay(range.from, -1), to: addDay(range.to) }
+      const slots = await fetchSlots(id, around, state.provider)
+      return slots.filter((slot) => dayOfSlot(slot) === range.from)
+    }
     if (fetchSlots) return fetchSlots(id, range, state.provider)
     return classic ? slotsFromHours(config, range.from) : []
   }
@@ -184,11 +193,10 @@ export function createBookingStep(
     return [...slots, picked].toSorted((one, other) => Date.parse(one.start) - Date.parse(other.start))
   }
 
-  /** Whoever books from elsewhere would come by their own clock. Without holds, the times are samples. */
+  /** Whoever books from elsewhere would come by their own clock. */
   function zoneNote(): string {
     const start = chosen()?.start ?? times.state.slots[0]?.start
-    const atPractice = holdSlot && start && timeAtPractice(Date.parse(start), config.timezone)
-    return atPractice ? BOOKING_COPY.otherZone(start, atPractice) : ''
+    return (isAway && start && clockNotes(Date.parse(start), config)?.times) || ''
   }
 
   async function loadProviders() {
