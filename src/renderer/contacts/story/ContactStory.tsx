@@ -29,7 +29,7 @@ import { SendFormsButton } from './SendFormsButton.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
 import { StoryHeader } from './StoryHeader.tsx'
 import { useStoryFaxes } from './useStoryFaxes.ts'
-import { useStoryInput } from './useStoryInput.ts'
+import { useStoryInput, withoutSharers } from './useStoryInput.ts'
 
 export interface ContactStoryProps {
   contact: PersonRecord
@@ -58,7 +58,7 @@ export function ContactStory(props: ContactStoryProps) {
   const lineName = useMemo(() => lineNameIn(lines), [lines])
   const owners = usePastOwners()
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
-  const { texts, visits, calendar, ...read } = useStoryInput(contact, wasTheirs, activity, lines, members)
+  const { texts, visits: booked, calendar, ...read } = useStoryInput(contact, wasTheirs, activity, lines, members)
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
@@ -71,8 +71,9 @@ export function ContactStory(props: ContactStoryProps) {
     return contacts
       .filter((other) => other.person_id !== contact.person_id)
       .filter((other) => phonesEverOf(other).some((phone) => hasPhone({ phones }, phone)))
-      .map((other) => ({ first_name: other.first_name, wasTheirs: wasTheirsOf(other, owners) }))
+      .map((other) => ({ first_name: other.first_name, emails: other.emails, wasTheirs: wasTheirsOf(other, owners) }))
   }, [contact, contacts, owners])
+  const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
   const rows = useMemo(
     () =>
       buildStory({

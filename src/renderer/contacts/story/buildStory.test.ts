@@ -8,7 +8,7 @@ import { pastOwnersOf, wasTheirsOf } from '#shared/phoneOwners.ts'
 
 import { buildStory, nextVisitOf, type StoryInput, type StoryText } from './buildStory.ts'
 import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
-import { visitsOf } from './useStoryInput.ts'
+import { visitsOf, withoutSharers } from './useStoryInput.ts'
 
 // The clocks go forward in the night after this day.
 const NOW = new Date(2026, 2, 7, 12).getTime()
@@ -142,6 +142,20 @@ test('visits are found by either number, and neither a released nor a cancelled 
   ])
   // When a client cancelled decides about a fee, so the day of the booking must not pass for it.
   expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
+})
+
+test('a visit booked for the daughter isn’t shown as her mother’s', () => {
+  const appointment = { id: 'v', starts_at: new Date(NOW).toISOString(), ends_at: new Date(NOW).toISOString() }
+  const booked = ['Lena@example.com', null].flatMap((client_email) => {
+    const row = { ...appointment, client_email, caller_number: TEST_PHONE, caller_name: null, action_line_id: null }
+    return visitsOf(
+      [fromAppointment(row as never, 'front')].flatMap((item) => item ?? []),
+      theirs,
+      [],
+    )
+  })
+  const [mother, lena] = [{ emails: [] }, { emails: ['lena@example.com'] }]
+  expect([withoutSharers(booked, mother, [lena]).length, withoutSharers(booked, lena, [mother]).length]).toEqual([1, 2])
 })
 
 test('a number that passes to another client takes no history along', () => {

@@ -35,6 +35,8 @@ export interface StoryVisit {
   clinician: string | null
   /** Where its reminders go. */
   phone: string | null
+  /** As given at the booking. */
+  email: string | null
 }
 
 export interface StoryRow {

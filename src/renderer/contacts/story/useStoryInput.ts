@@ -11,6 +11,7 @@ import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 
 import type { StoryText, StoryVisit } from './buildStory.ts'
 
@@ -48,15 +49,27 @@ export function visitsOf(
 ): StoryVisit[] {
   return items
     .filter(({ clientPhone, createdAt, start }) => wasTheirs(clientPhone, Date.parse(createdAt ?? '') || start))
-    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientPhone }) => ({
+    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientPhone, clientEmail }) => ({
       id,
       phone: clientPhone,
+      email: clientEmail,
       start,
       live: isLive(status),
       bookedAt: Date.parse(createdAt ?? '') || null,
       cancelledAt: Date.parse(cancelledAt ?? '') || null,
       clinician: members.find((member) => member.id === clinicianSub)?.name ?? null,
     }))
+}
+
+interface Reachable {
+  emails: readonly string[]
+}
+
+/** Leaves out those that were booked with the email address of somebody else on the same phone. */
+export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers: readonly Reachable[]): StoryVisit[] {
+  const isOf = (email: string | null) => (one: Reachable) => one.emails.some((own) => sameEmail(own, email))
+  const kept = visits.filter(({ email }) => isOf(email)(contact) || !sharers.some(isOf(email)))
+  return kept.length < visits.length ? kept : visits
 }
 
 /** The visits that were booked under a number while it was the contact's. */
