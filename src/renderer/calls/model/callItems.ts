@@ -19,6 +19,8 @@ export interface CallItem {
   /** Whether it is for this person to deal with. */
   mine: boolean
   calledBack: boolean
+  /** Somebody has talked with the caller since. */
+  spokenWith: boolean
   seen: boolean
   /** First names, of inbound calls only. */
   calledBackBy: string | undefined
@@ -63,12 +65,19 @@ export const neverLeft = ({ direction, outcome }: CallHistoryRow): boolean =>
 export const reachesCaller = (call: CallHistoryRow): boolean =>
   call.direction === 'outbound' ? !neverLeft(call) : call.outcome === 'answered' || call.outcome === 'forwarded'
 
-/** Tells whether the practice called a number, or took a call from it, after a given time. */
-function reachedAfter(calls: readonly CallHistoryRow[]): (phone: string, at: number) => boolean {
+/** An unheard voicemail still waits after a call back that nobody answered. */
+export const spokeWithCaller = (call: CallHistoryRow): boolean =>
+  reachesCaller(call) && (call.direction === 'inbound' || call.outcome === 'answered')
+
+/** Tells whether there was such a call with a number after a given time. */
+function reachedAfter(
+  calls: readonly CallHistoryRow[],
+  reaches: (call: CallHistoryRow) => boolean,
+): (phone: string, at: number) => boolean {
   // By phone key, then by spelling: numbers of two countries can share a key.
   const latest = new Map<string, Map<string, number>>()
   for (const row of calls) {
-    if (!reachesCaller(row)) continue
+    if (!reaches(row)) continue
     const phone = remoteNumber(row)
     const spellings = latest.get(phoneKey(phone)) ?? new Map<string, number>()
     latest.set(phoneKey(phone), spellings.set(phone, Math.max(row.created_at, spellings.get(phone) ?? 0)))
@@ -85,7 +94,8 @@ export function buildCallItems(
   voicemails: readonly VoicemailRecord[],
   linesOfOthers: ReadonlySet<string> = new Set(),
 ): CallItem[] {
-  const wasReached = reachedAfter(calls)
+  const wasReached = reachedAfter(calls, reachesCaller)
+  const wasSpokenWith = reachedAfter(calls, spokeWithCaller)
   const voicemailOf = new Map(voicemails.map((voicemail) => [voicemail.call_id, voicemail]))
 
   return calls
@@ -103,6 +113,7 @@ export function buildCallItems(
         voicemail: left && { id: left.id, durationS: left.duration_s, listened: !!left.listened_at },
         mine: !linesOfOthers.has(call.line_id),
         calledBack: inbound && (!!call.called_back_at || wasReached(phone, call.created_at)),
+        spokenWith: inbound && wasSpokenWith(phone, call.created_at),
         seen: !!call.seen_at,
         calledBackBy: inbound ? firstName(call.called_back_by_name) : undefined,
         answeredBy: inbound ? firstName(call.answered_by_name) : undefined,
@@ -114,12 +125,11 @@ export function buildCallItems(
     })
 }
 
-const isUntouched = ({ seen, calledBack, done }: CallItem) => !seen && !calledBack && !done
+export const isNewMissed = ({ kind, seen, calledBack, done }: CallItem): boolean =>
+  kind === 'missed' && !seen && !calledBack && !done
 
-export const isNewMissed = (item: CallItem): boolean => item.kind === 'missed' && isUntouched(item)
-
-export const isNewVoicemail = (item: CallItem): boolean =>
-  item.kind === 'voicemail' && !item.voicemail?.listened && isUntouched(item)
+export const isNewVoicemail = ({ kind, voicemail, seen, spokenWith, done }: CallItem): boolean =>
+  kind === 'voicemail' && !voicemail?.listened && !seen && !spokenWith && !done
 
 /** A call back that nobody answered doesn't close it. */
 export const isOpenCrisis = ({ call }: CallItem): boolean => call.crisis_open

@@ -35,6 +35,14 @@ const FLAGGED = expect.stringMatching(/^Caller hung up before connecting. .* pos
 test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   ['a missed call waits', { calls: [missed] }, ['Missed call · no voicemail']],
   ['a call back settles it', { calls: [missed, calledBack] }, []],
+  [
+    'an unheard voicemail waits until somebody has spoken with the client',
+    {
+      calls: [missed, { ...calledBack, outcome: 'missed' }],
+      voicemails: [voicemail as VoicemailRecord],
+    },
+    ['Missed call · voicemail 0:42'],
+  ],
   ['a call before it does not', { calls: [missed, { ...calledBack, created_at: 10 }] }, [expect.any(String)]],
   ['a mark settles it', { calls: [{ ...missed, done_at: 1 }] }, []],
   ['it is dropped after two weeks', { calls: [missed], now: 15 * DAY_MS }, []],

@@ -1,4 +1,10 @@
-import { isCrisisOutcome, nobodyAnswered, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import {
+  isCrisisOutcome,
+  nobodyAnswered,
+  reachesCaller,
+  remoteNumber,
+  spokeWithCaller,
+} from '#renderer/calls/model/callItems.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { crisisStanding } from '#shared/crisis.ts'
@@ -73,15 +79,25 @@ function createRows(keyAt: KeyAt) {
 
 type Rows = ReturnType<typeof createRows>
 
-function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
-  const reachedAt = new Map<string, number>()
+/** The time of each client's latest call. */
+function latestCalls({ keyAt }: Rows, calls: readonly CallHistoryRow[]): ReadonlyMap<string, number> {
+  const times = new Map<string, number>()
   for (const call of calls) {
-    const key = rows.keyAt(remoteNumber(call), call.created_at)
-    if (key && reachesCaller(call)) reachedAt.set(key, Math.max(reachedAt.get(key) ?? 0, call.created_at))
+    const key = keyAt(remoteNumber(call), call.created_at)
+    if (key) times.set(key, Math.max(times.get(key) ?? 0, call.created_at))
   }
-  const isWaiting = ({ from_number, created_at }: CallHistoryRow | VoicemailRecord) =>
+  return times
+}
+
+function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
+  const calledAt = latestCalls(rows, calls.filter(reachesCaller))
+  const spokenAt = latestCalls(rows, calls.filter(spokeWithCaller))
+  const isWaiting = (
+    { from_number, created_at }: CallHistoryRow | VoicemailRecord,
+    settledAt: ReadonlyMap<string, number>,
+  ) =>
     created_at >= now - CALL_WINDOW_DAYS * DAY_MS &&
-    (reachedAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
+    (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
   const add = (
     kind: NeedYouKind,
     { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
@@ -101,14 +117,14 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
         standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
         ...(call.screening && { screened: true }),
       }
-    if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call)) continue
+    if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call, calledAt)) continue
     if (isUntouchedMiss(call) && !withVoicemail.has(call.id)) countMissed(add('missed', call, call.id), call)
   }
 
   const callsById = new Map(calls.map((call) => [call.id, call]))
   for (const voicemail of newestFirst(voicemails)) {
     const call = callsById.get(voicemail.call_id)
-    if (voicemail.listened_at !== null || !isWaiting(voicemail)) continue
+    if (voicemail.listened_at !== null || !isWaiting(voicemail, spokenAt)) continue
     if (call && (isMarked(call) || !(nobodyAnswered(call) || call.outcome === 'voicemail'))) continue
     const row = add('missed', voicemail, voicemail.call_id)
     row.voicemail ??= { id: voicemail.id, callId: voicemail.call_id, durationS: voicemail.duration_s }
@@ -128,21 +144,13 @@ const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
   !other || (!!one && (one.opts_out === other.opts_out ? one.at > other.at : other.opts_out))
 
 /** Until somebody has spoken with the client, or the visit that they may have meant is over. */
-function optOutWaits(rows: Rows, { calls, now }: NeedYouInput, hint: OpenOptOut): boolean {
-  const { contact_phone, created_at, starts_at, appointment_status } = hint
+function optOutWaits(hint: OpenOptOut, now: number, spokenAt = 0): boolean {
+  const { created_at, starts_at, appointment_status } = hint
   if (hint.keyword !== 'cancel' || !hint.appointment_hint || appointment_status === 'cancelled') return false
-  if ((starts_at ?? created_at + CALL_WINDOW_DAYS * DAY_MS) < now) return false
-  const key = rows.keyAt(contact_phone, created_at)
-  return !calls.some(
-    (call) =>
-      call.outcome === 'answered' &&
-      call.created_at > created_at &&
-      rows.keyAt(remoteNumber(call), call.created_at) === key,
-  )
+  return spokenAt <= created_at && (starts_at ?? created_at + CALL_WINDOW_DAYS * DAY_MS) >= now
 }
 
-function addTexts(rows: Rows, input: NeedYouInput): void {
-  const { conversations, optOuts } = input
+function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInput): void {
   for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text } of conversations) {
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
     const at = unread_text?.at ?? last_message_at ?? 0
@@ -151,9 +159,10 @@ function addTexts(rows: Rows, input: NeedYouInput): void {
     const newest = before && tellsMore(before.text, unread_text) ? before : { conversationId: id, text: unread_text }
     row.message = { ...newest, unread: (before?.unread ?? 0) + unread_count }
   }
+  const spokenAt = latestCalls(rows, calls.filter(spokeWithCaller))
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
-    if (!phone || !optOutWaits(rows, input, hint)) continue
+    if (!phone || !optOutWaits(hint, now, spokenAt.get(rows.keyAt(phone, at)))) continue
     rows.add('optout', { phone, lineId, at }, `conversation:${conversationId}`).optOut ??= {
       conversationId,
       appointmentId: hint.appointment_id,
