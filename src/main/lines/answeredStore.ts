@@ -9,13 +9,14 @@ export const GROUP_TEXT_MS = 10_000
 /** Nobody reads a text and writes an answer to it faster: the two crossed. */
 export const READING_MS = 10_000
 
-/**
- * Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. The
- * service also sends texts under a name of its own, such as the confirmation of a visit.
- */
+/** Of the practice's texts, the service sends some under a name of its own, such as the confirmation of a visit. */
+export const writtenByPerson = (text: string) =>
+  `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members))`
+
+/** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
 export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
   AND answer.status IN ('sent', 'delivered', 'read')
-  AND (answer.sender_id IS NULL OR answer.sender_id IN (SELECT user_id FROM line_members)) AND NOT EXISTS (
+  AND ${writtenByPerson('answer')} AND NOT EXISTS (
     SELECT 1 FROM messages other INDEXED BY idx_messages_personal
     JOIN conversations elsewhere ON elsewhere.id = other.conversation_id
     WHERE other.direction = 'outbound' AND other.automatic IS NULL

@@ -205,14 +205,16 @@ test('texts join one conversation, whose number and newest time stay; a text rea
 test.each([
   { why: 'a client’s newest text', next: {}, unread: 1 },
   { why: 'one that only an automatic text followed', next: { automatic: 'missed_call_text' }, unread: 1 },
+  { why: 'one that only a confirmation followed', next: { delivery_status: 'sent' }, sender: 'system', unread: 1 },
   { why: 'one that somebody has answered', next: { delivery_status: 'sent' }, unread: 0 },
   { why: 'an old one', next: {}, since: NOON, unread: 0 },
-])('whether $why can be marked as unread', async ({ next, since = 0, unread }) => {
+])('whether $why can be marked as unread', async ({ next, sender: sender_id, since = 0, unread }) => {
   const { read, rows } = computer()
   const id = `l1::${MAYA}`
   await read([{ id: 'm1', text: fromMaya }])
   rows.markRead(id, Infinity, NOON)
-  if (Object.keys(next).length > 0) await read([{ id: 'm2', text: toMaya, meta: next, at: NOON + 60_000 }])
+  if (Object.keys(next).length > 0)
+    await read([{ id: 'm2', text: { ...toMaya, sender_id }, meta: next, at: NOON + 60_000 }])
   expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
 })
 

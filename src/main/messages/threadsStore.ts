@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { writtenByPerson } from '#main/lines/answeredStore.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
@@ -143,7 +144,8 @@ export function createThreadsStore(getDb: () => Database) {
         .prepare<[string, number], string>(
           `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
              SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
-               AND (direction = 'inbound' OR automatic IS NULL AND status IN ('sent', 'delivered', 'read'))
+               AND (direction = 'inbound' OR automatic IS NULL AND status IN ('sent', 'delivered', 'read')
+                 AND ${writtenByPerson('messages')})
              ORDER BY created_at DESC, rowid DESC LIMIT 1) RETURNING id`,
         )
         .pluck()
