@@ -146,12 +146,9 @@ export function addClosedDay(hours: PracticeHours, date: string, reason = ''): P
   return { ...hours, closed_days }
 }
 
-/** The closed days still to come, joined by commas. */
-export const daysClosedFrom = ({ closed_days }: PracticeHours, today: string): string =>
-  closed_days
-    .flatMap(({ date }) => (date >= today ? date : []))
-    .sort()
-    .join()
+/** The closed days still to come. */
+export const daysClosedFrom = ({ closed_days }: PracticeHours, today: string): string[] =>
+  closed_days.flatMap(({ date }) => (date >= today ? date : [])).sort()
 
 export const removeClosedDay = (hours: PracticeHours, date: string): PracticeHours => ({
   ...hours,

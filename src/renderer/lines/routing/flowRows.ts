@@ -1,11 +1,12 @@
 import type { ScreeningState } from '#shared/callScreening.ts'
-import { zoneIfOther } from '#shared/day.ts'
+import { formatDay, zoneIfOther } from '#shared/day.ts'
 import {
   activeClosure,
   isAllDay,
   knownZone,
   modeNow,
   nextChange,
+  practiceToday,
   routeOf,
   sidesOf,
   type Route,
@@ -14,7 +15,7 @@ import {
 import type { ServerLine } from '#shared/lines.ts'
 import { DEFAULT_RING_SECONDS, DEFAULT_VOICE, VOICE_TIERS } from '#shared/lineSettings.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
-import { hoursSummary } from '#shared/practiceHours.ts'
+import { daysClosedFrom, hoursSummary } from '#shared/practiceHours.ts'
 import { andList, dots, firstName, lowerFirst, plural } from '#shared/words.ts'
 
 import { changeWords, type StatusContext } from './lineStatus.ts'
@@ -148,8 +149,10 @@ function hoursRow(
   if (hoursNotSet) return { ...row, title: 'Not set · counts as open all day', sub: '' }
   const unused = isAllDay(rule) ? 'This line doesn’t follow them' : 'This line’s own schedule applies instead'
   const zone = zoneIfOther(now, knownZone(hours?.timezone))
+  const closedDays = hours ? daysClosedFrom(hours, practiceToday(hours, now)).slice(0, 3) : []
   const sub = dots(
     ['Practice hours', zone && `in ${zone}`].filter(Boolean).join(' '),
+    closedDays.length > 0 && `Closed ${andList(closedDays.map((day) => formatDay(day, 'monthDay')))}`,
     rule?.hours !== 'practice' && unused,
   )
   return { ...row, title: hoursSummary(hours, { ampm: true }) ?? 'Not set', sub }

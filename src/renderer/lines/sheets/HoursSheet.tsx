@@ -134,7 +134,7 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onChange }:
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
-  const closing = daysClosedFrom(isPast ? hours : withClosedDay(hours, date), today)
+  const closing = daysClosedFrom(isPast ? hours : withClosedDay(hours, date), today).join()
   return (
     <>
       <p>

@@ -130,7 +130,7 @@ function ClosedDays({ hours, onChange }: EditorProps) {
   const today = practiceToday(hours, now.getTime())
   // Past days stay in the record.
   const upcoming = hours.closed_days.filter(({ date }) => date >= today)
-  const closing = daysClosedFrom(hours, today)
+  const closing = daysClosedFrom(hours, today).join()
   return (
     <>
       <div className="kivo-open-hours__closed-head">
