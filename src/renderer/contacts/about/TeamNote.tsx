@@ -1,14 +1,24 @@
 import { Input } from 'antd'
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { createDraftStore } from '#renderer/data/drafts.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
 import { useEditor } from './useEditor.ts'
 
+interface NoteDraft {
+  text: string
+  from: string
+}
+
+/** A note that couldn't be saved, offline for instance, is still there when its contact is opened again. */
+const unsaved = createDraftStore<Readonly<Record<string, NoteDraft | null>>>({})
+
 interface TeamNoteProps {
+  personId: string
   note: string
   /** The contact is gone, so the note can only be copied. */
   gone: boolean
@@ -17,14 +27,19 @@ interface TeamNoteProps {
   onSave: (text: string) => Promise<void>
 }
 
-export function TeamNote({ note, gone, onWriting, onSave }: TeamNoteProps) {
-  const { draft, setDraft, refocus, close } = useEditor<{ text: string; from: string }>()
+export function TeamNote({ personId, note, gone, onWriting, onSave }: TeamNoteProps) {
+  const [kept] = useState(() => unsaved.get()[personId] ?? null)
+  const { draft, setDraft, refocus, close } = useEditor(kept)
   const save = useAction(onSave, { check: ['contacts'], inline: true, failure: COPY.saveFailed, onDone: close })
   const writing = draft !== null && draft.text !== draft.from
   useEffect(() => {
     onWriting(writing)
     return () => onWriting(false)
   }, [writing, onWriting])
+
+  useEffect(() => {
+    unsaved.set((all) => ({ ...all, [personId]: writing ? draft : null }))
+  }, [personId, writing, draft])
 
   function cancel() {
     close()
@@ -37,7 +52,7 @@ export function TeamNote({ note, gone, onWriting, onSave }: TeamNoteProps) {
         // An untouched note is not sent: it would put back what a colleague has changed meanwhile.
         <AboutForm onSubmit={() => (draft.text === draft.from ? cancel() : save.run(draft.text))}>
           <Input.TextArea
-            autoFocus
+            autoFocus={draft !== kept}
             aria-label={COPY.note}
             autoSize={{ minRows: 2, maxRows: 8 }}
             maxLength={4000}

@@ -154,6 +154,7 @@ export function ContactStory(props: ContactStoryProps) {
             </AboutBlock>
           )}
           <TeamNote
+            personId={contact.person_id}
             note={contact.notes}
             gone={props.gone}
             onWriting={props.onWritingNote}
