@@ -1,12 +1,13 @@
 import { notifyManager, QueryClient, type Query, type QueryKey } from '@tanstack/react-query'
 
+import { keepUnchanged } from './keepUnchanged.ts'
 import { onReset } from './resets.ts'
 
 // Requests go to the main process, which also answers offline. In the library's default mode a query would hang while
 // offline, and a mutation would run by itself once the network is back.
 export const queryClient = new QueryClient({
   defaultOptions: {
-    queries: { networkMode: 'always', retry: 1, refetchOnWindowFocus: false },
+    queries: { networkMode: 'always', retry: 1, refetchOnWindowFocus: false, structuralSharing: keepUnchanged },
     mutations: { networkMode: 'always' },
   },
 })

@@ -54,6 +54,21 @@ test('live data is read again when the connection is back, also if no signal nam
   expect(load).toHaveBeenCalledTimes(2)
 })
 
+test('a new message leaves the others as they were, also where it takes the place of the oldest', async () => {
+  const kivo = playKivo({})
+  let first = 1
+  const load = async () => [first, first + 1, first + 2].map((id) => ({ id: `m${id}`, files: [{ name: `${id}.pdf` }] }))
+  const { result } = renderHook(() => useLoad({ key: ['messages', 'newest'], load, live: { signals: ['sms'] } }))
+  await pause()
+  const before = result.current.data
+  first = 2
+  kivo.push('signal', 'onEnvelope', { type: 'sms' })
+  await pause()
+  const after = result.current.data
+  expect(after?.map(({ id }) => id)).toEqual(['m2', 'm3', 'm4'])
+  expect([after?.[0], after?.[1]]).toSatisfy(([two, three]) => two === before?.[1] && three === before?.[2])
+})
+
 test('what no key opens is neither empty nor a failed connection', async () => {
   playKivo({})
   const reason = 'Dana’s computer has yet to hand over the key.'

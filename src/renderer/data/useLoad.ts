@@ -40,16 +40,27 @@ export interface Load<Data> {
   set: (next: Data | ((current: Data) => Data)) => void
 }
 
+const hashes = new WeakMap<readonly unknown[], string>()
+
+/** A key that names thousands of phone numbers takes a while to hash, so whoever has one passes the same array again. */
+function hashOf(key: readonly unknown[]): string {
+  const hash = hashes.get(key) ?? hashKey(key)
+  hashes.set(key, hash)
+  return hash
+}
+
 /** Reads through the request cache: all components with the same key share one request and one answer. */
 export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
   const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0, compare = true } = options
+  const hash = hashOf(key)
   const { data, error, isError, errorUpdateCount } = useQuery(
     {
       queryKey: key,
+      queryHash: hash,
       queryFn: () => load(),
       enabled,
       staleTime: freshMs,
-      structuralSharing: compare,
+      ...(!compare && { structuralSharing: false }),
       // The library pauses a retry while the window is hidden, which would hold up every reload behind it.
       retry: false,
       ...(keepPrevious && { placeholderData: keepPreviousData }),
@@ -57,7 +68,6 @@ export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
     queryClient,
   )
 
-  const hash = hashKey(key)
   const { reload, set } = useMemo(() => controlsOf<Data>(JSON.parse(hash)), [hash])
   useLiveRefresh(reload, live ?? {}, enabled && live !== undefined)
 

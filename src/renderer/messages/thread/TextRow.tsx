@@ -27,37 +27,31 @@ function timeOf({ status, created_at }: DecryptedMessage): string | undefined {
   return status === 'pending' ? 'Sending' : timeLabel(created_at)
 }
 
-/** A reload may bring a new record of an unchanged text; only a real change renders its row again. */
-const lookOf = ({ item, newDay, first, last }: TextRowProps) => JSON.stringify([newDay, first, last, item])
-
-export const TextRow = memo(
-  function TextRow({ item: message, newDay, first, last, thread }: TextRowProps) {
-    const { id, body, status, attachments_count } = message
-    const outbound = message.direction === 'outbound'
-    const side = outbound ? 'right' : 'left'
-    const placeholder = placeholderWords(body)
-    const ownName = message.automatic ? 'Sent automatically' : 'You'
-    return (
-      <>
-        {newDay && <ChatChip>{dayLabel(message.created_at, thread.today)}</ChatChip>}
-        <ChatRow side={side} continues={!first} below={captionOf(message, thread)}>
-          <ChatBubble
-            side={side}
-            tail={last}
-            who={outbound ? ownName : thread.name}
-            time={timeOf(message)}
-            ticks={outbound ? TICKS[status] : null}
-            status={outbound && status !== 'pending' ? STATUS_WORD[status] : undefined}
-            variant={variantOf(message, placeholder !== null)}
-            text={placeholder ?? (body && <LinkText text={body} />)}
-          >
-            {attachments_count > 0 && <Attachments messageId={id} count={attachments_count} />}
-            {message.files_pending && <PendingAttachments />}
-            {placeholder === null && <LinkCard text={body} place={{ where: 'text', outbound, known: thread.known }} />}
-          </ChatBubble>
-        </ChatRow>
-      </>
-    )
-  },
-  (before, after) => before.thread === after.thread && lookOf(before) === lookOf(after),
-)
+export const TextRow = memo(function TextRow({ item: message, newDay, first, last, thread }: TextRowProps) {
+  const { id, body, status, attachments_count } = message
+  const outbound = message.direction === 'outbound'
+  const side = outbound ? 'right' : 'left'
+  const placeholder = placeholderWords(body)
+  const ownName = message.automatic ? 'Sent automatically' : 'You'
+  return (
+    <>
+      {newDay && <ChatChip>{dayLabel(message.created_at, thread.today)}</ChatChip>}
+      <ChatRow side={side} continues={!first} below={captionOf(message, thread)}>
+        <ChatBubble
+          side={side}
+          tail={last}
+          who={outbound ? ownName : thread.name}
+          time={timeOf(message)}
+          ticks={outbound ? TICKS[status] : null}
+          status={outbound && status !== 'pending' ? STATUS_WORD[status] : undefined}
+          variant={variantOf(message, placeholder !== null)}
+          text={placeholder ?? (body && <LinkText text={body} />)}
+        >
+          {attachments_count > 0 && <Attachments messageId={id} count={attachments_count} />}
+          {message.files_pending && <PendingAttachments />}
+          {placeholder === null && <LinkCard text={body} place={{ where: 'text', outbound, known: thread.known }} />}
+        </ChatBubble>
+      </ChatRow>
+    </>
+  )
+})
