@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { memo, type ComponentType, type ReactNode } from 'react'
 
 import { parts } from '#renderer/frame/routes.tsx'
 
@@ -29,12 +29,12 @@ export const PART_LABELS: Record<PartName, string> = {
   CallScreeningSheet: 'Call screening',
 }
 
-/** Mounts a feature's part inside an error boundary of its own. */
-export function Part<Name extends PartName>({ name, props }: { name: Name; props: PartProps[Name] }) {
+/** Mounts a feature's part inside an error boundary of its own. Opening another page doesn't draw it again. */
+export const Part = memo(function Part({ name, props }: { name: PartName; props: object }) {
   const Registered = parts[name] as ComponentType<object>
   return (
     <PartGuard label={PART_LABELS[name]}>
       <Registered {...props} />
     </PartGuard>
   )
-}
+}) as <Name extends PartName>(given: { name: Name; props: PartProps[Name] }) => ReactNode

@@ -18,7 +18,7 @@ import type { ShellProps } from './feature.ts'
 import { LoadAhead } from './LoadAhead.tsx'
 import { openDialer } from './navigation.ts'
 import { navRequests } from './navRequests.ts'
-import { routeForPath, visibleRoutes, type NavRoute } from './navRoutes.ts'
+import { routeForPath, visibleRoutes } from './navRoutes.ts'
 import { badgeCounts, useHiddenRoutes, useShownSigns } from './NavSignsProvider.tsx'
 import { PageGuard } from './PageGuard.tsx'
 import { Part } from './Part.tsx'
@@ -27,7 +27,7 @@ import { resolveNavPath } from './resolveNavPath.ts'
 import { ShellHeader } from './ShellHeader.tsx'
 import { ShellRoutes } from './ShellRoutes.tsx'
 import { ShellWaiting } from './ShellWaiting.tsx'
-import { Sidebar } from './Sidebar.tsx'
+import { Sidebar, type SidebarProps } from './Sidebar.tsx'
 import { useCollapsed } from './useCollapsed.ts'
 import { useShellKeys } from './useShellKeys.ts'
 
@@ -40,12 +40,36 @@ export interface ShellBodyProps {
   onSessionCheck: () => void
 }
 
+const useShownRoutes = (admin: boolean, userKey: string) =>
+  visibleRoutes(admin, practiceScope, useHiddenRoutes(useShownSigns(), userKey))
+
+/** Apart from the rest of the shell: with each new count, that would draw the whole page again. */
+function SidebarWithSigns({ admin, ...rest }: Omit<SidebarProps, 'routes' | 'counts' | 'dots'> & { admin: boolean }) {
+  const signs = useShownSigns()
+  const routes = useShownRoutes(admin, rest.userKey)
+  const badge = groupTotal(badgeCounts(signs))
+  useEffect(() => {
+    window.kivo.computerPrefs.setBadge(badge).catch(() => {
+      // Not every desktop has badges.
+    })
+  }, [badge])
+  return (
+    <PartGuard label="The sidebar">
+      <Sidebar {...rest} routes={routes} counts={signs.counts} dots={signs.dots} />
+    </PartGuard>
+  )
+}
+
+function SearchInRoutes({ shell, userKey, onClose }: { shell: ShellProps; userKey: string; onClose: () => void }) {
+  const routes = useShownRoutes(shell.admin, userKey)
+  return <Part name="SearchPalette" props={{ ...shell, routes, sources: searchSources, onClose }} />
+}
+
 /** The frame around every page: sidebar, header, banners, and what any page can raise above itself. */
 export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyProps) {
   const { session, admin, lines, practiceName } = shell
   const { pathname } = useLocation()
   const navigate = useNavigate()
-  const signs = useShownSigns()
   const userKey = `${session.practice_id}:${session.user_email}`
   const [collapsed, toggleCollapsed] = useCollapsed()
   // Both remember the lock epoch in which they opened, so that a lock closes them.
@@ -55,9 +79,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
 
   useSessionExpiryWarning(session.session_expires_at, lock.locked)
 
-  const routes = visibleRoutes(admin, practiceScope, useHiddenRoutes(signs, userKey))
   const active = routeForPath(pathname)
-  const badge = groupTotal(badgeCounts(signs))
 
   function open(path: string) {
     setContact(null)
@@ -76,12 +98,6 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
 
   const search = () => setSearchEpoch((before) => (before === lock.epoch ? null : lock.epoch))
   const keys = useShellKeys({ off: lock.locked, search, call: () => openDialer() })
-
-  useEffect(() => {
-    window.kivo.computerPrefs.setBadge(badge).catch(() => {
-      // Not every desktop has badges.
-    })
-  }, [badge])
 
   // The lock screen took the focus with it.
   useEffect(() => {
@@ -108,27 +124,23 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
       >
         Skip to the page
       </a>
-      <PartGuard label="The sidebar">
-        <Sidebar
-          routes={routes}
-          activeId={active.id}
-          counts={signs.counts}
-          dots={signs.dots}
-          collapsed={collapsed}
-          onToggleCollapsed={toggleCollapsed}
-          onNavigate={(route: NavRoute) => {
-            open(route.path)
-            // The keyboard goes on in the page, not through the rest of the sidebar.
-            main.current?.focus()
-          }}
-          userName={session.user_name || session.user_email || 'Account'}
-          practiceName={practiceName}
-          role={session.practice_role}
-          hasLine={lines.length > 0}
-          onSignOut={onLogout}
-          userKey={userKey}
-        />
-      </PartGuard>
+      <SidebarWithSigns
+        admin={admin}
+        activeId={active.id}
+        collapsed={collapsed}
+        onToggleCollapsed={toggleCollapsed}
+        onNavigate={(route) => {
+          open(route.path)
+          // The keyboard goes on in the page, not through the rest of the sidebar.
+          main.current?.focus()
+        }}
+        userName={session.user_name || session.user_email || 'Account'}
+        practiceName={practiceName}
+        role={session.practice_role}
+        hasLine={lines.length > 0}
+        onSignOut={onLogout}
+        userKey={userKey}
+      />
       <div className="kivo-shell__column">
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
@@ -163,10 +175,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
         {!lock.locked && <Part name="ClosedLineReminder" props={shell} />}
         <Part name="CallOverlay" props={shell} />
         {searchEpoch === lock.epoch && (
-          <Part
-            name="SearchPalette"
-            props={{ ...shell, routes, sources: searchSources, onClose: () => setSearchEpoch(null) }}
-          />
+          <SearchInRoutes shell={shell} userKey={userKey} onClose={() => setSearchEpoch(null)} />
         )}
         {practiceScope && <Part name="SendFaxHost" props={shell} />}
         <PartGuard label="The key backup reminder">{!lock.locked && <KeyBackupPrompt />}</PartGuard>
