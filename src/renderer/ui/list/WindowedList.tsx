@@ -23,25 +23,39 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
   const { label, items, rowHeight, revealKey, children } = props
   const scroller = useRef<HTMLDivElement>(null)
   const previous = useRef(items)
+  /** Asking the element itself would make the browser lay out the page at once. */
+  const scrolled = useRef(0)
+  /** Where the rows in view have moved to. The list is scrolled there once the rows around that place are drawn. */
+  const [movedTo, setMovedTo] = useState<{ scrollTop: number } | null>(null)
   const [step, setStep] = useState(0)
   const [focusedKey, setFocusedKey] = useState<string | null>(null)
   const stepAt = (scrollTop: number) => Math.floor(scrollTop / rowHeight / SPARE_ROWS)
 
   useLayoutEffect(() => {
-    const [element, before] = [scroller.current, previous.current]
+    const before = previous.current
     previous.current = items
     // At the very top, new rows are meant to come into view.
-    if (!element || before === items || element.scrollTop === 0) return
-    element.scrollTop += shiftOf(before, items, Math.floor(element.scrollTop / rowHeight)) * rowHeight
-    setStep(Math.floor(element.scrollTop / rowHeight / SPARE_ROWS))
+    if (before === items || scrolled.current === 0) return
+    const shift = shiftOf(before, items, Math.floor(scrolled.current / rowHeight))
+    if (shift === 0) return
+    const scrollTop = Math.max(0, scrolled.current + shift * rowHeight)
+    setMovedTo({ scrollTop })
+    setStep(Math.floor(scrollTop / rowHeight / SPARE_ROWS))
   }, [items, rowHeight])
+  useLayoutEffect(() => {
+    if (!movedTo || !scroller.current) return
+    scroller.current.scrollTop = movedTo.scrollTop
+    scrolled.current = scroller.current.scrollTop
+  }, [movedTo])
 
   const reveal = useEffectEvent(() => {
     const element = scroller.current
     const top = items.findIndex((item) => item.key === revealKey) * rowHeight
     if (!element || top < 0) return
     const hidden = top + rowHeight <= element.scrollTop || top >= element.scrollTop + element.clientHeight
-    if (hidden) element.scrollTop = top - element.clientHeight / 2
+    if (!hidden) return
+    element.scrollTop = top - element.clientHeight / 2
+    scrolled.current = element.scrollTop
   })
   useLayoutEffect(() => void (revealKey && reveal()), [revealKey])
 
@@ -59,7 +73,10 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
       ref={scroller}
       className="kivo-windowed-list"
       {...stops}
-      onScroll={({ currentTarget }) => setStep(stepAt(currentTarget.scrollTop))}
+      onScroll={({ currentTarget: { scrollTop } }) => {
+        scrolled.current = scrollTop
+        setStep(stepAt(scrollTop))
+      }}
     >
       <ul className="kivo-windowed-list__rows" aria-label={label} style={{ height: items.length * rowHeight }}>
         {[...drawn]
