@@ -113,7 +113,11 @@ function Visits({ schedule, label }: Props & { label: string }) {
       scroller.current.scrollTop = topOf(selected) ?? present ?? Math.min(...tops)
   })
   const firstStart = shown[0]?.start
-  useEffect(() => scrollToVisits(), [view, anchor, firstStart])
+  useEffect(() => {
+    // With the next frame, whose layout is needed anyway: right away it would be one more, before anything shows.
+    const frame = requestAnimationFrame(() => scrollToVisits())
+    return () => cancelAnimationFrame(frame)
+  }, [view, anchor, firstStart])
 
   function lookOf(item: ScheduleItem): BlockLook {
     const flagged = repliedCancel(item, schedule.cancelReplies)
