@@ -1,6 +1,6 @@
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { Button } from 'antd'
+import { Button, Input } from 'antd'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { APPEARANCE_KEY, readAppearance, writeAppearance } from './appearance.ts'
@@ -68,6 +68,26 @@ test.each([false, true])(
     expect(field.value).toBe('See you at nine')
   },
 )
+
+test('a field has the colours of the theme that is shown, also when it was last used in another', async () => {
+  const { rerender } = render(<KivoThemeProvider>{null}</KivoThemeProvider>)
+  const variables = async ({ dark, hasField }: { dark: boolean; hasField: boolean }) => {
+    change({ dark })
+    rerender(<KivoThemeProvider>{hasField && <Input aria-label="Name" />}</KivoThemeProvider>)
+    await act(async () => {})
+    const sheets = [...document.querySelectorAll('style')].map(({ textContent }) => textContent)
+    return sheets.filter((sheet) => sheet.includes('.ant-input{--ant-'))
+  }
+  const light = await variables({ dark: false, hasField: true })
+  expect(light).toHaveLength(1)
+  expect(await variables({ dark: false, hasField: false })).toEqual(light)
+  const dark = await variables({ dark: true, hasField: true })
+  expect([dark.length, dark[0] === light[0]]).toEqual([1, false])
+  expect(await variables({ dark: false, hasField: true })).toEqual(light)
+  await variables({ dark: false, hasField: false })
+  await variables({ dark: true, hasField: false })
+  expect(await variables({ dark: true, hasField: true })).toEqual(dark)
+})
 
 test('a busy button says so, and is restored afterwards', () => {
   const button = (loading: boolean) => (
