@@ -63,7 +63,9 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const ofLines = tab === 'all' || tab === 'texts' ? shutLinesText(shutLines.lines, lineId) : null
 
   const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
-  const onGroup = bulkAvailable ? () => select(newGroupText()) : undefined
+  const newText = useCallback(() => select({ kind: 'new', phone: null }), [select])
+  const newGroup = useCallback(() => select(newGroupText()), [select])
+  const onGroup = bulkAvailable ? newGroup : undefined
 
   return (
     <div className="kivo-messages-page">
@@ -79,7 +81,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
         names={names}
         selectedKey={selection && 'id' in selection ? itemKey(selection.kind, selection.id) : null}
         onSelect={selectItem}
-        onNew={() => select({ kind: 'new', phone: null })}
+        onNew={newText}
         onGroup={onGroup}
         groupList={
           <GroupTextList

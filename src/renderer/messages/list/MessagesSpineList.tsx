@@ -1,6 +1,6 @@
 import './messagesList.css'
 import { Input, Select } from 'antd'
-import { useMemo, useState, type ReactNode } from 'react'
+import { memo, useMemo, useState, type ReactNode } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -50,6 +50,44 @@ export interface MessagesSpineListProps extends NewTextButtonProps {
   groupList: ReactNode
 }
 
+// The framework's controls take longer to draw than the rows, and each text that arrives draws the list again.
+const LineFilter = memo(function LineFilter({
+  lines,
+  lineId,
+  onLine,
+}: Pick<MessagesSpineListProps, 'lines' | 'lineId' | 'onLine'>) {
+  return (
+    <Select
+      className="kivo-messages-list__line"
+      aria-label="Line"
+      size="small"
+      variant="borderless"
+      popupMatchSelectWidth={false}
+      options={[
+        { value: ALL_LINES, label: 'All lines' },
+        ...lines.map((line) => ({ value: line.id, label: lineName(line) })),
+      ]}
+      value={lineId ?? ALL_LINES}
+      onChange={(id) => onLine(id || null)}
+    />
+  )
+})
+
+const Search = memo(function Search(props: { label: string; query: string; onQuery: (query: string) => void }) {
+  const { label, query, onQuery } = props
+  return (
+    <Input
+      type="search"
+      variant="filled"
+      prefix={<SearchIcon size={15} />}
+      aria-label={label}
+      placeholder={label}
+      value={query}
+      onChange={(event) => onQuery(event.target.value)}
+    />
+  )
+})
+
 export function MessagesSpineList(props: MessagesSpineListProps) {
   const { allItems, load, tab, onTab, lines, lineId, onLine, onNew, onGroup } = props
   const [query, setQuery] = useState('')
@@ -61,34 +99,12 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
     <div className="kivo-messages-list">
       <div className="kivo-messages-list__head">
         <h1 className="kivo-messages-list__title">Messages</h1>
-        {lines.length > 1 && (
-          <Select
-            className="kivo-messages-list__line"
-            aria-label="Line"
-            size="small"
-            variant="borderless"
-            popupMatchSelectWidth={false}
-            options={[
-              { value: ALL_LINES, label: 'All lines' },
-              ...lines.map((line) => ({ value: line.id, label: lineName(line) })),
-            ]}
-            value={lineId ?? ALL_LINES}
-            onChange={(id) => onLine(id || null)}
-          />
-        )}
+        {lines.length > 1 && <LineFilter lines={lines} lineId={lineId} onLine={onLine} />}
         {!hidesNew && <NewTextButton onNew={onNew} onGroup={onGroup} />}
       </div>
       {tab !== 'group' && (
         <div className="kivo-messages-list__search">
-          <Input
-            type="search"
-            variant="filled"
-            prefix={<SearchIcon size={15} />}
-            aria-label={searchLabel}
-            placeholder={searchLabel}
-            value={query}
-            onChange={(event) => setQuery(event.target.value)}
-          />
+          <Search label={searchLabel} query={query} onQuery={setQuery} />
         </div>
       )}
       <MessagesTabs

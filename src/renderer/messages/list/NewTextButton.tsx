@@ -1,5 +1,5 @@
 import { Dropdown } from 'antd'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ComposeIcon, MessageGroupIcon, MessageIcon } from '#ui/icons/icons.ts'
@@ -16,7 +16,7 @@ const choice = (title: string, hint: string) => (
   </span>
 )
 
-export function NewTextButton({ onNew, onGroup }: NewTextButtonProps) {
+export const NewTextButton = memo(function NewTextButton({ onNew, onGroup }: NewTextButtonProps) {
   const [open, setOpen] = useState(false)
   const items = onGroup && [
     {
@@ -52,4 +52,4 @@ export function NewTextButton({ onNew, onGroup }: NewTextButtonProps) {
       </ActionButton>
     </Dropdown>
   )
-}
+})
