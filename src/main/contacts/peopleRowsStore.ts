@@ -1,5 +1,8 @@
 import type { Database } from 'better-sqlite3'
 
+import { perConnection } from '#main/core/database/perConnection.ts'
+import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
+
 export interface PeopleRow {
   person_id: string
   practice_id: string
@@ -12,21 +15,24 @@ export interface PeopleRow {
 }
 
 export function createPeopleRowsStore(getDb: () => Database) {
+  const save = perConnection(getDb, (db) =>
+    db.prepare<[PeopleRow]>(
+      `INSERT INTO people (person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc)
+       VALUES (@person_id, @practice_id, @rev, @key_version, @updated_at, @phone_keys, @payload_enc)
+       ON CONFLICT (person_id) DO UPDATE SET rev = excluded.rev, key_version = excluded.key_version,
+         updated_at = excluded.updated_at, phone_keys = excluded.phone_keys, payload_enc = excluded.payload_enc
+       WHERE excluded.rev >= people.rev`,
+    ),
+  )
+
   return {
     payloads: (practiceId: string): Pick<PeopleRow, 'person_id' | 'payload_enc'>[] =>
       getDb()
         .prepare<[string], PeopleRow>('SELECT person_id, payload_enc FROM people WHERE practice_id = ? ORDER BY rowid')
         .all(practiceId),
+    /** The service has the contact too, so a write that a power cut loses is read again. */
     save: (row: PeopleRow): void => {
-      getDb()
-        .prepare<[PeopleRow]>(
-          `INSERT INTO people (person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc)
-           VALUES (@person_id, @practice_id, @rev, @key_version, @updated_at, @phone_keys, @payload_enc)
-           ON CONFLICT (person_id) DO UPDATE SET rev = excluded.rev, key_version = excluded.key_version,
-             updated_at = excluded.updated_at, phone_keys = excluded.phone_keys, payload_enc = excluded.payload_enc
-           WHERE excluded.rev >= people.rev`,
-        )
-        .run(row)
+      writeFromFeed(getDb(), () => save().run(row))
     },
     remove: (personId: string): void => {
       getDb().prepare('DELETE FROM people WHERE person_id = ?').run(personId)
