@@ -3,23 +3,20 @@ import { useAction } from '#renderer/data/useAction.ts'
 import './payouts.css'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
 import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentsViewProps } from '#renderer/payments/requests/RequestsView.tsx'
 import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutSummary } from '#shared/payments.ts'
-import { firstName } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
-import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
+import { PayoutBanners } from './PayoutBanners.tsx'
 import { PayoutDetail } from './PayoutDetail.tsx'
 import {
-  askOwnerWords,
   bankWords,
   bannersFor,
   nextPayoutSentence,
@@ -30,19 +27,15 @@ import {
   STRIPE_PAYOUTS,
   type PayoutsRole,
 } from './payoutWords.ts'
+import { usePayoutAccount } from './usePayoutAccount.ts'
 
 async function readPayouts() {
   const answer = await readPayments(() => window.kivo.payments.payouts.list())
   return { ...answer, at: Date.now() }
 }
 
-function usePayouts(role: PayoutsRole) {
+function usePayouts() {
   const list = useLoad({ key: ['payments', 'payouts'], load: readPayouts, live: { pollMs: false } })
-  const account = useLoad({
-    key: ['payments', 'accountStatus'],
-    load: async () => (await readPayments(() => window.kivo.payments.accountStatus())).account,
-    live: { pollMs: false },
-  })
   const more = useAction(async (cursor: string) => {
     const answer = await askPayments(() => window.kivo.payments.payouts.list(cursor))
     if (answer.failure) return
@@ -56,10 +49,7 @@ function usePayouts(role: PayoutsRole) {
     })
   })
 
-  const setUpBy = role === 'admin' ? (account.data?.set_up_by_sub ?? null) : null
-  const users = usePracticeUsers(setUpBy !== null)
-  const owner = setUpBy === null ? undefined : users.data?.find(({ user_id }) => user_id === setUpBy)
-  return { list, account, more, ownerFirstName: firstName(owner?.name) ?? null }
+  return { list, more }
 }
 
 /** The money on its way to the practice's bank. Whatever changes it happens at the processor's. */
@@ -69,7 +59,8 @@ export function PayoutsView({ capability, ...selection }: PaymentsViewProps) {
 }
 
 function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capability'> & { role: PayoutsRole }) {
-  const { list, account, more, ownerFirstName } = usePayouts(role)
+  const { list, more } = usePayouts()
+  const { account, ownerFirstName } = usePayoutAccount(role)
   const openLink = useOpenLink()
   const { data } = list
   const isOwner = role === 'owner'
@@ -78,17 +69,7 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
 
   const shown = (
     <div className="kivo-payouts">
-      {bannersFor(data, account.data).map(({ key, text, url }) =>
-        isOwner ? (
-          <Banner key={key} action={COPY.openInStripe} onAction={() => openLink(url)}>
-            {text}
-          </Banner>
-        ) : (
-          <Banner key={key}>
-            {text} {askOwnerWords(ownerFirstName)}
-          </Banner>
-        ),
-      )}
+      <PayoutBanners banners={bannersFor(data, account)} role={role} ownerFirstName={ownerFirstName} />
       {data && list.stale && (
         <p className="kivo-payouts__note" role="status">
           Last updated {timeLabel(data.at)}. {retry}

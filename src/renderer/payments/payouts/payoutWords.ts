@@ -22,6 +22,7 @@ export const PAYOUTS_COPY = {
   manual: 'This payout was made in Stripe; see Stripe for its breakdown.',
   incomplete: "Some items in this payout couldn't be read. See Stripe for its full breakdown.",
   paused: 'Payouts are paused until Stripe gets the information it needs.',
+  noCharges: 'Clients can’t pay until Stripe gets the information it needs.',
   taxAndTeam: 'Tax forms (1099-K) and team access are in Stripe.',
   managePayouts: 'Manage payouts in Stripe',
   openInStripe: 'Open in Stripe',
@@ -91,6 +92,12 @@ export function bannersFor(list: PayoutList | undefined, account: PayoutAccountS
   }
   return banners
 }
+
+/** Above the requests for payment, where reminders would go to clients who can't pay. */
+export const chargesBanner = (account: PayoutAccountStatus | undefined): PayoutBanner[] =>
+  account && !account.charges_enabled && !NEVER_PAUSED.includes(account.status)
+    ? [{ key: 'charges', text: PAYOUTS_COPY.noCharges, url: STRIPE_DASHBOARD }]
+    : []
 
 export const askOwnerWords = (firstName: string | null): string =>
   `Ask ${firstName || 'the practice owner'} to continue with Stripe.`

@@ -72,3 +72,13 @@ test('of two quick changes the later one stays, and a refused reminder can be se
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Ana' }))
   await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
 })
+
+test('whoever reminds clients reads that they can’t pay now', async () => {
+  const account = { status: 'restricted', charges_enabled: false, payouts_enabled: false }
+  playKivo({
+    payments: { list: async () => pageOf(rowOf('Ana')), accountStatus: async () => ({ ok: true, account }) as never },
+  })
+  const owner = { ...capability, actions: { send: true, view_totals: true, setup: true } } as PaymentsCapability
+  render(<RequestsView capability={owner} selectedId={null} onSelect={() => {}} />)
+  expect(await screen.findByText(/^Clients can’t pay until/)).toBeTruthy()
+})

@@ -5,6 +5,9 @@ import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
+import { PayoutBanners } from '#renderer/payments/payouts/PayoutBanners.tsx'
+import { chargesBanner, payoutsRole } from '#renderer/payments/payouts/payoutWords.ts'
+import { usePayoutAccount } from '#renderer/payments/payouts/usePayoutAccount.ts'
 import {
   PAYMENTS_SEARCH_MAX_CHARS,
   PAYMENTS_TABS,
@@ -67,6 +70,8 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
     return buildItems(tab, data, expiredOpen, asOf)
   }, [data, searched, found, tab, expiredOpen, asOf])
 
+  const role = payoutsRole(capability)
+  const { account, ownerFirstName } = usePayoutAccount(role)
   const readOnly = capability.state === 'read_only'
   const canSend = capability.actions.send && !readOnly
   const filtered = filterCount(filters)
@@ -165,6 +170,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
       detailLabel="Payment request"
       list={
         <>
+          <PayoutBanners banners={chargesBanner(account)} role={role} ownerFirstName={ownerFirstName} />
           {readOnly && <Banner>{readOnlyWords(capability.read_only_until)}</Banner>}
           {data && (offline || list.stale) && (
             <Banner tone="neutral" action={COPY.retry} onAction={() => void list.reload()}>
