@@ -10,11 +10,19 @@ export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => v
   <NeedList found={useNeeds(thing)} onOpen={onOpen} />
 )
 
-/** Beside a setting that was changed: what still goes by the former one. `unsaved`: another page would lose the change. */
-export function StillUsed({ thing, unsaved = false }: { thing: Removable; unsaved?: boolean }) {
+interface StillUsedProps {
+  thing: Removable
+  onOpen?: () => void
+  /** Another page would lose the change. */
+  unsaved?: boolean
+}
+
+/** Beside a setting that was changed: what still goes by the former one. */
+export function StillUsed({ thing, onOpen, unsaved = false }: StillUsedProps) {
   const found = useNeeds(thing)
   if (!found || found.needs.length === 0) return null
-  return <NeedList found={unsaved ? { ...found, needs: found.needs.map(({ text }) => ({ text })) } : found} />
+  const needs = unsaved ? found.needs.map(({ text }) => ({ text })) : found.needs
+  return <NeedList found={{ ...found, needs }} onOpen={onOpen} />
 }
 
 interface NeedListProps {

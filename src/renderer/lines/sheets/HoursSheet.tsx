@@ -107,6 +107,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
           date={date}
           today={today}
           onDate={setDate}
+          onClose={onClose}
           onChange={(hours) => change({ hours })}
         />
       ) : failed ? (
@@ -127,10 +128,11 @@ interface WeekProps {
   date: string
   today: string
   onDate: (date: string) => void
+  onClose: () => void
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, edited, admin, date, today, onDate, onChange }: WeekProps) {
+function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, onChange }: WeekProps) {
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
@@ -199,7 +201,9 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onChange }:
           </Row>
         )}
         <ErrorLine>{isPast && PAST_CLOSED_DAY}</ErrorLine>
-        {closing && <StillUsed unsaved={edited} thing={{ kind: 'closedDays', id: closing }} />}
+        {admin && closing && (
+          <StillUsed unsaved={edited} onOpen={onClose} thing={{ kind: 'closedDays', id: closing }} />
+        )}
       </Labelled>
     </>
   )
