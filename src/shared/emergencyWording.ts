@@ -91,6 +91,8 @@ export const EMERGENCY_TEXT = {
   printLabel: 'Print the 911 label',
   firstRunNext: 'Next: pick your practice number',
   firstRunSave: 'Save and continue',
+  firstConfirmTitle: 'Are you at the office?',
+  firstConfirmBody: (address: string) => `If you call 911 from this computer, Kivo sends ${address}.`,
   confirmTitle: 'Are you still at the office?',
   confirmBody: (address: string) => `Your network changed. If you call 911 from this computer, Kivo sends ${address}.`,
   confirmAway: 'I’m somewhere else',

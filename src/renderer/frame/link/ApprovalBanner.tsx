@@ -1,5 +1,7 @@
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useShutLines } from '#renderer/data/useShutLines.ts'
+import { andList, firstName } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { COLLEAGUE_APPROVAL_COPY as COPY } from './linkCopy.ts'
@@ -12,10 +14,13 @@ export function ApprovalBanner() {
     load: () => window.kivo.deviceLinks.ownCode(),
     live: { subscribe: (changed) => window.kivo.deviceLinks.onOwnCodeChanged(changed) },
   })
+  const { lines } = useShutLines()
   if (!code) return <ShutLinesBanner />
+  /** They have the keys, and see what clients write meanwhile. */
+  const colleagues = new Set(lines.flatMap((line) => line.colleagues ?? []))
   return (
     <Banner title={COPY.title} actions={<VerificationCode code={code} />}>
-      {COPY.text}
+      {colleagues.size > 0 ? COPY.askText(andList([...colleagues].map((name) => firstName(name) ?? name))) : COPY.text}
     </Banner>
   )
 }

@@ -29,6 +29,8 @@ export const LINK_APPROVAL_COPY = {
 export const COLLEAGUE_APPROVAL_COPY = {
   title: 'A colleague must approve this computer',
   text: 'Until then it can’t open your practice’s messages. Read them this code when they ask.',
+  askText: (names: string) =>
+    `Until then it can’t open your practice’s messages, so ask ${names} what came in. Read them this code when they approve it.`,
 } as const
 
 export const SHUT_LINES_COPY = {

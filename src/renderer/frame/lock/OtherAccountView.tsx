@@ -17,8 +17,8 @@ export const OtherAccountView = ({ userEmail, onSignOut, onTryAgain }: OtherAcco
     <LockIcon size={32} className="kivo-signed-out-view__icon" />
     <h1 className="kivo-signed-out-view__title">{LOCK_COPY.otherAccount}</h1>
     <p>
-      Only {userEmail || 'the person who was signed in'} can pick up here. To use another account, sign out first.
-      Anything unsent on this computer is cleared.
+      Only {userEmail || 'the person who was signed in'} can pick up here, in the practice that was open. If you no
+      longer work there, or to use another account, sign out first. Anything unsent on this computer is cleared.
     </p>
     <ActionButton look="filled" large className="kivo-signed-out-view__button" onClick={onSignOut}>
       Sign out

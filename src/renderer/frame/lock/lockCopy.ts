@@ -19,7 +19,7 @@ export const LOCK_COPY = {
   checkUnavailable: "Kivo can't check your password on this build. Sign out and back in, or contact support.",
   reSignInFailed: 'Signing in didn’t finish. Try again.',
   reSignInNotStarted: 'Kivo couldn’t start signing in. Check your connection and try again.',
-  otherAccount: 'That’s a different account',
+  otherAccount: 'That’s a different account or practice',
 } as const
 
 /** Why the sign-in is gone, and what leads on. */

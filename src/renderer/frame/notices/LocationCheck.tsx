@@ -32,6 +32,7 @@ export function LocationCheck({ address }: { address: string | null }) {
   ) : (
     <LocationPrompt
       address={address}
+      isFirst={state.asked.length === 0}
       onHere={() => answers.set(confirmHere(state, network))}
       onAway={() => answers.set(markAway(state, network))}
     />
@@ -44,12 +45,21 @@ function focusUnlessBusy(button: HTMLElement | null): void {
   if (!isTypingTarget(active) && !active?.closest('[role="dialog"]')) button?.focus()
 }
 
-function LocationPrompt({ address, onHere, onAway }: { address: string; onHere: () => void; onAway: () => void }) {
+interface LocationPromptProps {
+  address: string
+  /** On a computer that was never asked, no network has changed. */
+  isFirst: boolean
+  onHere: () => void
+  onAway: () => void
+}
+
+function LocationPrompt({ address, isFirst, onHere, onAway }: LocationPromptProps) {
   useFocusBack()
+  const body = isFirst ? EMERGENCY_TEXT.firstConfirmBody : EMERGENCY_TEXT.confirmBody
   return (
     <CornerCard
-      title={EMERGENCY_TEXT.confirmTitle}
-      text={EMERGENCY_TEXT.confirmBody(shortAddress(address))}
+      title={isFirst ? EMERGENCY_TEXT.firstConfirmTitle : EMERGENCY_TEXT.confirmTitle}
+      text={body(shortAddress(address))}
       onEscape={onAway}
     >
       <ActionButton onClick={onAway}>{EMERGENCY_TEXT.confirmAway}</ActionButton>

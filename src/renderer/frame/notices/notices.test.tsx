@@ -103,7 +103,7 @@ test.each([
   const { onNavigate } = await open({ admin: true, acknowledged, network: acknowledged ? null : 'office' })
   if (acknowledged) await act(async () => tellPages('kivo:e911-setup', null))
   await userEvent.click(await screen.findByRole('checkbox'))
-  expect(screen.queryByText('Are you still at the office?')).toBeNull()
+  expect(screen.queryByText(/at the office/)).toBeNull()
   await press('Save and continue')
   await waitFor(() => expect(screen.queryByText('Your 911 location')).toBeNull())
   expect(onNavigate.mock.calls).toEqual(goesTo)
@@ -112,7 +112,7 @@ test.each([
 test('a member gets the location question but never the 911 panel', async () => {
   await open({ acknowledged: false, network: 'office' })
   await act(async () => tellPages('kivo:e911-setup', null))
-  await screen.findByText('Are you still at the office?')
+  await screen.findByText('Are you at the office?')
   expect(screen.queryByText('Your 911 location')).toBeNull()
 })
 
