@@ -1,6 +1,7 @@
 // What still needs a colleague or a line is named before they are removed, and goes on.
 import { expect, test } from 'vitest'
 
+import { DAY_MS } from '#shared/day.ts'
 import { flowMail, flows } from '#standin/automations/flows.ts'
 import { journeySettings } from '#standin/automations/journeys.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
@@ -10,7 +11,7 @@ import { playSubmission } from '#standin/forms/playSubmission.ts'
 import { lineById } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
-import { button, go } from './support/steps.ts'
+import { button, go, run } from './support/steps.ts'
 
 const SAM = { sub: DEMO.colleague, email: 'sam@example.com' }
 
@@ -31,6 +32,9 @@ test('a colleague who holds one of everything leaves, then a line with visits go
   const oncall = [{ name: 'Sam Okafor', number: '', user_id: SAM.sub }, others]
   if (line) line.fields = { ...line.fields, crisis_config: { ...crisis, oncall } }
 
+  const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
+  await run(page, `messages.send('${DEMO.frontDesk}', '${CLIENTS.maya.phone}', 'See you at 3.', [], '${tomorrow}')`)
+
   await go(page, '/settings?tab=team')
   const row = page.getByRole('row', { name: /Sam Okafor/ })
   await row.getByRole('button').last().click()
@@ -44,6 +48,7 @@ test('a colleague who holds one of everything leaves, then a line with visits go
     'Callers in crisis on Front desk are put through to Sam first.',
     'Sam is the clinician of 2 clients.',
     /^Sam has \d+ upcoming visit/,
+    /^\d+ scheduled texts? from Front desk will still go out\. Check that none promises a time with Sam/,
   ])
     await dialog.getByText(named).waitFor()
   await button(page, 'Remove Sam').click()
