@@ -5,6 +5,7 @@ import { memo, useDeferredValue, useMemo, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -33,6 +34,9 @@ export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsP
     live: { signals: ['line'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
   })
   const cards = list.data ?? NONE
+  // The lines' feeds bring the cards of colleagues.
+  const shutLines = useShutLines()
+  const shut = list.shut ?? (cards.length === 0 ? shutLinesText(shutLines.lines) : null)
   const [search, setSearch] = useState('')
   const [label, setLabel] = useState<string | null>(null)
   const [selectedId, setSelectedId] = useState<string | null>(null)
@@ -73,7 +77,11 @@ export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsP
           />
         </div>
         <div className="kivo-line-contacts-page__groups">
-          <Loaded from={list} what="contacts" placeholder={<SkeletonList rows={8} label="Loading contacts" />}>
+          <Loaded
+            from={{ ...list, shut }}
+            what="contacts"
+            placeholder={<SkeletonList rows={8} label="Loading contacts" />}
+          >
             {() =>
               groups.length === 0 ? (
                 empty

@@ -2,7 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord, ShutLine } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
 import type { LineChannel } from '#shared/teamMessages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -19,8 +19,9 @@ const channel = (name: string): LineChannel => ({
   created_at: 0,
 })
 
-function open(listChannels: () => Promise<LineChannel[]>) {
+function open(listChannels: () => Promise<LineChannel[]>, shut: ShutLine[] = []) {
   const { push } = playKivo({
+    lines: { listShut: async () => shut },
     teamMessages: { listChannels, listDmContacts: async () => [], list: async () => [], sync: async () => 0 },
     users: { list: async () => [] },
   })
@@ -48,4 +49,11 @@ test('channels that can’t be read aren’t called none', async () => {
   open(() => Promise.reject(new Error('offline')))
   await screen.findByText('Couldn’t load channels')
   expect(screen.queryByText('No channels yet')).toBeNull()
+})
+
+test('messages that this computer has no key for aren’t called none', async () => {
+  const front = { id: 'front', name: 'Front desk', needsApproval: true, onOwnDevice: false, colleagues: ['Dana Reyes'] }
+  open(async () => [], [front])
+  await screen.findByText(/ask Dana what came in/)
+  expect(screen.queryByText(/^No messages/)).toBeNull()
 })

@@ -6,6 +6,7 @@ import { createDraftStore, loadDraft, saveDraft } from '#renderer/data/drafts.ts
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -25,6 +26,7 @@ import { HashIcon, LockIcon, MessagesIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { shutCopy } from '#ui/states/stateCopy.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { draftKeyOf, recipientOf, type TeamSelection } from './selection.ts'
@@ -66,6 +68,7 @@ export interface TeamThreadProps {
 /** Needs a `key` per conversation. */
 export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) {
   const messages = useTeamMessages(selection)
+  const shut = shutLinesText(useShutLines().lines, selection.lineId)
   const confirm = useConfirm()
   const today = useNow('day').getTime()
   const { kind, name } = selection
@@ -139,7 +142,10 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
           <div className="kivo-team-thread__blank">
             {messages.loading && <SkeletonList rows={6} label="Loading messages" />}
             {messages.failed && <LoadError what="messages" onRetry={messages.reload} />}
-            {messages.data && (
+            {messages.data && shut && (
+              <LoadError {...shutCopy('messages', shut)} what="messages" onRetry={messages.reload} />
+            )}
+            {messages.data && !shut && (
               <EmptyState
                 icon={<MessagesIcon size={22} />}
                 title={kind === 'dm' ? `Start a conversation with ${name}` : `No messages in #${name} yet`}
