@@ -63,6 +63,11 @@ function takenPhonesIn(value: unknown): TakenPhone[] | undefined {
 
 const kept = <Value>(value: Value): Value => value
 const firstFilled = (value: string, other: string): string => value || other
+/** An initial gives way to the name that it stands for. */
+function fullerName(name: string, other: string): string {
+  const initial = /^(\p{L})\.?$/u.exec(name.trim())?.[1]
+  return !name || (initial && other.toLowerCase().startsWith(initial.toLowerCase())) ? other : name
+}
 const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
 /** A repeated merge adds nothing. */
 function bothLists<Entry extends TakenPhone>(entries?: Entry[], others?: Entry[]): Entry[] | undefined {
@@ -92,7 +97,7 @@ function joinedNotes(notes: string, others: string): string {
 /** Whatever reads, edits or merges contacts goes through this table, so a new field needs nothing but its row. */
 export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> } = {
   v: { read: () => 1, merge: kept },
-  first_name: { read: textOf, tidy: nameOf, merge: firstFilled },
+  first_name: { read: textOf, tidy: nameOf, merge: fullerName },
   last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
   phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
   former_phones: { read: formerPhonesIn, merge: bothLists },

@@ -59,6 +59,15 @@ test('unknown fields of a contact survive reading, editing and merging', () => {
 })
 
 test.each([
+  ['J.', 'Jordan', 'Jordan'],
+  ['J.', 'Kim', 'J.'],
+  ['Jordan', 'J.', 'Jordan'],
+  ['', 'J.', 'J.'],
+])('of "%s" and "%s", a merge keeps "%s"', (first_name, other, kept) =>
+  expect(mergePayloads(newPayload({ first_name }), newPayload({ first_name: other })).first_name).toBe(kept),
+)
+
+test.each([
   { status: 'new', kind: 'call_connected', is: 'contacted' },
   { status: 'contacted', kind: 'missed_call', is: null },
   { status: 'contacted', kind: 'booked', is: 'scheduled' },
