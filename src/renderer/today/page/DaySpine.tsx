@@ -55,7 +55,7 @@ export function DaySpine({ today }: { today: Today }) {
           <ClosedRow key={row.key} row={row} reopen={today.closed.reopen} />
         ))}
         {waiting.slice(0, room).map(({ node }) => node)}
-        {today.inquiries}
+        {today.inquiries.rows}
         {today.opening.row}
         {today.aiRows.map((row) => (
           <AiRow key={row.key} row={row} context={context} />

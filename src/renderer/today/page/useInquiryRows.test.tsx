@@ -14,7 +14,7 @@ test('Today names the forms and the website visitors that nobody has dealt with'
     formsInbox: { state: async () => ({ newCount: 2 }) as never, onChange: () => () => {} },
     chatbot: { getContacts: async () => [{ is_new: true }, { is_new: false }] as never },
   })
-  const Rows = () => useInquiryRows({ onNavigate: () => {} } as unknown as RowContext)
+  const Rows = () => useInquiryRows({ onNavigate: () => {} } as unknown as RowContext).rows
   render(<Rows />, { wrapper: KivoThemeProvider })
   await screen.findByText('2 new forms')
   await screen.findByText('1 website visitor')

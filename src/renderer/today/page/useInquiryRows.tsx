@@ -11,8 +11,9 @@ import type { RowContext } from './useRowNames.ts'
 /** New clients often write here first, and without these rows Today would say that nobody needs anything. */
 export function useInquiryRows({ onNavigate }: RowContext) {
   const { inbox: forms = 0 } = useFormsCounts(kivoConfig.practiceScope)
-  const visitors = useWebContacts().data?.filter(({ is_new }) => is_new).length ?? 0
-  const rows = [
+  const { data: contacts = [], loading } = useWebContacts()
+  const visitors = contacts.filter(({ is_new }) => is_new).length
+  const found = [
     forms > 0 && { path: '/forms/inbox', icon: FileIcon, title: plural(forms, 'new form'), detail: 'In your Inbox' },
     visitors > 0 && {
       path: '/website-chat',
@@ -21,7 +22,7 @@ export function useInquiryRows({ onNavigate }: RowContext) {
       detail: 'Left a number or an email in your website chat',
     },
   ]
-  return rows
+  const rows = found
     .filter((row) => row !== false)
     .map(({ path, icon, title, detail }) => {
       const open = () => onNavigate(path)
@@ -38,4 +39,5 @@ export function useInquiryRows({ onNavigate }: RowContext) {
         />
       )
     })
+  return { rows, loading }
 }

@@ -63,12 +63,18 @@ export function useToday(shell: ShellProps) {
       e911.spine.length +
       faxes.rows.length +
       (opening.row ? 1 : 0) +
-      inquiries.length,
+      inquiries.rows.length,
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
   const incomplete = needYou.failed || faxes.failed || opening.failed
   const unsure =
-    incomplete || needYou.shut || faxes.loading || opening.loading || todos.status === 'unknown' || todos.failed
+    incomplete ||
+    needYou.shut ||
+    faxes.loading ||
+    opening.loading ||
+    inquiries.loading ||
+    todos.status === 'unknown' ||
+    todos.failed
   // Without keys, what is set up already would look as if it were not.
   const keysShut = useKeysShut()
   const showsFirstRun = !keysShut && showFirstRun({ ...firstRun, admin: setsUp })
