@@ -69,7 +69,12 @@ export function captionOf(message: DecryptedMessage, { refused, lineGone, action
           Send again
         </LinkButton>
       )}
-      {status === 'failed' && <LinkButton onClick={() => void actions.cancelScheduled(message)}>Cancel</LinkButton>}
+      {status === 'failed' && (
+        <>
+          <span aria-hidden>·</span>
+          <LinkButton onClick={() => void actions.cancelScheduled(message)}>Cancel</LinkButton>
+        </>
+      )}
     </>
   )
 }
