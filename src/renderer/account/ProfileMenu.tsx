@@ -1,6 +1,6 @@
 import './profileMenu.css'
 import { Popover } from 'antd'
-import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
+import { memo, useEffect, useId, useRef, useState, type KeyboardEvent } from 'react'
 
 import { Avatar } from '#ui/Avatar.tsx'
 import { cx } from '#ui/cx.ts'
@@ -19,8 +19,8 @@ const TONE_CLASS = {
 /** The framework places the menu first; a control outside the window can't take the focus. */
 const FOCUS_AFTER_MS = 30
 
-/** The person's own button at the foot of the sidebar, and the menu behind it. */
-export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
+/** The person's own button at the foot of the sidebar, and the menu behind it. New counts above don't draw it again. */
+export const ProfileMenu = memo(function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
   const { userName, hasLine, calls } = person
   const [open, setOpen] = useState(false)
   const now = useNow().getTime()
@@ -93,4 +93,4 @@ export function ProfileMenu({ collapsed, ...person }: ProfileMenuProps) {
       </button>
     </Popover>
   )
-}
+})

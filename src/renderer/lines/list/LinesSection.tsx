@@ -2,6 +2,7 @@ import './linesList.css'
 import { memo, type ReactNode } from 'react'
 
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -21,27 +22,31 @@ export interface LinesSectionProps {
 }
 
 /** The phone lines, or the fax numbers, in the column of all numbers. */
-export const LinesSection = ({ title, items, selectedId, add, body }: LinesSectionProps) => (
-  <section aria-label={title}>
-    {title && (
-      <div className="kivo-lines-list__section">
-        <h2 className="kivo-text-caption kivo-text-strong">{title}</h2>
-        {add && (
-          <LinkButton icon={<PlusIcon size={14} />} onClick={add.onClick}>
-            {add.label}
-          </LinkButton>
-        )}
-      </div>
-    )}
-    {body || (
-      <ul className="kivo-lines-list__rows">
-        {items.map((item) => (
-          <LineRow key={item.id} item={item} selected={item.id === selectedId} />
-        ))}
-      </ul>
-    )}
-  </section>
-)
+export function LinesSection({ title, items, selectedId, add, body }: LinesSectionProps) {
+  // Asked once: most people have one practice, and none of fifty rows then shows a badge.
+  const hasBadge = usePracticeBadge() !== null
+  return (
+    <section aria-label={title}>
+      {title && (
+        <div className="kivo-lines-list__section">
+          <h2 className="kivo-text-caption kivo-text-strong">{title}</h2>
+          {add && (
+            <LinkButton icon={<PlusIcon size={14} />} onClick={add.onClick}>
+              {add.label}
+            </LinkButton>
+          )}
+        </div>
+      )}
+      {body || (
+        <ul className="kivo-lines-list__rows">
+          {items.map((item) => (
+            <LineRow key={item.id} item={item} selected={item.id === selectedId} hasBadge={hasBadge} />
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
 
 // The page draws again as each of its reads answers, mostly with the same words.
 const RowBadge = memo(PracticeBadge)
@@ -64,14 +69,14 @@ const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ari
   )
 })
 
-function LineRow({ item, selected }: { item: LinesListItem; selected: boolean }) {
+function LineRow({ item, selected, hasBadge }: { item: LinesListItem; selected: boolean; hasBadge: boolean }) {
   const { name, ariaLabel, onOpen, action, ...facts } = item
   return (
     <li className="kivo-lines-list__row">
       <div className="kivo-text-quiet kivo-lines-list__words">
         <span className="kivo-lines-list__name">
           {item.dot && <StatusDot tone={item.dot} />}
-          <RowBadge />
+          {hasBadge && <RowBadge />}
           <button
             type="button"
             className="kivo-lines-list__open"

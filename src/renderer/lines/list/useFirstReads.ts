@@ -7,7 +7,8 @@ const PATIENCE_MS = 1000
  * would push each other away from under the mouse. A service that stays silent delays them for a second at most.
  */
 export function useFirstReads(loading: boolean): boolean {
-  const [over, setOver] = useState(false)
+  // With what was read on an earlier visit, the page would otherwise be drawn twice.
+  const [over, setOver] = useState(!loading)
   if (!loading && !over) setOver(true)
   useEffect(() => {
     const timer = setTimeout(() => setOver(true), PATIENCE_MS)
