@@ -3,6 +3,7 @@ import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
 
 import { useNeedYou } from './needYou/useNeedYou.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
+import { useInquiries } from './useInquiries.ts'
 
 export function useNavSigns(shell: ShellProps): NavSigns {
   const { counts, shut } = useNeedYou()
@@ -10,9 +11,11 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const unread = shut ? 'tint' : undefined
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
+  const { forms, visitors } = useInquiries()
+  const inquiries = Number(forms > 0) + Number(visitors > 0)
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount, calls },
+    counts: { dashboard: all + closedCount + inquiries, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

@@ -1,6 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useFormsCounts } from '#renderer/frame/shell/useFormsCounts.ts'
-import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { useInquiries } from '#renderer/today/useInquiries.ts'
 import { plural } from '#shared/words.ts'
 import { FileIcon, MessageGlobeIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
@@ -8,11 +6,8 @@ import { SpineRow } from '#ui/spine/SpineRow.tsx'
 
 import type { RowContext } from './useRowNames.ts'
 
-/** New clients often write here first, and without these rows Today would say that nobody needs anything. */
 export function useInquiryRows({ onNavigate }: RowContext) {
-  const { inbox: forms = 0 } = useFormsCounts(kivoConfig.practiceScope)
-  const { data: contacts = [], loading } = useWebContacts()
-  const visitors = contacts.filter(({ is_new }) => is_new).length
+  const { forms, visitors, loading } = useInquiries()
   const found = [
     forms > 0 && { path: '/forms/inbox', icon: FileIcon, title: plural(forms, 'new form'), detail: 'In your Inbox' },
     visitors > 0 && {
