@@ -104,6 +104,36 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
   })
 })
 
+test('a client whose visit the practice cancels is texted, and a text that didn’t go out is told', async () => {
+  const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10))
+  const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'failed' }) as never)
+  open(
+    {
+      spine: true,
+      lines: [...LINES, { id: 'texting', sms_enabled: 1 } as LineRecord],
+      focus: { appointmentId: 'Ana Diaz', at: new Date(march(5, 9)).toISOString() },
+    },
+    {
+      lines: {
+        list: async () => [],
+        cancelAppointment: async () => {},
+        getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
+      },
+      messages: { optOutHints: async () => [], send },
+    },
+  )
+  await press('Cancel appointment')
+  const dialog = within(screen.getByRole('dialog'))
+  dialog.getByText(/Ana isn’t told automatically/)
+  await press('The practice', 'radio')
+  expect(dialog.queryByText(/told automatically/)).toBeNull()
+  fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
+  await screen.findByText(/the text didn’t go out/)
+  expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual([
+    ['texting', '+15035550142', expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)],
+  ])
+})
+
 test.each([
   { opened: 'by itself', focus: undefined },
   { opened: 'for one of today’s visits', focus: { appointmentId: 'Ana', at: new Date(march(3, 9)).toISOString() } },

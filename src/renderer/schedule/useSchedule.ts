@@ -157,6 +157,12 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
       setSelection((current) => (current?.key === key ? { key, error } : current)),
     groupTools,
 
+    /** The visit's own line, or else the first that can text. */
+    textLineFor: ({ actionLineId, lineId, calendarId }: ScheduleItem) => {
+      const texting = lines.filter(({ sms_enabled }) => sms_enabled)
+      return texting.find(({ id }) => id === (actionLineId ?? lineId ?? calendarId)) ?? texting[0]
+    },
+
     canBook: calendars.length > 0,
     booking,
     setBooking,

@@ -30,6 +30,15 @@ export async function sendOneText(
   return serverRefusal(sent) ?? { kind: 'sent', sent }
 }
 
+/** For a text outside a conversation: whether it went out, as a result that `useAction` and `settle` read. */
+export async function textOutcome(lineId: string, phone: string, body: string, sendAt?: number | null) {
+  const outcome = await sendOneText(lineId, phone, body, sendAt)
+  if (outcome.kind === 'refused') return { ok: false }
+  if (outcome.kind === 'server-refused') return { ok: false, message: outcome.message }
+  const { status, error_code: code, error_message: message } = outcome.sent
+  return status === 'failed' || status === 'rejected' || code ? { ok: false, code, message } : { ok: true }
+}
+
 export async function sendManyTexts(
   lineId: string,
   phones: string[],

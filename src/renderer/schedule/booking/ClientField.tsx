@@ -54,7 +54,7 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
     <div className="kivo-schedule__field">
       <p className="kivo-schedule__label">Client</p>
       {client ? (
-        <div className="kivo-new-appointment__card">
+        <div className="kivo-schedule__card">
           <Avatar name={client.name} tone="soft" size={36} />
           <p className="kivo-schedule__lines">
             <strong>{client.name}</strong>

@@ -95,7 +95,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
         {date && <Times form={form} date={date} />}
         {form.calendarLink && <Where form={form} />}
         {client && !!line?.sms_enabled && (
-          <label className="kivo-new-appointment__card">
+          <label className="kivo-schedule__card">
             <span className="kivo-schedule__lines">
               <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
               {form.textHint && <small>{form.textHint}</small>}

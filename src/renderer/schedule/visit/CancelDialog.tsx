@@ -13,6 +13,7 @@ import { addDays, dayOf } from '#shared/day.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { CancelWhoAsked } from './CancelWhoAsked.tsx'
+import { useCancelledText } from './useCancelledText.tsx'
 import type { VisitProps } from './VisitDetail.tsx'
 
 const WORDS = {
@@ -51,6 +52,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
     initialCancelWho(Date.now(), item.suggestedClientAskedAt ?? schedule.cancelReplies.get(item.id), schedule.zone),
   )
   const [error, setError] = useState<string | null>(null)
+  const tell = useCancelledText(item, schedule, draft)
   const sendOnce = useSendOnce<Outcome>()
   const close = () => schedule.setCancelling(null)
 
@@ -63,6 +65,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
         else {
           schedule.markCancelled(item)
           schedule.select(null)
+          void tell.send?.()
         }
         close()
         reloadSchedule()
@@ -88,7 +91,8 @@ export function CancelDialog({ item, schedule }: VisitProps) {
       <div className="kivo-schedule__stack">
         <p>
           {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {visitSpan(item, schedule.zone)}. The time
-          opens up again. {clientFirstName(item)} isn’t told automatically, so call or text to let them know.
+          opens up again.
+          {!tell.card && ` ${clientFirstName(item)} isn’t told automatically, so call or text to let them know.`}
         </p>
         <CancelWhoAsked
           draft={draft}
@@ -98,6 +102,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
             setError(null)
           }}
         />
+        {tell.card}
       </div>
     </Dialog>
   )

@@ -6,7 +6,7 @@ import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
-import { clientFirstName, clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
+import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -205,7 +205,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
         <LinkButton tone="urgent" onClick={() => schedule.setCancelling(item)}>
           Cancel appointment
         </LinkButton>
-        <p className="kivo-schedule__hint">{SCHEDULE_SPINE_COPY.cancelNote(clientFirstName(item))}</p>
+        <p className="kivo-schedule__hint">{SCHEDULE_SPINE_COPY.cancelNote}</p>
       </div>
     </>
   )

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { sendOneText } from '#renderer/messages/texting/sendTexts.ts'
+import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -56,13 +56,7 @@ function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: Wait
   const [sent, setSent] = useState(false)
   const sendAt = Date.parse(offer.texts_wait_until ?? '') || null
   const text = useAction(
-    async (lineId: string, phone: string) => {
-      const outcome = await sendOneText(lineId, phone, offer.preview.sms_text, sendAt)
-      if (outcome.kind !== 'sent')
-        return { ok: false, message: outcome.kind === 'refused' ? NOT_SENT : outcome.message }
-      const { status, error_code: code, error_message: message } = outcome.sent
-      return status === 'failed' || status === 'rejected' || code ? { ok: false, code, message } : { ok: true }
-    },
+    (lineId: string, phone: string) => textOutcome(lineId, phone, offer.preview.sms_text, sendAt),
     {
       check: ['messages'],
       inline: true,
