@@ -1,7 +1,21 @@
-import type { NeedSource } from '#renderer/data/neededBy.ts'
+import type { Need, NeedSource } from '#renderer/data/neededBy.ts'
+import { conversationPath } from '#renderer/frame/shell/navigation.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
 import { firstName, plural } from '#shared/words.ts'
 
+import { scheduledTo } from './scheduledTo.ts'
+import { visitWhen } from './story/storyWords.ts'
+
+async function scheduledTexts({ phones }: PersonRecord): Promise<Need[]> {
+  const texts = (await Promise.all(phones.map(scheduledTo))).flat()
+  return texts.map(({ conversation_id, send_at, created_at }) => ({
+    text: `The text for ${visitWhen(send_at ?? created_at)} still goes out to them.`,
+    path: conversationPath(conversation_id),
+  }))
+}
+
 export const contactNeeds: NeedSource = async (thing) => {
+  if (thing.kind === 'contact') return scheduledTexts(thing.person)
   if (thing.kind !== 'colleague') return []
   const theirs = (await window.kivo.people.list()).filter(({ assigned_to }) => assigned_to === thing.id)
   if (theirs.length === 0) return []

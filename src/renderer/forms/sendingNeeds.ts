@@ -1,7 +1,9 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import type { Need, NeedSource, Removable } from '#renderer/data/neededBy.ts'
+import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import type { Packet } from '#shared/packets.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, plural } from '#shared/words.ts'
 
 import { tabOf } from './sent/sentWords.ts'
@@ -14,8 +16,7 @@ async function isIn({ id, packet_id }: SentRow, thing: Removable, packets: reado
 }
 
 async function waitingClients(thing: Removable, packets: readonly Packet[]): Promise<Need[]> {
-  const now = Date.now()
-  const waiting = (await window.kivo.formsSent.list()).filter((row) => tabOf(row, now) === 'waiting')
+  const waiting = await openSends()
   const areIn = await Promise.all(waiting.map((row) => isIn(row, thing, packets)))
   const names = waiting.filter((_row, place) => areIn[place]).map(({ recipient_name }) => recipient_name)
   if (names.length === 0) return []
@@ -23,8 +24,21 @@ async function waitingClients(thing: Removable, packets: readonly Packet[]): Pro
   return [{ text: `${who} got it by email and can’t finish then.`, path: '/forms/sent' }]
 }
 
-/** Packets that contain a form, and clients who are filling it or a packet out. */
+const openSends = async (): Promise<SentRow[]> =>
+  (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
+
+/** The service goes on reminding whoever was sent forms. */
+async function remindersTo({ emails }: PersonRecord): Promise<Need[]> {
+  return needsOfEach(await openSends(), async ({ id, packet_name }) => {
+    const to = (await window.kivo.formsSent.get(id))?.recipient_email
+    if (!emails.some((email) => sameEmail(email, to))) return null
+    return { text: `They still get email reminders to fill out “${packet_name}”.`, path: '/forms/sent' }
+  })
+}
+
+/** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
+  if (thing.kind === 'contact' && kivoConfig.practiceScope) return remindersTo(thing.person)
   if ((thing.kind !== 'form' && thing.kind !== 'packet') || !kivoConfig.practiceScope) return []
   const packets = (await window.kivo.formsPackets.list()).filter(({ bundle_id, items }) =>
     thing.kind === 'packet' ? bundle_id === thing.id : items.some(({ form_id }) => form_id === thing.id),

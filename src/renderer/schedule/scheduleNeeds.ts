@@ -6,6 +6,7 @@ import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import { isOpenOn, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
 import { addDay, apptInZone, dayOf, formatDay } from '#shared/day.ts'
 import { samePhone } from '#shared/phone.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { firstName, plural } from '#shared/words.ts'
 
 import { namedCalendars, readCalendarSettings, type CalendarSettings, type NamedCalendar } from './calendars.ts'
@@ -86,13 +87,19 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     }
     case 'contact': {
       const { phones, emails } = thing.person
-      const isTheirs = ({ clientPhone, clientEmail }: ScheduleItem) =>
-        phones.some((phone) => samePhone(phone, clientPhone)) ||
-        (!!clientEmail && emails.includes(clientEmail.toLowerCase()))
-      return needOf(
-        (await visitsAhead()).filter(isTheirs),
-        (visits, when) => `They have ${visits} (${when}), which nobody cancels.`,
-      )
+      const isTheirs = (phone: string | null, email: string | null) =>
+        phones.some((own) => samePhone(own, phone)) || emails.some((own) => sameEmail(own, email))
+      const [visits, waitlist] = await Promise.all([visitsAhead(), window.kivo.schedule.waitlist()])
+      const waits = waitlist.some(({ client_phone, client_email }) => isTheirs(client_phone, client_email))
+      return [
+        ...(await needOf(
+          visits.filter(({ clientPhone, clientEmail }) => isTheirs(clientPhone, clientEmail)),
+          (count, when) => `They have ${count} (${when}), which nobody cancels.`,
+        )),
+        ...(waits
+          ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: `${PATH}?view=waitlist` }]
+          : []),
+      ]
     }
     case 'timeZone':
       return otherZones(thing.id)

@@ -1,22 +1,11 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { scheduledTo } from '#renderer/contacts/scheduledTo.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { CancelAnswer, DecryptedMessage } from '#shared/messages.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
+import type { CancelAnswer } from '#shared/messages.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-
-/** Texts are scheduled for a week ahead at most, so the newest ones of a conversation include them. */
-const NEWEST = 100
-
-async function scheduledTo(phone: string): Promise<DecryptedMessage[]> {
-  const { conversations, messages } = window.kivo
-  const theirs = (await conversations.listAll()).filter(({ contact_phone }) => samePhone(contact_phone, phone))
-  const texts = await Promise.all(
-    theirs.map(({ id }) => messages.listDecrypted(id, { limit: NEWEST, withoutFiles: true })),
-  )
-  return texts.flat().filter(({ status }) => status === 'scheduled')
-}
 
 /** Says what will still be texted to a number that the client is giving up, and offers to cancel it. */
 export function ScheduledTexts({ phone }: { phone: string }) {

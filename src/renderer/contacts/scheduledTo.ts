@@ -1,0 +1,15 @@
+import type { DecryptedMessage } from '#shared/messages.ts'
+import { samePhone } from '#shared/phone.ts'
+
+/** Texts are scheduled for a week ahead at most, so the newest ones of a conversation include them. */
+const NEWEST = 100
+
+/** What will still be texted to a number. */
+export async function scheduledTo(phone: string): Promise<DecryptedMessage[]> {
+  const { conversations, messages } = window.kivo
+  const theirs = (await conversations.listAll()).filter(({ contact_phone }) => samePhone(contact_phone, phone))
+  const texts = await Promise.all(
+    theirs.map(({ id }) => messages.listDecrypted(id, { limit: NEWEST, withoutFiles: true })),
+  )
+  return texts.flat().filter(({ status }) => status === 'scheduled')
+}
