@@ -6,6 +6,9 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
+import { tabOf } from '#renderer/forms/sent/sentWords.ts'
+import { useSentList } from '#renderer/forms/sent/useSentList.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { CHANNEL_PREF_HINT, stopsEmail } from '#shared/contactPayments.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
@@ -58,6 +61,15 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     failure: 'The forms weren’t sent. Check your connection and try again.',
     onDone: ({ id }, { name }) => onSent(id, firstName(name) ?? ''),
   })
+  // Colleagues may both think of it, and the client would then fill out everything twice.
+  const unfinished = useSentList().data?.find(
+    (row) =>
+      tabOf(row, now) === 'waiting' &&
+      (choice.kind === 'packet'
+        ? row.packet_id === what?.id
+        : !row.packet_id && row.packet_name === choice.form?.name) &&
+      row.recipient_name.trim().toLowerCase() === client.name.trim().toLowerCase(),
+  )
   const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate)
   const sendLabel = send.failure?.kind === 'unknown' ? 'Check and send' : 'Send'
 
@@ -94,6 +106,18 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         <Section label="Client">
           <ClientDetailsFields client={client} onChange={setClient} errors={errors} />
           {pref && stopsEmail(pref) && <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>}
+          {unfinished && (
+            <Banner
+              action="Open"
+              onAction={() => {
+                onClose()
+                navigateTo(`/forms/sent/${encodeURIComponent(unfinished.id)}`)
+              }}
+            >
+              {firstName(client.name)} already has “{unfinished.packet_name}” to fill out. Sent again, it comes with a
+              second link and more reminders.
+            </Banner>
+          )}
         </Section>
         <Section label="Due">
           <Field
