@@ -62,15 +62,15 @@ export const greetingTemplates = (practiceName: string) => [
   { label: 'Standard', value: STANDARD.replace('calling.', () => `calling ${practiceName}.`) },
   {
     label: 'After hours',
-    value: `You have reached ${practiceName} outside of business hours. Please leave your name, number, and a brief message and we will return your call on the next business day.`,
+    value: `You have reached ${practiceName} outside of business hours. ${EMERGENCY_VOICE_SENTENCE} Otherwise, please leave your name, number, and a brief message and we will return your call on the next business day.`,
   },
   {
     label: 'Friendly',
-    value: `Hi there! You've reached ${practiceName}. We are sorry we missed your call. Please leave us a message and we will call you back shortly. Thank you!`,
+    value: `Hi there! You've reached ${practiceName}. We are sorry we missed your call. ${EMERGENCY_VOICE_SENTENCE} Otherwise, please leave us a message and we will call you back shortly. Thank you!`,
   },
   {
     label: 'Clinical',
-    value: `Thank you for calling ${practiceName}. We are currently unavailable. Please leave your name, callback number, and a brief message. If this is a medical emergency, please hang up and call 911.`,
+    value: `Thank you for calling ${practiceName}. We are currently unavailable. ${EMERGENCY_VOICE_SENTENCE} Otherwise, please leave your name, callback number, and a brief message.`,
   },
   { label: 'Custom', value: '' },
 ]
@@ -111,12 +111,18 @@ export interface MissedCallText {
 
 export const DEFAULT_COOLDOWN_MINUTES = 60
 
+/** Short, and without characters that would make two texts of one. */
+const IN_CRISIS = 'In a crisis, call or text 988. In an emergency, call 911.'
+
+/** Whoever writes at night may be in a crisis, and has nobody else to tell them. */
 export const DEFAULT_REPLIES = {
   missed: 'Sorry we missed your call! Text us here or we’ll call you back shortly.',
-  closed: 'Our office is currently closed. We will respond during business hours.',
-  every: 'Thank you for your message. We will get back to you shortly.',
+  closed: `Our office is currently closed. We will respond during business hours. ${IN_CRISIS}`,
+  every: `Thank you for your message. We will get back to you as soon as we can. ${IN_CRISIS}`,
+  quiet: `{practice}: we are closed now and will get back to you when we open. ${IN_CRISIS} Reply STOP to opt out.`,
 }
 
+/** What the service sends during quiet hours while the line has no text of its own. */
 export const DEFAULT_AFTER_HOURS_TEXT =
   "Thanks for calling {practice}. We're closed right now - we'll get back to you in the morning. Reply STOP to opt out."
 

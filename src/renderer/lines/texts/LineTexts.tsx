@@ -56,7 +56,11 @@ function missedCallReplies(missed: MissedCallText, change: (fields: Partial<Miss
     title: 'Text back missed calls',
     text: `“${message}”`,
     message: { text: message, save: (text) => change({ message: text }) },
-    toggle: { checked: missed.enabled, onChange: (enabled) => change({ enabled, message }) },
+    toggle: {
+      checked: missed.enabled,
+      onChange: (enabled) =>
+        change({ enabled, message, after_hours_message: missed.after_hours_message?.trim() || DEFAULT_REPLIES.quiet }),
+    },
   }
   const duringQuietHours: Reply = {
     title: 'During quiet hours',
