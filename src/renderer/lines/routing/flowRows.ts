@@ -49,6 +49,9 @@ export interface FlowContext extends StatusContext {
   formerNumbers?: readonly string[]
 }
 
+/** Of the days on which the practice is closed. */
+const NAMED_DAYS = 3
+
 export const SIDE_LABEL: Record<Side, string> = { open: 'When you’re open', closed: 'When you’re closed' }
 
 const ringSeconds = (line: ServerLine) => line.voicemail_ring_seconds ?? DEFAULT_RING_SECONDS
@@ -149,10 +152,12 @@ function hoursRow(
   if (hoursNotSet) return { ...row, title: 'Not set · counts as open all day', sub: '' }
   const unused = isAllDay(rule) ? 'This line doesn’t follow them' : 'This line’s own schedule applies instead'
   const zone = zoneIfOther(now, knownZone(hours?.timezone))
-  const closedDays = hours ? daysClosedFrom(hours, practiceToday(hours, now)).slice(0, 3) : []
+  const closedDays = hours ? daysClosedFrom(hours, practiceToday(hours, now)) : []
+  const closed = closedDays.slice(0, NAMED_DAYS).map((day) => formatDay(day, 'monthDay'))
+  if (closedDays.length > NAMED_DAYS) closed.push(plural(closedDays.length - NAMED_DAYS, 'more day'))
   const sub = dots(
     ['Practice hours', zone && `in ${zone}`].filter(Boolean).join(' '),
-    closedDays.length > 0 && `Closed ${andList(closedDays.map((day) => formatDay(day, 'monthDay')))}`,
+    closed.length > 0 && `Closed ${andList(closed)}`,
     rule?.hours !== 'practice' && unused,
   )
   return { ...row, title: hoursSummary(hours, { ampm: true }) ?? 'Not set', sub }
