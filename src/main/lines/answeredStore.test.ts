@@ -3,9 +3,11 @@ import { expect, test } from 'vitest'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 
 import { createAnsweredStore } from './answeredStore.ts'
+import { newTextId } from './textIds.ts'
 
 const ANA = '+15035550100'
 const MINUTE = 60_000
+const NOON = Date.parse('2026-12-01T12:00:00Z')
 
 test('only what a person did after reading a text answers it', () => {
   const { getDb } = createTestDatabase()
@@ -19,7 +21,8 @@ test('only what a person did after reading a text answers it', () => {
      VALUES (?, 'c', ?, x'00', ?, ?, ?, ?, ?)`,
   )
   const text = (id: string, at: number, direction: string, status: string, more: Record<string, unknown> = {}) =>
-    insertText.run(id, direction, status, at, more.automatic, more.send_at, more.sender_id)
+    insertText.run(id, direction, status, NOON + at, more.automatic, more.send_at, more.sender_id)
+  const writtenAt = (at: number) => `sms_out_${newTextId(NOON + at)}`
   const insertCall = getDb().prepare(
     `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, created_at) VALUES (?, 'l', ?, ?, ?, ?, ?)`,
   )
@@ -32,11 +35,12 @@ test('only what a person did after reading a text answers it', () => {
   text('scheduled', 2 * MINUTE, 'outbound', 'sent', { send_at: 2 * MINUTE })
   text('booked', 2 * MINUTE, 'outbound', 'sent', { sender_id: 'system' })
   text('pending', 2 * MINUTE, 'outbound', 'pending')
-  insertCall.run('not reached', 'outbound', 'desk', ANA, 'no_answer', 2 * MINUTE)
+  text(writtenAt(-MINUTE), 2 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
+  insertCall.run('not reached', 'outbound', 'desk', ANA, 'no_answer', NOON + 2 * MINUTE)
   expect(answered()).toEqual([])
-  text('answer', 3 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
+  text(writtenAt(3 * MINUTE - 1000), 3 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
   text('b', 4 * MINUTE, 'inbound', 'new')
   expect(answered()).toEqual(['a'])
-  insertCall.run('reached', 'inbound', ANA, 'desk', 'answered', 5 * MINUTE)
+  insertCall.run('reached', 'inbound', ANA, 'desk', 'answered', NOON + 5 * MINUTE)
   expect(answered()).toEqual(['a', 'b'])
 })

@@ -3,6 +3,8 @@ import type { Database } from 'better-sqlite3'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { bareNumber } from '#shared/phone.ts'
 
+import { hadToWait } from './textIds.ts'
+
 /** Texts from a line to several clients within this time are a group text, which answers nobody. */
 export const GROUP_TEXT_MS = 10_000
 
@@ -13,10 +15,13 @@ export const READING_MS = 10_000
 export const writtenByPerson = (text: string) =>
   `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members))`
 
-/** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
+/**
+ * Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. Whoever
+ * wrote it offline hadn't seen what the client wrote before it went out.
+ */
 export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
   AND answer.status IN ('sent', 'delivered', 'read')
-  AND ${writtenByPerson('answer')} AND NOT EXISTS (
+  AND ${writtenByPerson('answer')} AND NOT ${hadToWait('answer')} AND NOT EXISTS (
     SELECT 1 FROM messages other INDEXED BY idx_messages_personal
     JOIN conversations elsewhere ON elsewhere.id = other.conversation_id
     WHERE other.direction = 'outbound' AND other.automatic IS NULL

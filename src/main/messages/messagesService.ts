@@ -22,6 +22,7 @@ import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { newTextId } from '#main/lines/textIds.ts'
 import { DAY_MS } from '#shared/day.ts'
 
 import { createAttachments } from './attachments.ts'
@@ -111,7 +112,7 @@ export const messagesService = {
   ...createThreads({ ...deps, changes, repairText: textFeed.repairText }),
   ...createSendTexts({
     ...deps,
-    newId: randomUUID,
+    newId: () => newTextId(now()),
     textSent,
     unreached: retryTexts.catchUpAfterOutage,
   }),
