@@ -67,6 +67,7 @@ async function computer(folder: string, feed: Item[]) {
     events: () => null,
     notifyStored: silent,
     announceText: silent,
+    sentAnyway: async () => {},
     now: Date.now,
     warn: silent,
   })

@@ -35,7 +35,7 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import { createLateNotice, createTextNotices } from './textNotices.ts'
+import { createSentNotice, createTextNotices } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
@@ -79,6 +79,7 @@ const textFeed = createTextFeed({
   fields,
   events: contactEvents.run,
   notifyStored,
+  sentAnyway: createSentNotice({ notify, nameOf: getContactName }, 'had gone out before you cancelled it'),
   announceText: createTextNotices({
     notify,
     nameOf: getContactName,
@@ -103,7 +104,7 @@ const retryTexts = createRetryTexts({
   ...deps,
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
   filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
-  sentLate: createLateNotice({ notify, nameOf: getContactName }),
+  sentLate: createSentNotice({ notify, nameOf: getContactName }, 'went out only now'),
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 

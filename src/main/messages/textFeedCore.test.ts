@@ -8,7 +8,7 @@ import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
-import { createTextNotices } from './textNotices.ts'
+import { createSentNotice, createTextNotices } from './textNotices.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
 const NOON = Date.parse('2026-12-01T12:00:00Z')
@@ -37,6 +37,10 @@ function computer() {
     }),
     notifyStored: () => {},
     fetchAgain: () => {},
+    sentAnyway: createSentNotice(
+      { notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' },
+      'had gone out',
+    ),
     now: () => NOON,
     announceText: createTextNotices({
       isAnswered: () => false,
@@ -164,7 +168,7 @@ test.each([
 })
 
 test('a text that waited for the connection stands at the time at which the service took it', async () => {
-  const { read, rows } = computer()
+  const { read, rows, notices } = computer()
   const text = { conversation_id: `l1::${MAYA}`, line_id: 'l1', contact_phone: MAYA, contact_phone_norm: MAYA }
   const sealed = { body_enc: Buffer.from('Hello'), attachments_enc: null, send_at: null }
   for (const id of ['late', 'cancelled', 'prompt']) rows.addPending({ ...text, ...sealed, id, created_at: NOON })
@@ -179,6 +183,10 @@ test('a text that waited for the connection stands at the time at which the serv
     ['prompt', 'sent', NOON],
     ['late', 'sent', LATER],
     ['cancelled', 'sent', LATER],
+  ])
+  // Whoever cancelled it was told that it wouldn't go out.
+  expect(notices).toEqual([
+    { title: 'Kivo', body: expect.stringMatching(/^Your text to Maya from .* had gone out\.$/) },
   ])
 })
 

@@ -1,5 +1,5 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
-import type { LogEvent } from '#main/core/logEvent.ts'
+import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext, StillOpen } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
@@ -11,7 +11,7 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
 import type { FeedText, StoredText, TextFeedStore } from './textFeedStore.ts'
-import type { TextNotice } from './textNotices.ts'
+import type { createSentNotice, TextNotice } from './textNotices.ts'
 import { automaticKind, initialStatus, nextStatus, untilLook } from './textRules.ts'
 
 export interface TextFeedDeps {
@@ -22,6 +22,8 @@ export interface TextFeedDeps {
   notifyStored: (event: SignalEnvelopeEvent) => void
   /** A client's new text may raise a notice. */
   announceText: (text: TextNotice) => void
+  /** A text was cancelled here, and its copy on the feed proves that the service had taken it before. */
+  sentAnyway: ReturnType<typeof createSentNotice>
   fetchAgain: (lineId: string, envelopeId: string) => void
   /** The service's time. */
   now: () => number
@@ -61,7 +63,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       const { envelope_id: id, ciphertext_b64 } = item
       const stored = known.get(id)
       try {
-        if (stored) readAgain(item, stored)
+        if (stored) readAgain(item, stored, context)
         if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)
         if (!context.isCurrent()) return stillOpen
@@ -92,13 +94,17 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
   }
 
   /** The body of a stored text never changes; its status does. */
-  function readAgain(item: LineEnvelope, text: StoredText): void {
+  function readAgain(item: LineEnvelope, text: StoredText, { practiceId, isCurrent }: FeedContext): void {
     const hint = text.direction === 'inbound' ? optOutHint(item.meta.opt_out) : null
     const optOut = hint && JSON.stringify(hint)
     const next = nextStatus(text, item.meta.delivery_status, item.created_at)
     if (optOut && optOut !== text.opt_out) store.setOptOut(text.id, optOut)
     if (next) store.setStanding(text.id, next, next.status === 'scheduled' ? telnyxIdIn(item) : null)
     if (next || (optOut && optOut !== text.opt_out)) deps.notifyStored({ type: 'sms', lineId: item.line_id })
+    if (next?.status === 'sent' && text.status === 'cancelled')
+      deps
+        .sentAnyway(practiceId, { ...text, line_id: item.line_id }, isCurrent)
+        .catch(warnOf(warn, 'text_notice_failed'))
     if (next && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
       deps.events()?.textSent(text.contact_phone, next.created_at)
   }

@@ -85,18 +85,22 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
   }
 }
 
-/** Tells that a text went out long after it was written: the client may need another word. */
-export const createLateNotice =
-  ({ notify, nameOf }: Pick<TextNoticesDeps, 'notify' | 'nameOf'>) =>
-  async (practiceId: string, text: OutgoingRow, isCurrent: () => boolean): Promise<void> => {
+/** Tells that a text reached its client otherwise than the person thinks, so that the client may need another word. */
+export const createSentNotice =
+  ({ notify, nameOf }: Pick<TextNoticesDeps, 'notify' | 'nameOf'>, whatHappened: string) =>
+  async (
+    practiceId: string,
+    text: Pick<OutgoingRow, 'line_id' | 'contact_phone' | 'created_at'>,
+    isCurrent: () => boolean,
+  ): Promise<void> => {
     const to = (await nameOf(practiceId, text.contact_phone)) ?? senderLabel(text.contact_phone)
     if (!isCurrent()) return
-    const wasLate = `from ${timeLabel(text.created_at)} went out only now.`
+    const rest = `from ${timeLabel(text.created_at)} ${whatHappened}.`
     notify({
       kind: 'other',
       title: 'Kivo',
-      body: `Your text to ${to} ${wasLate}`,
-      generic: { title: 'Kivo', body: `Your text ${wasLate}` },
+      body: `Your text to ${to} ${rest}`,
+      generic: { title: 'Kivo', body: `Your text ${rest}` },
       routeTo: `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`,
       evenWhenFocused: true,
     })

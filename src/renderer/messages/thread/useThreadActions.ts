@@ -61,12 +61,13 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
   const cancel = useAction((messageId: string) => andReload(window.kivo.messages.cancelScheduled(messageId)), {
     failure: 'Couldn’t cancel it. Try again.',
     keyOf: (messageId) => messageId,
-    onDone: () => toast.success('Cancelled. It won’t go out.'),
+    onDone: () => toast.success('Cancelled'),
   }).run
 
   return useMemo(() => {
     async function cancelScheduled({ id: messageId, send_at }: DecryptedMessage) {
-      const text = send_at ? `It won’t go out ${scheduledWhen(send_at)}.` : 'It won’t go out.'
+      // The answer to the first attempt may have got lost, and then the client has it.
+      const text = send_at ? `It won’t go out ${scheduledWhen(send_at)}.` : 'Kivo won’t send it again.'
       const question = { title: 'Cancel this text?', text, confirmLabel: 'Cancel text', cancelLabel: 'Keep it' }
       if (await confirm({ ...question, danger: true })) cancel(messageId)
     }
