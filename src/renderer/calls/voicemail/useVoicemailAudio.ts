@@ -47,6 +47,10 @@ export function useVoicemailAudio(voicemailId: string, durationHint: number | nu
 
   // A refusal to start leaves the player ready for the next press.
   const play = () => void element.current?.play().catch(() => {})
+  /** The phone may have rung, or been answered, while the audio was fetched. */
+  const playUnlessCalled = useStableCallback((callBefore: string) => {
+    if (!call || call === callBefore) play()
+  })
 
   async function loadAndPlay() {
     setStatus('loading')
@@ -57,7 +61,7 @@ export function useVoicemailAudio(voicemailId: string, durationHint: number | nu
       element.current.src = URL.createObjectURL(new Blob([bytesOf(opened.audio_b64)], { type: opened.mime }))
       if (opened.duration_s) setDuration(opened.duration_s)
       setStatus('ready')
-      play()
+      playUnlessCalled(call)
     } catch {
       setError('Failed to decrypt audio')
     }
