@@ -139,6 +139,8 @@ export const secureChat = {
     sessionId,
     until,
   })).gives<number>(),
+  /** The newest message, if nobody has answered it yet. */
+  markUnread: call('SECURE_CHAT_MARK_UNREAD', (sessionId: string) => ({ sessionId })).gives<boolean>(),
   sendInviteSms: call('SECURE_CHAT_SEND_INVITE_SMS', (inviteUrl: string) => ({ inviteUrl })).gives<SecureChatAnswer>(),
   getImage: call('SECURE_CHAT_GET_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,

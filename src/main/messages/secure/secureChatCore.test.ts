@@ -134,6 +134,15 @@ test('whatever the client’s page sends is stored as a readable message, and co
   expect([service.markRead('s1'), service.markRead('s1')]).toEqual([4, 0])
 })
 
+test('a client whose answer was only begun waits again, and one who was answered doesn’t', async () => {
+  const { service, relay, messages } = computer()
+  relay({ type: 'text', body: 'Can we talk?' })
+  await messages()
+  expect([service.markRead('s1'), service.markUnread('s1'), service.markRead('s1')]).toEqual([1, true, 1])
+  await service.sendMessage('s1', 'Of course')
+  expect(service.markUnread('s1')).toBe(false)
+})
+
 test('a stored message with a changed byte comes again from the history', async () => {
   const { relay, messages, store } = computer()
   relay({ type: 'text', body: 'Hello' })

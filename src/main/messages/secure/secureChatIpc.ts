@@ -33,6 +33,7 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
   SECURE_CHAT_MARK_READ: checked(session.extend({ until: optionalNumber }), async ({ sessionId, until }) =>
     (await loadSecureChat()).markRead(sessionId, until),
   ),
+  SECURE_CHAT_MARK_UNREAD: checked(session, async ({ sessionId }) => (await loadSecureChat()).markUnread(sessionId)),
   SECURE_CHAT_GET_IMAGE: checked(message, async ({ sessionId, messageId }) =>
     (await loadSecureChat()).getImage(sessionId, messageId),
   ),

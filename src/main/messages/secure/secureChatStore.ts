@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { FinalImageState, SecureChatStatus, SecureDirection, SecureMessageStatus } from '#shared/secureChat.ts'
 
 export interface SessionRow {
@@ -60,6 +60,15 @@ const prepareStatements = (db: Database) => ({
     `UPDATE secure_chat_messages SET read_at = ?
      WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ?`,
   ),
+  markUnread: db
+    .prepare<[string, number], string>(
+      `UPDATE secure_chat_messages SET read_at = NULL
+       WHERE direction = 'patient' AND read_at IS NOT NULL AND message_id = (
+         SELECT message_id FROM secure_chat_messages WHERE session_id = ? AND timestamp > ?
+           AND (direction = 'patient' OR status IN ('sent', 'delivered', 'read'))
+         ORDER BY timestamp DESC, message_id DESC LIMIT 1) RETURNING message_id`,
+    )
+    .pluck(),
   markReadByClient: db.prepare<[number, string, string]>(
     `UPDATE secure_chat_messages SET read_at = ?, status = 'read'
      WHERE session_id = ? AND direction = 'provider' AND status != 'read' AND message_id IN (SELECT value FROM json_each(?))`,
@@ -121,6 +130,12 @@ export function createSecureChatStore(getDb: () => Database) {
       const newest = sql().newestUnread.get(sessionId, until)
       if (newest) keepSettled(getDb(), newest, at)
       return sql().markRead.run(at, sessionId, until).changes
+    },
+    /** The newest message, unless it is older, or the practice’s own. */
+    markUnread(sessionId: string, since: number): boolean {
+      const message = sql().markUnread.get(sessionId, since)
+      if (message) forgetSettled(getDb(), message)
+      return message !== undefined
     },
     markReadByClient: (sessionId: string, messageIds: string[], at: number) =>
       sql().markReadByClient.run(at, sessionId, JSON.stringify(messageIds)).changes > 0,

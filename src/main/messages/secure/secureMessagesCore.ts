@@ -1,3 +1,4 @@
+import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import type { SecureChatMessage, SecureChatPage, SecureTextSent } from '#shared/secureChat.ts'
 
 import { requirePractice, type Practice, type SecureChatContext } from './secureChatContext.ts'
@@ -81,6 +82,7 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
 
   /** On this computer only: the server isn't told. */
   const markRead = (sessionId: string, until = Infinity): number => store.markRead(sessionId, until, now())
+  const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - OLD_MS)
 
-  return { sendMessage, listMessages, markRead }
+  return { sendMessage, listMessages, markRead, markUnread }
 }

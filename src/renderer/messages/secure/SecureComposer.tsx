@@ -1,9 +1,11 @@
 import { useRef } from 'react'
 
 import './secureComposer.css'
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PreparedImage, SecureChatMessage } from '#shared/secureChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { SECURE_FOOTER } from '#ui/chat/chatNotes.ts'
 import { ChatSend } from '#ui/chat/ChatSend.tsx'
@@ -52,6 +54,7 @@ interface SecureComposerProps {
 }
 
 export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued }: SecureComposerProps) {
+  const { secureChat } = window.kivo
   const draft = useSecureDraft(sessionId, messages)
   const photo = usePickedPhoto()
   const picker = useRef<HTMLInputElement>(null)
@@ -60,7 +63,7 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
   const preparing = photo.picked?.kind === 'preparing'
 
   async function sendText(typed: string) {
-    const { message_id, status } = await window.kivo.secureChat.sendMessage(sessionId, typed.trim())
+    const { message_id, status } = await secureChat.sendMessage(sessionId, typed.trim())
     onTextSent(message_id)
     if (status === 'failed' || status === 'unconfirmed') draft.removeOnceSent(message_id, typed)
     else draft.remove(typed)
@@ -68,7 +71,7 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
   }
 
   async function sendPhoto(image: PreparedImage, typed: string) {
-    const { message_id } = await window.kivo.secureChat.queueImage(sessionId, image, typed.trim())
+    const { message_id } = await secureChat.queueImage(sessionId, image, typed.trim())
     photo.drop()
     draft.remove(typed)
     onPhotoQueued(message_id)
@@ -77,6 +80,11 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
   const send = useAction((): Promise<unknown> => (held ? sendPhoto(held, draft.text) : sendText(draft.text)), {
     failure: held ? SECURE_COPY.photoFailed : SECURE_COPY.textFailed,
   })
+  // As with texts: whoever is called away in the middle of an answer would forget the client.
+  useBeforeLeaving(async () => {
+    if ((held || draft.text.trim()) && (await secureChat.markUnread(sessionId))) markNeedYouStale()
+  })
+
   const canSend = (held !== null || draft.text.trim() !== '') && !preparing && !send.busy
 
   function handleSend() {
