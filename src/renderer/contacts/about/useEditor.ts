@@ -1,6 +1,9 @@
 import { useState } from 'react'
 
-/** The state of a form that opens in place of its button. When it closes, the button takes the focus back. With a `kept` draft, it is open from the start. */
+/**
+ * The state of a form that opens in place of its button. When it closes, the button takes the focus back. With a `kept` draft,
+ * it is open from the start.
+ */
 export function useEditor<Draft>(kept: Draft | null = null) {
   const [draft, setDraft] = useState(kept)
   const [wasOpen, setWasOpen] = useState(false)

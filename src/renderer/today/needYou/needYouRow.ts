@@ -27,8 +27,7 @@ export interface NeedYouRow {
     standing: string | null
   }
   voicemail?: { id: string; callId: string; durationS: number | null }
-  /** Over all lines, how many texts are unread, and what the newest says. */
-  /** The conversation that the text is from; the client may be waiting on several lines. */
+  /** How many texts are unread, over all lines, with the newest and its conversation. */
   message?: { conversationId: string; unread: number; text: ListedConversation['unread_text'] }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
   /** The newest request, with the ids of all that wait. */
