@@ -106,6 +106,9 @@ export type AllowResult =
 
 export const BLOCKED_CALLS_DAYS = 30
 
+/** How long a missed call or a voicemail waits on Today: longer than anybody is on holiday. */
+export const WAITING_DAYS = 35
+
 export interface BlockedCallRecord {
   id: string
   line_id: string

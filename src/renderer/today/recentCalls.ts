@@ -4,6 +4,8 @@ import { storedValue } from '#renderer/data/storedValue.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { WAITING_DAYS } from '#shared/callHistory.ts'
+import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull } from '#shared/read.ts'
 
 const CALLS_KEY = ['today', 'calls'] as const
@@ -20,9 +22,12 @@ export const TODAY_RELOADS: LiveOptions = {
  */
 export const callsReadAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
+/** The same for calls and voicemails: a call whose voicemail isn't among them would look like one without any. */
+export const recentCalls = () => ({ limit: 500, waitingSince: Date.now() - WAITING_DAYS * DAY_MS })
+
 async function readCalls() {
   const isCurrent = sameSession()
-  const calls = await withTimeout(window.kivo.calls.listAll({ limit: 500 }))
+  const calls = await withTimeout(window.kivo.calls.listAll(recentCalls()))
   if (navigator.onLine && isCurrent()) callsReadAt.set(Date.now())
   return calls
 }

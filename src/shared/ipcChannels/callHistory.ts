@@ -19,6 +19,11 @@ interface Page {
   offset?: number
 }
 
+/** A limited list also holds what is older, but came since this moment and still waits. */
+interface WithWaiting {
+  waitingSince?: number
+}
+
 export type RecordingAnswer = { ok: true; voicemailId: string } | { ok: false }
 
 export interface CrisisCallback {
@@ -36,7 +41,7 @@ const ofLineSince = (lineId: string, sinceDays?: number) => ({ lineId, sinceDays
 
 export const calls = {
   list: call('CALLS_LIST', (lineId: string, page?: Page) => ({ lineId, ...page })).gives<CallHistoryRow[]>(),
-  listAll: call('CALLS_LIST_ALL', (page: Page = {}) => page).gives<CallHistoryRow[]>(),
+  listAll: call('CALLS_LIST_ALL', (page: Page & WithWaiting = {}) => page).gives<CallHistoryRow[]>(),
   get: call('CALLS_GET', ofCall).gives<CallHistoryRow | null>(),
   lineSummary: call('CALLS_LINE_SUMMARY', ofLineSince).gives<LineCallSummary>(),
   fetchHistory: call('CALLS_FETCH_HISTORY', (lineId: string, page?: { limit?: number; cursor?: string }) => ({
@@ -73,7 +78,9 @@ export const voicemails = {
   list: call('VOICEMAILS_LIST', (lineId: string, page?: { limit?: number }) => ({ lineId, ...page })).gives<
     VoicemailRecord[]
   >(),
-  listAll: call('VOICEMAILS_LIST_ALL', (page: { limit?: number } = {}) => page).gives<VoicemailRecord[]>(),
+  listAll: call('VOICEMAILS_LIST_ALL', (page: { limit?: number } & WithWaiting = {}) => page).gives<
+    VoicemailRecord[]
+  >(),
   getByCallId: call('VOICEMAILS_GET_BY_CALL_ID', ofCall).gives<VoicemailRecord | null>(),
   markListened: call('VOICEMAILS_MARK_LISTENED', ofVoicemail).gives<void>(),
   getDecryptedAudio: call('VOICEMAILS_GET_DECRYPTED_AUDIO', ofVoicemail).gives<VoicemailAudio | null>(),

@@ -113,7 +113,39 @@ test('recordings of newer, answered calls don’t push a voicemail out of the pr
     calls.saveCall({ id: outcome, line_id: 'l', direction: 'inbound', ...numbers, duration_s: 9, outcome, created_at })
     calls.addVoicemail({ id: `audio of ${outcome}`, call_id: outcome, audio: 'x', duration_s: 9 })
   }
-  expect(createVoicemailsStore(getDb).ofPractice('p', 1)).toMatchObject([{ call_id: 'voicemail' }])
+  expect(createVoicemailsStore(getDb).ofPractice('p', { limit: 1, waitingSince: null })).toMatchObject([
+    { call_id: 'voicemail' },
+  ])
+})
+
+test('after a holiday, callers who still wait are listed however many called since', () => {
+  const { getDb } = createTestDatabase()
+  getDb().exec(
+    `INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l', 'p', '', '', 0)`,
+  )
+  const calls = createCallsStore(getDb)
+  const history = createCallHistoryStore(getDb)
+  const voicemails = createVoicemailsStore(getDb)
+  const log = (id: string, phone: string, outcome: string, created_at: number, direction = 'inbound') => {
+    const numbers =
+      direction === 'inbound' ? { from_number: phone, to_number: '' } : { from_number: '', to_number: phone }
+    calls.saveCall({ id, line_id: 'l', direction, ...numbers, duration_s: 9, outcome, created_at })
+    if (outcome === 'voicemail') calls.addVoicemail({ id: `audio of ${id}`, call_id: id, audio: 'x', duration_s: 9 })
+  }
+  const [theo, grace, priya, noah] = ['+15035550178', '+13605550184', '+19715550163', '+15035550196'] as const
+  log('before the window', theo, 'voicemail', 1)
+  log('unheard', theo, 'voicemail', 10)
+  log('tried in vain', theo, 'no_answer', 11, 'outbound')
+  log('heard', grace, 'voicemail', 12)
+  voicemails.markListened('audio of heard', 13)
+  log('missed', priya, 'missed', 14)
+  log('spoken with', noah, 'voicemail', 15)
+  log('newest', noah, 'answered', 20)
+  log('newest voicemail', '', 'voicemail', 21)
+
+  const asked = { limit: 1, offset: 0, waitingSince: 5 }
+  expect(history.ofPractice('p', asked).map(({ id }) => id)).toEqual(['newest voicemail', 'missed', 'unheard'])
+  expect(voicemails.ofPractice('p', asked).map(({ call_id }) => call_id)).toEqual(['newest voicemail', 'unheard'])
 })
 
 test('a ring that a colleague answers is no missed call here; one that was answered here stays', () => {

@@ -22,9 +22,10 @@ export interface CallHistoryDeps {
 
 type PageOptions = { [Key in keyof Page]?: unknown }
 
-const pageOf = ({ limit, offset }: PageOptions = {}): Page => ({
+const pageOf = ({ limit, offset, waitingSince }: PageOptions = {}): Page => ({
   limit: countOrNull(limit) ?? 50,
   offset: countOrNull(offset) ?? 0,
+  waitingSince: countOrNull(waitingSince),
 })
 
 function presentCall(row: StoredCall): Omit<CallHistoryRow, 'callback'> {
@@ -93,7 +94,7 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
       return row && (withCallbacks([row])[0] ?? null)
     },
     listVoicemails: (lineId: string, page?: PageOptions) => voicemails.ofLine(lineId, pageOf(page).limit),
-    listAllVoicemails: (page?: PageOptions) => ofActivePractice((id) => voicemails.ofPractice(id, pageOf(page).limit)),
+    listAllVoicemails: (page?: PageOptions) => ofActivePractice((id) => voicemails.ofPractice(id, pageOf(page))),
     getVoicemail: voicemails.get,
     getVoicemailByCallId: voicemails.ofCall,
     markCallSeen: (callId: string) => history.markSeen(callId, now()),

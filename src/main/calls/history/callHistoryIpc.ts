@@ -16,6 +16,7 @@ const ofVoicemail = strings('voicemailId')
 const lineIds = z.array(z.string())
 const page = z.object({ limit: optionalNumber, offset: optionalNumber })
 const newest = z.object({ limit: optionalNumber })
+const withWaiting = { waitingSince: optionalNumber }
 const ofLineSince = ofLine.extend({ sinceDays: optionalNumber })
 
 const mark = z.object({ lineId: z.string().min(1), callId: z.string().min(1), undo: z.boolean().optional() })
@@ -24,7 +25,7 @@ const refusing = (error: string) => () => ({ ok: false, error }) as const
 
 export const callHistoryHandlers: HandlersOf<typeof channels> = {
   CALLS_LIST: checked(ofLine.extend(page.shape), ({ lineId, ...asked }) => history.listCalls(lineId, asked)),
-  CALLS_LIST_ALL: checked(page, (asked) => history.listAllCalls(asked)),
+  CALLS_LIST_ALL: checked(page.extend(withWaiting), (asked) => history.listAllCalls(asked)),
   CALLS_GET: checked(ofCall, ({ callId }) => history.getCall(callId)),
   CALLS_STATS: checked(ofLineSince, ({ lineId, sinceDays }) => history.getCallStats(lineId, sinceDays)),
   CALLS_LINE_SUMMARY: checked(ofLineSince, ({ lineId, sinceDays }) => history.getLineSummary(lineId, sinceDays)),
@@ -55,7 +56,7 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
   VOICEMAILS_LIST: checked(ofLine.extend(newest.shape), ({ lineId, limit }) =>
     history.listVoicemails(lineId, { limit }),
   ),
-  VOICEMAILS_LIST_ALL: checked(newest, (asked) => history.listAllVoicemails(asked)),
+  VOICEMAILS_LIST_ALL: checked(newest.extend(withWaiting), (asked) => history.listAllVoicemails(asked)),
   VOICEMAILS_GET: checked(ofVoicemail, ({ voicemailId }) => history.getVoicemail(voicemailId)),
   VOICEMAILS_GET_BY_CALL_ID: checked(ofCall, ({ callId }) => history.getVoicemailByCallId(callId)),
   VOICEMAILS_MARK_LISTENED: checked(ofVoicemail, ({ voicemailId }) => history.markVoicemailListened(voicemailId)),

@@ -5,6 +5,8 @@ import { CRISIS_OPEN } from '#main/calls/feed/openCrisis.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
 
+import { CALLER_WAITS, withOlder } from './waitingCalls.ts'
+
 type Parsed = 'recording_deleted' | 'crisis_open' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
 
 export interface StoredCall extends Omit<CallHistoryRow, Parsed> {
@@ -23,26 +25,33 @@ export interface LocalCallRow extends CallRow {
 export interface Page {
   limit: number
   offset: number
+  /** Adds the older calls since this moment whose callers still wait. */
+  waitingSince: number | null
 }
 
 const SELECT = `SELECT one.*, ${CRISIS_OPEN} AS crisis_open FROM calls AS one`
 
 export function createCallHistoryStore(getDb: () => Database) {
   /** The first page also holds every older crisis that is still open. */
-  function newestFirst(where: string, id: string, { limit, offset }: Page): StoredCall[] {
+  function newestFirst(where: string, id: string, { limit, offset, waitingSince }: Page): StoredCall[] {
     const page = getDb()
       .prepare<[string, number, number], StoredCall>(
         `${SELECT} WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
       )
       .all(id, limit, offset)
     if (offset > 0 || page.length < limit) return page
-    const listed = new Set(page.map((call) => call.id))
     const open = getDb()
       .prepare<[string], StoredCall>(
         `${SELECT} INDEXED BY idx_calls_unhandled_crisis WHERE ${where} AND ${CRISIS_OPEN} ORDER BY created_at DESC`,
       )
       .all(id)
-    return [...page, ...open.filter((call) => !listed.has(call.id))]
+    if (waitingSince === null) return withOlder(page, open)
+    const waiting = getDb()
+      .prepare<[string, number], StoredCall>(
+        `${SELECT} WHERE ${where} AND created_at >= ? AND ${CALLER_WAITS} ORDER BY created_at DESC`,
+      )
+      .all(id, waitingSince)
+    return withOlder(page, [...open, ...waiting])
   }
 
   return {

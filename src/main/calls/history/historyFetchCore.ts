@@ -6,13 +6,12 @@ import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { WAITING_DAYS } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
 import type { CallHistoryStore, StoredCall } from './callHistoryStore.ts'
 
-/** How long a missed call waits on Today. */
-const WAITING_DAYS = 14
 /** Of 100 calls each. */
 const MARK_PAGES = 20
 

@@ -45,7 +45,12 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   ],
   ['a call before it does not', { calls: [missed, { ...calledBack, created_at: 10 }] }, [expect.any(String)]],
   ['a mark settles it', { calls: [{ ...missed, done_at: 1 }] }, []],
-  ['it is dropped after two weeks', { calls: [missed], now: 15 * DAY_MS }, []],
+  [
+    'it still waits after three weeks of holiday',
+    { calls: [missed], now: 22 * DAY_MS },
+    ['Missed call · no voicemail'],
+  ],
+  ['but not for ever', { calls: [missed], now: 36 * DAY_MS }, []],
   [
     'a call, its voicemail and a text make one row',
     { calls: [missed], voicemails: [voicemail as VoicemailRecord], conversations: [text('5035550142')] },

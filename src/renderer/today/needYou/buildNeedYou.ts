@@ -6,7 +6,7 @@ import {
   spokeWithCaller,
 } from '#renderer/calls/model/callItems.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
-import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { WAITING_DAYS, type CallbackRequest, type CallHistoryRow, type VoicemailRecord } from '#shared/callHistory.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
@@ -17,8 +17,7 @@ import type { SecureChatSession } from '#shared/secureChat.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
-const CALL_WINDOW_DAYS = 14
-/** Longer, but not for ever: crises of years ago, which nobody marked, must not bury the one of tonight. */
+/** Longer than other calls, but not for ever: crises of years ago, which nobody marked, must not bury the one of tonight. */
 const CRISIS_WINDOW_DAYS = 90
 
 export interface NeedYouInput {
@@ -96,8 +95,7 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
     { from_number, created_at }: CallHistoryRow | VoicemailRecord,
     settledAt: ReadonlyMap<string, number>,
   ) =>
-    created_at >= now - CALL_WINDOW_DAYS * DAY_MS &&
-    (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
+    created_at >= now - WAITING_DAYS * DAY_MS && (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
   const add = (
     kind: NeedYouKind,
     { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
@@ -147,7 +145,7 @@ const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
 function optOutWaits(hint: OpenOptOut, now: number, spokenAt = 0): boolean {
   const { created_at, starts_at, appointment_status } = hint
   if (hint.keyword !== 'cancel' || !hint.appointment_hint || appointment_status === 'cancelled') return false
-  return spokenAt <= created_at && (starts_at ?? created_at + CALL_WINDOW_DAYS * DAY_MS) >= now
+  return spokenAt <= created_at && (starts_at ?? created_at + WAITING_DAYS * DAY_MS) >= now
 }
 
 function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInput): void {

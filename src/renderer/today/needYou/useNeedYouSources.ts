@@ -8,7 +8,7 @@ import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
-import { TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
+import { recentCalls, TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -25,7 +25,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const calls = useRecentCalls(TODAY_RELOADS)
   const voicemails = useLoad({
     key: ['today', 'voicemails'],
-    load: () => withTimeout(kivo.voicemails.listAll({ limit: 200 })),
+    load: () => withTimeout(kivo.voicemails.listAll(recentCalls())),
     live: TODAY_RELOADS,
   })
   const callbacks = useLoad({
