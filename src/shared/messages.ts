@@ -124,6 +124,8 @@ export interface ListedConversation extends ConversationRecord {
   preview: ConversationPreview | null
   /** The client's newest unread text. A word that only opts out of texts gives way to any other. */
   unread_text: { body: string; at: number; opts_out: boolean } | null
+  /** When the oldest unread text came. */
+  unread_since: number | null
 }
 
 /** Where a reader of `ConversationChanges` left off. */

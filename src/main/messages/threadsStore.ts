@@ -41,6 +41,7 @@ type ListedRow = ConversationRecord &
     body_enc: Buffer | null
     unread_enc: Buffer | null
     unread_at: number
+    unread_since: number | null
     opts_out: 0 | 1
   }
 
@@ -49,8 +50,8 @@ export type ThreadRow = Omit<MessageRow, 'attachments_enc' | 'telnyx_message_id'
 
 const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
   ORDER BY created_at DESC, rowid DESC LIMIT 1`
-const UNREAD_TEXT = `SELECT rowid FROM messages
-  WHERE c.unread_count > 0 AND conversation_id = c.id AND direction = 'inbound' AND status = 'new'
+const UNREAD = `c.unread_count > 0 AND conversation_id = c.id AND direction = 'inbound' AND status = 'new'`
+const UNREAD_TEXT = `SELECT rowid FROM messages WHERE ${UNREAD}
   ORDER BY opt_out IS NOT NULL, created_at DESC, rowid DESC LIMIT 1`
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
@@ -81,7 +82,8 @@ export function createThreadsStore(getDb: () => Database) {
     getDb()
       .prepare<[string, string], ListedRow>(
         `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic,
-           unread.body_enc AS unread_enc, unread.created_at AS unread_at, unread.opt_out IS NOT NULL AS opts_out
+           unread.body_enc AS unread_enc, unread.created_at AS unread_at, unread.opt_out IS NOT NULL AS opts_out,
+           (SELECT min(created_at) FROM messages WHERE ${UNREAD}) AS unread_since
          FROM json_each(?) asked CROSS JOIN conversations c ON c.id = asked.value CROSS JOIN lines l ON l.id = c.line_id
          LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) LEFT JOIN messages unread ON unread.rowid = (${UNREAD_TEXT})
          WHERE l.practice_id = ?`,

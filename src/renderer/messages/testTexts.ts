@@ -11,6 +11,7 @@ export const testConversation = (more: Partial<ListedConversation> = {}): Listed
   contact_hash: null,
   preview: null,
   unread_text: null,
+  unread_since: null,
   ...more,
 })
 

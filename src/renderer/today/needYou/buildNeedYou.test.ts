@@ -140,6 +140,14 @@ test('a crisis call isn’t mixed up with whoever has the number now, nor settle
   }
 })
 
+test('whoever calls or writes again has been waiting since the first time', () => {
+  const again = { ...text(TEST_CALLER, 'Hello?', { at: 4000 }), unread_since: 900 }
+  expect(buildNeedYou({ ...NONE, conversations: [again] })).toMatchObject([{ at: 4000, since: 900 }])
+  expect(buildNeedYou({ ...NONE, conversations: [again], calls: [testCall({ created_at: 500 })] })).toMatchObject([
+    { at: 4000, since: 500 },
+  ])
+})
+
 test('a client who asked for a call back three times is done with one mark', () => {
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])

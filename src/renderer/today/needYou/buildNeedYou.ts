@@ -64,11 +64,17 @@ function createRows(keyAt: KeyAt) {
   const rows = new Map<string, NeedYouRow>()
 
   /** `ownKey` keeps callers without a number apart. */
-  function add(kind: NeedYouKind, event: Pick<NeedYouRow, 'phone' | 'lineId' | 'at'>, ownKey: string): NeedYouRow {
+  function add(
+    kind: NeedYouKind,
+    event: Pick<NeedYouRow, 'phone' | 'lineId' | 'at'>,
+    ownKey: string,
+    since = event.at,
+  ): NeedYouRow {
     const key = keyAt(event.phone, event.at) || ownKey
-    const row = rows.get(key) ?? { key, kind, ...event, missedCount: 0 }
+    const row = rows.get(key) ?? { key, kind, ...event, since, missedCount: 0 }
     rows.set(key, row)
     if (event.at > row.at) Object.assign(row, event)
+    row.since = Math.min(row.since, since)
     if (PRIORITY.indexOf(kind) < PRIORITY.indexOf(row.kind)) row.kind = kind
     return row
   }
@@ -149,10 +155,13 @@ function optOutWaits(hint: OpenOptOut, now: number, spokenAt = 0): boolean {
 }
 
 function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInput): void {
-  for (const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text } of conversations) {
+  for (const conversation of conversations) {
+    const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text, unread_since } =
+      conversation
     if (unread_count <= 0 || (channel && channel !== 'sms')) continue
     const at = unread_text?.at ?? last_message_at ?? 0
-    const row = rows.add('message', { phone: contact_phone, lineId: line_id, at }, `conversation:${id}`)
+    const event = { phone: contact_phone, lineId: line_id, at }
+    const row = rows.add('message', event, `conversation:${id}`, unread_since ?? at)
     const before = row.message
     const newest = before && tellsMore(before.text, unread_text) ? before : { conversationId: id, text: unread_text }
     row.message = { ...newest, unread: (before?.unread ?? 0) + unread_count }
@@ -212,6 +221,7 @@ function journeyRows({ journeys = [], submissions = [], now }: NeedYouInput): Ne
       phone: submission?.phone ?? '',
       lineId: '',
       at: since,
+      since,
       missedCount: 0,
       journey: {
         id,
@@ -236,6 +246,7 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
       phone: patient_phone_display ?? '',
       lineId: line_id,
       at: last_activity_at,
+      since: last_activity_at,
       missedCount: 0,
       secure: { sessionId: session_id, unread: unread_count },
     }))

@@ -15,6 +15,8 @@ export interface NeedYouRow {
   phone: string
   lineId: string
   at: number
+  /** When the oldest event came: how long the client has been waiting. */
+  since: number
   /** Missed calls and unheard voicemails. */
   missedCount: number
   /** The calls that marking the row done marks. */

@@ -1,6 +1,8 @@
 import { useDeferredValue } from 'react'
 
+import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { NowLine } from '#ui/spine/NowLine.tsx'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -14,6 +16,14 @@ import type { Today } from './useToday.ts'
 
 const FIRST_SCREEN_ROWS = 20
 
+const ORDERS = [
+  { value: 'newest', label: 'Newest first' },
+  { value: 'longest', label: 'Longest wait first' },
+] as const
+
+/** After days away the list is long, and whoever has waited longest would be at its end. */
+const waitingOrder = createStore<(typeof ORDERS)[number]['value']>('newest')
+
 /** What waits, then the present moment, then the visits ahead. */
 export function DaySpine({ today }: { today: Today }) {
   const { context, data, asOf } = today
@@ -24,12 +34,16 @@ export function DaySpine({ today }: { today: Today }) {
     onOpenContact: useStableCallback(context.onOpenContact),
     onDone: useStableCallback(today.commitDone),
   }
+  const isLong = today.need.spine.length + today.faxes.rows.length > FIRST_SCREEN_ROWS
+  const order = useStore(waitingOrder)
+  const longestFirst = isLong && order === 'longest'
   const waiting = [
     ...today.need.spine.map((row) => ({
-      at: row.at,
+      at: longestFirst ? row.since : row.at,
       node: (
         <NeedRow
           key={row.key}
+          at={longestFirst ? row.since : row.at}
           row={reachable(row, context)}
           title={titleOf(row, context)}
           detail={detailFor(row, context)}
@@ -41,12 +55,17 @@ export function DaySpine({ today }: { today: Today }) {
       at: fax.createdAt,
       node: <FaxRow key={fax.id} fax={fax} context={context} />,
     })),
-  ].toSorted((one, other) => other.at - one.at)
+  ].toSorted((one, other) => (longestFirst ? one.at - other.at : other.at - one.at))
   // The first screenful is drawn at once and the rest in the background.
   const room = useDeferredValue(Infinity, FIRST_SCREEN_ROWS)
 
   return (
     <div>
+      {isLong && (
+        <div className="kivo-today__order">
+          <SegmentedControl options={ORDERS} value={order} onChange={waitingOrder.set} aria-label="Order" />
+        </div>
+      )}
       <TimeSpine aria-label={caughtUp ? TODAY_COPY.laterToday : TODAY_COPY.title}>
         {today.e911.spine.map((row) => (
           <EmergencyRow key={row.key} row={row} context={context} />

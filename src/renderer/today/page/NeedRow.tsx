@@ -103,6 +103,8 @@ interface NeedRowProps extends Pick<RowContext, 'onNavigate' | 'onOpenContact'> 
   row: NeedYouRow
   title: string
   detail: string
+  /** The time to show. */
+  at: number
   now: number
   onDone: (row: NeedYouRow) => Promise<void>
 }
@@ -116,6 +118,7 @@ export const NeedRow = memo(function NeedRow({
   row,
   title,
   detail,
+  at,
   now,
   onNavigate,
   onOpenContact,
@@ -127,7 +130,7 @@ export const NeedRow = memo(function NeedRow({
   return (
     <SpineRow
       id={eventKey(row)}
-      {...spineWhen(row.at, now)}
+      {...spineWhen(at, now)}
       {...useActions(row, onNavigate)}
       status={LOOK[kind].status}
       icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
