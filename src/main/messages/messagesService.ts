@@ -18,12 +18,14 @@ import { createAnsweredStore } from '#main/lines/answeredStore.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
 import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { conversationId } from '#shared/messages.ts'
 
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
@@ -35,7 +37,7 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import { createSentNotice, createTextNotices } from './textNotices.ts'
+import { createSentNotice, createTextNotices, createUnsentNotice } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
@@ -100,11 +102,20 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
   return rows
 }
 
+const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
 const retryTexts = createRetryTexts({
   ...deps,
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
   filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
   sentLate: createSentNotice({ notify, nameOf: getContactName }, 'went out only now'),
+  leftUnsent: async (practiceId, texts, isCurrent) => {
+    // Their clients still wait for an answer.
+    for (const { line_id, contact_phone, created_at } of texts) {
+      threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - OLD_MS)
+      notifyStored({ type: 'sms', lineId: line_id })
+    }
+    await tellOfUnsent(practiceId, texts, isCurrent)
+  },
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 

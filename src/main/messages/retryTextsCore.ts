@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { WAITING_DAYS } from '#shared/callHistory.ts'
 import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
 
 import { messageIdOf, type TextDelivery } from './textDelivery.ts'
@@ -16,7 +17,7 @@ const OUTAGE_MS = 5000
 const LATE_MS = 30 * MINUTE_MS
 
 export interface RetryTextsDeps {
-  store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'settle'>
+  store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'noteUnsent' | 'settle'>
   delivery: TextDelivery
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>
@@ -27,6 +28,8 @@ export interface RetryTextsDeps {
   filesLeftOut: (to: string, files: string[]) => void
   /** Without anybody asking, a text went out long after it was written. */
   sentLate: (practiceId: string, text: OutgoingRow, isCurrent: () => boolean) => Promise<void>
+  /** These texts failed more than a day ago, so they no longer go out by themselves. Called once for each. */
+  leftUnsent: (practiceId: string, texts: OutgoingRow[], isCurrent: () => boolean) => Promise<void>
   /** False when the line's feed can't be read. */
   readFeed: (lineId: string) => Promise<boolean>
   now: () => number
@@ -126,7 +129,11 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       }
       deps.changed(row.line_id)
     }
-    return isCurrent() && (await retryAllRecent()).reached && reached
+    if (!isCurrent() || !(await retryAllRecent()).reached || !isCurrent()) return false
+    const old = store.failed(now() - WAITING_DAYS * DAY_MS, NO_LIMIT).filter((row) => row.created_at <= now() - DAY_MS)
+    const unsent = old.filter(({ id }) => store.noteUnsent(id, now()))
+    if (unsent.length > 0) await deps.leftUnsent(practiceId, unsent, isCurrent)
+    return reached
   }
 
   /** The signal socket survives many an outage, and without a reconnect nothing else would send the text. */

@@ -46,6 +46,7 @@ function computer(...answers: Played[]) {
   const unreached = vi.fn<() => void>()
   const leftOut: string[] = []
   const late: string[] = []
+  const leftUnsent: string[] = []
   /** Restarts the application, which loses its in-memory state. */
   const epochGuard = () => {
     const taken = epoch
@@ -75,6 +76,7 @@ function computer(...answers: Played[]) {
         changed: (lineId) => changed.push(lineId),
         filesLeftOut: (_to, files) => leftOut.push(...files),
         sentLate: async (_practice, { id }) => void late.push(id),
+        leftUnsent: async (_practice, texts) => void leftUnsent.push(...texts.map(({ id }) => id)),
         readFeed: async () => true,
       }),
     }
@@ -88,6 +90,7 @@ function computer(...answers: Played[]) {
     unreached,
     leftOut,
     late,
+    leftUnsent,
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
     sentIds,
@@ -228,6 +231,16 @@ test('all that waited for a connection goes out with it, and nothing after a sig
   signOut()
   await expect(late).rejects.toThrow('No active session')
   expect(seen).toHaveLength(asked)
+})
+
+test('a text that failed before the weekend no longer goes out, and is told once', async () => {
+  const { send, start, rows, leftUnsent, pass } = computer(offline)
+  const { id } = await send('l1', MAYA, 'Yes, please come on Saturday')
+  pass(3 * DAY)
+  await start().catchUp()
+  await start().catchUp()
+  expect(rows()).toEqual([`${id} failed`])
+  expect(leftUnsent).toEqual([id])
 })
 
 test('a text that waits for the connection can be cancelled, and one that goes out hours late is told', async () => {

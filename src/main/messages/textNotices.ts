@@ -1,6 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { timeLabel } from '#shared/day.ts'
+import { formatDate, timeLabel } from '#shared/day.ts'
 import { conversationId } from '#shared/messages.ts'
 import { senderLabel } from '#shared/phone.ts'
 
@@ -102,6 +102,29 @@ export const createSentNotice =
       body: `Your text to ${to} ${rest}`,
       generic: { title: 'Kivo', body: `Your text ${rest}` },
       routeTo: `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`,
+      evenWhenFocused: true,
+    })
+  }
+
+/** Tells of texts that waited for a connection for so long that Kivo no longer sends them by itself. */
+export const createUnsentNotice =
+  ({ notify, nameOf }: Pick<TextNoticesDeps, 'notify' | 'nameOf'>) =>
+  async (practiceId: string, texts: readonly OutgoingRow[], isCurrent: () => boolean): Promise<void> => {
+    const [text] = texts
+    if (!text) return
+    const to = (await nameOf(practiceId, text.contact_phone)) ?? senderLabel(text.contact_phone)
+    if (!isCurrent()) return
+    const one = texts.length === 1
+    const neverWent = `from ${formatDate(text.created_at, 'monthDay')} never went out.`
+    const many = `${texts.length} of your texts never went out.`
+    notify({
+      kind: 'other',
+      title: 'Kivo',
+      body: one ? `Your text to ${to} ${neverWent}` : many,
+      generic: { title: 'Kivo', body: one ? `Your text ${neverWent}` : many },
+      routeTo: one
+        ? `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`
+        : '/messages',
       evenWhenFocused: true,
     })
   }

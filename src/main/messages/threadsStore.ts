@@ -268,6 +268,8 @@ export function createThreadsStore(getDb: () => Database) {
     pending,
     failed,
     failedOne,
+    /** False when this was noted before. */
+    noteUnsent: (id: string, at: number): boolean => keepSettled(getDb(), `unsent:${id}`, at),
     settle,
     withdraw,
     scheduled: (id: string) =>

@@ -12,9 +12,9 @@ export const OLD_MS = 14 * DAY_MS
 /** When a person here read, heard or finished an item before a sign-out. For the query that inserts it as `@id`. */
 export const SETTLED_AT = '(SELECT settled_at FROM settled_items WHERE settled_items.id = @id)'
 
-/** The id outlives a sign-out, so that the item isn't new again afterwards. */
-export function keepSettled(db: Database, id: string, at: number): void {
-  db.prepare('INSERT OR IGNORE INTO settled_items (id, settled_at) VALUES (?, ?)').run(id, at)
+/** The id outlives a sign-out, so that the item isn't new again afterwards. False when it had been kept before. */
+export function keepSettled(db: Database, id: string, at: number): boolean {
+  return db.prepare('INSERT OR IGNORE INTO settled_items (id, settled_at) VALUES (?, ?)').run(id, at).changes > 0
 }
 
 /**
