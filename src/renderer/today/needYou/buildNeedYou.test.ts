@@ -43,6 +43,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     },
     ['Missed call · voicemail 0:42'],
   ],
+  [
+    'a voicemail that is older than the listed calls was dealt with',
+    { calls: [{ ...missed, id: 'newer', done_at: 1 }], voicemails: [voicemail as VoicemailRecord] },
+    [],
+  ],
   ['a call before it does not', { calls: [missed, { ...calledBack, created_at: 10 }] }, [expect.any(String)]],
   ['a mark settles it', { calls: [{ ...missed, done_at: 1 }] }, []],
   [

@@ -129,7 +129,9 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
   for (const voicemail of newestFirst(voicemails)) {
     const call = callsById.get(voicemail.call_id)
     if (voicemail.listened_at !== null || !isWaiting(voicemail, spokenAt)) continue
-    if (call && (isMarked(call) || !(nobodyAnswered(call) || call.outcome === 'voicemail'))) continue
+    // The calls hold every one that waits. The voicemails reach further back, to those that colleagues marked done.
+    const isOpen = call ? !isMarked(call) && (nobodyAnswered(call) || call.outcome === 'voicemail') : calls.length === 0
+    if (!isOpen) continue
     const row = add('missed', voicemail, voicemail.call_id)
     row.voicemail ??= { id: voicemail.id, callId: voicemail.call_id, durationS: voicemail.duration_s }
     countMissed(row, call)
