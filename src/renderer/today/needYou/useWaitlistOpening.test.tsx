@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
+import { DAY_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
 import { useWaitlistOpening } from './useWaitlistOpening.ts'
@@ -15,13 +16,14 @@ test.each([
   { why: 'only those who were offered no time yet count', list: ['waiting', 'offered'], gives: 1 },
   { why: 'no row once everybody was offered one', list: ['offered'], gives: undefined },
   { why: 'a waitlist that can’t be read isn’t an empty one', list: null, gives: undefined },
-])('$why', async ({ list, gives }) => {
+  { why: 'a time that has passed meanwhile isn’t offered', list: ['waiting'], opensIn: -1, gives: undefined },
+])('$why', async ({ list, gives, opensIn = DAY_MS }) => {
   const waitlist = async () => {
     if (!list) throw new Error('offline')
     return list.map((status, index) => entry(String(index), status))
   }
   playKivo({ schedule: { waitlist } })
-  noteWaitlistOpening('l', Date.now(), null)
+  noteWaitlistOpening('l', Date.now(), new Date(Date.now() + opensIn).toISOString())
   const { result } = renderHook(() => useWaitlistOpening(Date.now()))
   await waitFor(() => expect(result.current.loading).toBe(false))
   expect(result.current.row?.waiting).toBe(gives)

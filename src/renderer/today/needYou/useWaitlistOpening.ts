@@ -14,7 +14,7 @@ export interface WaitlistOpeningRow {
   /** Null for the booking pages' calendar. */
   lineId: string | null
   calendarId: string
-  /** Null once the time has passed. */
+  /** Null when the practice wasn't told which time it is. */
   slotStart: string | null
   entries: WaitlistEntry[]
 }
@@ -22,7 +22,8 @@ export interface WaitlistOpeningRow {
 /** The last time that opened up, while nobody has looked at the waitlist since and someone is waiting for it. */
 export function useWaitlistOpening(now: number) {
   const { opening, seenAt } = useWaitlistMarks()
-  const pending = openingPending(opening, seenAt)
+  const hasPassed = Date.parse(opening?.slotStart ?? '') <= now
+  const pending = openingPending(opening, seenAt) && !hasPassed
   const { data = [], loading, failed, stale, reload } = useWaitlist(pending)
 
   function rowOf({ at, calendarId, slotStart }: WaitlistOpening): WaitlistOpeningRow | null {
@@ -33,7 +34,7 @@ export function useWaitlistOpening(now: number) {
       waiting,
       lineId: calendarId === FORMS_CALENDAR ? null : calendarId,
       calendarId,
-      slotStart: Date.parse(slotStart ?? '') > now ? slotStart : null,
+      slotStart,
       entries: waitlistFor(data, calendarId),
     }
   }
