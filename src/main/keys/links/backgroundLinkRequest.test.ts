@@ -67,7 +67,7 @@ test.each([
   { why: 'an answer', change: { status: 'consumed' } },
   { why: 'another way in', change: { waiting: false } },
   { why: 'another person', change: { identity: 'sam|harbor' } },
-  { why: 'more than 25 hours', change: { now: 25 * HOUR + 1 } },
+  { why: 'a refusal', change: { status: 'denied' } },
 ])('$why ends the polling', async ({ change }) => {
   const { state, timers, request, tick } = newRequest()
   await request.start()
@@ -77,6 +77,18 @@ test.each([
   await tick()
   expect([timers.length, request.current()]).toEqual([0, null])
 })
+
+test.each([{ status: 'expired' }, { offline: true, now: 25 * HOUR + 1 }])(
+  'a request that nobody answered within a day is made again: %o',
+  async (change) => {
+    const { state, request, tick } = newRequest()
+    await request.start()
+    Object.assign(state, change)
+    await tick()
+    await tick()
+    expect(request.current()).toBe('r2')
+  },
+)
 
 test('an approval that is known from elsewhere still brings the keys, even if the first try fails', async () => {
   const { state, request, tick } = newRequest()

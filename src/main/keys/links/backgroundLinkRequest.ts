@@ -123,11 +123,12 @@ export function createBackgroundLinkRequest(deps: BackgroundLinkRequestDeps) {
     // The service changes it from time to time.
     const code = textOrNull(answer?.request.verification_code)
     if (code) showCode(flight, code)
-    if (status && ENDED.includes(status)) {
-      end(flight)
-      info('device_link_background_request_done', { status })
-    } else if ((isLast && status) || deps.now() - flight.startedAt > maxMs) end(flight)
-    else pollLater(flight)
+    const hasEnded = !!status && ENDED.includes(status)
+    if (!hasEnded && !(isLast && status) && deps.now() - flight.startedAt <= maxMs) return pollLater(flight)
+    end(flight)
+    if (hasEnded) info('device_link_background_request_done', { status })
+    // Whoever could approve may be away for the weekend, and would find no request on Monday.
+    if (waiting() && status !== 'denied' && status !== 'consumed') startLater()
   }
 
   return {
