@@ -251,7 +251,10 @@ test('a possible crisis stays open, and in every list, until a call with the cal
     const [from_number, to_number] = direction === 'inbound' ? [phone, '+15035550110'] : ['+15035550110', phone]
     calls.saveCall({ id, line_id: 'l', direction, from_number, to_number, duration_s: 0, outcome, created_at })
   }
-  const open = () => history.ofLine('l', { limit: 2, offset: 0, waitingSince: null }).flatMap((call) => (call.crisis_open ? call.id : []))
+  const open = () =>
+    history
+      .ofLine('l', { limit: 2, offset: 0, waitingSince: null })
+      .flatMap((call) => (call.crisis_open ? call.id : []))
   log('withheld', 'crisis_988', '', 1)
   log('known', 'crisis_escalated', '+15035550142', 2)
   log('other withheld', 'answered', '', 3)
