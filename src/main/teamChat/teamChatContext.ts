@@ -12,6 +12,8 @@ import type { TeamFiles } from './teamFiles.ts'
 export interface Member {
   practiceId: string
   sub: string
+  /** Names the person in messages from the line-only build. */
+  email: string
   /** False after a sign-out or a practice switch. Ask it after every wait, before writing. */
   isCurrent: () => boolean
 }

@@ -38,6 +38,7 @@ function setUp() {
   const held = new Set([2])
   const notices: string[] = []
   const feed: FeedItem[] = []
+  const lineFeed: object[] = []
   const sent: Record<string, unknown>[] = []
   const uploads: Uint8Array[] = []
   const told: unknown[] = []
@@ -67,6 +68,8 @@ function setUp() {
           has_more: false,
         })
       }
+      case '/lines/front/team':
+        return gives({ items: lineFeed })
       case '/team/read':
         if (body) told.push(body)
         return service.read ? gives({ threads: service.read }) : { status: 503, data: null }
@@ -105,19 +108,19 @@ function setUp() {
     available: true,
     request,
     unsettled: createUnsettled({ now: () => NOW, newId: () => `id-${randomBytes(4).toString('hex')}` }),
-    member: async () => ({ practiceId: 'willow', sub: 'dana', isCurrent: () => true }),
+    member: async () => ({ practiceId: 'willow', sub: 'dana', email: 'dana@example.com', isCurrent: () => true }),
     keys: {
       newestHeld: () => Math.max(...held),
       hasVersion: (version) => held.has(version),
       openPractice: (text) => JSON.parse(text) as unknown,
-      openLine: () => null,
+      openLine: (_line, text) => JSON.parse(text) as unknown,
     },
     fields: createFieldEncryption({
       keychain: { getSecret: async () => Buffer.from(masterKey), setSecret: async () => {} },
       practiceWritesAreClosed: () => false,
       info: silent,
     }),
-    lines: () => [],
+    lines: () => [{ id: 'front', display_name: 'Front desk' }],
     epochGuard: () => () => true,
     meta: createMetaStore(getDb),
     store: createTeamChatStore(getDb),
@@ -151,7 +154,7 @@ function setUp() {
   }
   const shown = async (thread = '') => (await teamChat.messages(thread, 100)).map(({ id }) => id)
 
-  return { teamChat, arrive, shown, held, notices, service, feed, sent, uploads, told, getDb }
+  return { teamChat, arrive, shown, held, notices, service, feed, lineFeed, sent, uploads, told, getDb }
 }
 
 test('messages under an older key are passed over and read once it comes; a newer key is waited for', async () => {
@@ -201,6 +204,23 @@ test('a message whose response is lost goes out again as the same message, its f
   expect(await teamChat.image(message.id, 'blob0')).toBe(
     `data:image/png;base64,${Buffer.from('a plan').toString('base64')}`,
   )
+})
+
+test('what the line-only build sends to one person, or to a private channel, is shown to nobody else on the line', async () => {
+  const { teamChat, lineFeed } = setUp()
+  for (const to of [
+    {},
+    { recipient_id: 'Dana@example.com' },
+    { recipient_id: 'lee@example.com' },
+    { channel_id: 'general' },
+    { channel_id: 'supervision' },
+  ]) {
+    const ciphertext_b64 = JSON.stringify({ type: 'team_message', sender_id: 'sam@example.com', body: 'Hi' })
+    lineFeed.unshift({ message_id: JSON.stringify(to), created_at: iso(9 - lineFeed.length), ciphertext_b64, ...to })
+  }
+  await teamChat.sync()
+  const bodies = (await teamChat.messages('line:front', 100)).map(({ body }) => body)
+  expect(bodies).toEqual(['Hi', 'To you alone: Hi', '#General: Hi'])
 })
 
 test('after an outage, messages and read markers get through without another event', async () => {

@@ -24,6 +24,9 @@ export interface SealedTeamMessage {
   created_at: string
   key_version: number | null
   ciphertext_b64: string
+  /** On a line's feed, where the line-only build sends what is for a channel or for one person alone. */
+  channel_id: string | null
+  recipient_id: string | null
 }
 
 export function sealedMessageFromApi(value: unknown): SealedTeamMessage | null {
@@ -38,6 +41,8 @@ export function sealedMessageFromApi(value: unknown): SealedTeamMessage | null {
     created_at: textOf(item.created_at),
     key_version: numberOrNull(item.key_version),
     ciphertext_b64: textOf(item.ciphertext_b64),
+    channel_id: textOrNull(item.channel_id),
+    recipient_id: textOrNull(item.recipient_id),
   }
 }
 

@@ -5,7 +5,7 @@ import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
-import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import { lineThread, teamChatLink, threadKind, type TeamChatMessage } from '#shared/teamChat.ts'
 
 import { rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
@@ -204,9 +204,39 @@ export function createTeamSync(deps: TeamChatDeps) {
     return missing.toReversed()
   }
 
+  /** Null while the service can't tell. */
+  async function namesOfChannels(): Promise<ReadonlyMap<string, string> | null> {
+    const { channels } = recordOf(dataOf(await request('/team/channels')))
+    if (!Array.isArray(channels)) return null
+    return new Map(channels.map(recordOf).map(({ id, name }) => [textOf(id), textOf(name)]))
+  }
+
+  /**
+   * Colleagues with the line-only build send everything through a line's feed, which the whole line can open: also what
+   * is for one person, or for a private channel. Only those see it, marked as such. Null for everybody else.
+   */
+  function markOf(
+    { email }: Member,
+    { recipient_id, channel_id }: SealedTeamMessage,
+    channels: ReadonlyMap<string, string> | null,
+  ): string | null {
+    if (recipient_id) return recipient_id.toLowerCase() === email.toLowerCase() ? 'To you alone: ' : null
+    if (!channel_id) return ''
+    const name = channels?.get(channel_id)
+    return name === undefined ? null : `#${name}: `
+  }
+
   async function syncLine(me: Member, run: SyncRun, lineId: string): Promise<void> {
-    for (const item of await missingOf(me, run, lineId)) {
-      const open = () => keys.openLine(lineId, item.ciphertext_b64, item.key_version)
+    const missing = await missingOf(me, run, lineId)
+    const channels = missing.some(({ channel_id }) => channel_id) ? await namesOfChannels() : null
+    for (const item of missing) {
+      if (!me.isCurrent()) return
+      const mark = markOf(me, item, channels)
+      if (mark === null) continue
+      const open = () => {
+        const payload = recordOf(keys.openLine(lineId, item.ciphertext_b64, item.key_version))
+        return { ...payload, body: mark + textOf(payload.body) }
+      }
       const outcome = await take(me, item, lineThread(lineId), open)
       if (!me.isCurrent()) return
       if (outcome === 'stored') run.changes += 1

@@ -22,8 +22,8 @@ export async function currentPracticeId(): Promise<string | null> {
   return session?.token ? practiceOrNull(session.practiceId) : null
 }
 
-export async function currentMember(): Promise<{ practiceId: string; sub: string } | null> {
+export async function currentMember(): Promise<{ practiceId: string; sub: string; email: string } | null> {
   const session = await getActiveSession.run()
   const [practiceId, sub] = [practiceOrNull(session?.practiceId ?? null), tokenSub(session?.token)]
-  return practiceId && sub ? { practiceId, sub } : null
+  return practiceId && sub ? { practiceId, sub, email: session?.userEmail ?? '' } : null
 }

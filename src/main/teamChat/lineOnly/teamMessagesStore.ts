@@ -33,7 +33,7 @@ export function createTeamMessagesStore(getDb: () => Database) {
         ]
       : channelId
         ? ['channel_id = ? AND recipient_id IS NULL', [channelId]]
-        : ['line_id = ? AND recipient_id IS NULL', [lineId]]
+        : ['line_id = ? AND recipient_id IS NULL AND channel_id IS NULL', [lineId]]
     return getDb()
       .prepare<unknown[], TeamMessageRow>(
         `SELECT * FROM team_messages WHERE ${condition} ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,

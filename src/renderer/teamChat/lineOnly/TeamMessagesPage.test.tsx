@@ -1,10 +1,10 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { LineRecord, ShutLine } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
-import type { LineChannel } from '#shared/teamMessages.ts'
+import type { LineChannel, TeamMessageRecord } from '#shared/teamMessages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { TeamMessagesPage } from './TeamMessagesPage.tsx'
@@ -19,10 +19,18 @@ const channel = (name: string): LineChannel => ({
   created_at: 0,
 })
 
-function open(listChannels: () => Promise<LineChannel[]>, shut: ShutLine[] = []) {
+function open(
+  listChannels: () => Promise<LineChannel[]>,
+  { shut = [], toLine = [] }: { shut?: ShutLine[]; toLine?: TeamMessageRecord[] } = {},
+) {
   const { push } = playKivo({
     lines: { listShut: async () => shut },
-    teamMessages: { listChannels, listDmContacts: async () => [], list: async () => [], sync: async () => 0 },
+    teamMessages: {
+      listChannels,
+      listDmContacts: async () => [],
+      list: async (_line, { channelId } = {}) => (channelId ? [] : toLine),
+      sync: async () => 0,
+    },
     users: { list: async () => [] },
   })
   const lines = [{ id: 'front', display_name: 'Front desk' }] as LineRecord[]
@@ -45,6 +53,21 @@ test('a channel that joins the list leaves the open conversation alone', async (
   expect(screen.getByRole('textbox', { name: /#billing/ })).toBeTruthy()
 })
 
+test('what a colleague with the practice build wrote to the line’s team is there to open', async () => {
+  const answer = {
+    id: 'm1',
+    line_id: 'front',
+    sender_id: 'kivo:sam',
+    sender_name: 'Sam',
+    body: 'Call her',
+    created_at: 1,
+  }
+  open(async () => [channel('billing')], { toLine: [answer] })
+  fireEvent.click(await screen.findByRole('button', { name: 'Front desk team' }))
+  await screen.findByText('Call her')
+  expect(screen.queryByText(/kivo:sam/)).toBeNull()
+})
+
 test('channels that can’t be read aren’t called none', async () => {
   open(() => Promise.reject(new Error('offline')))
   await screen.findByText('Couldn’t load channels')
@@ -53,7 +76,7 @@ test('channels that can’t be read aren’t called none', async () => {
 
 test('messages that this computer has no key for aren’t called none', async () => {
   const front = { id: 'front', name: 'Front desk', needsApproval: true, onOwnDevice: false, colleagues: ['Dana Reyes'] }
-  open(async () => [], [front])
+  open(async () => [], { shut: [front] })
   await screen.findByText(/ask Dana what came in/)
   expect(screen.queryByText(/^No messages/)).toBeNull()
 })

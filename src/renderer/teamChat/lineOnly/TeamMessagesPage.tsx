@@ -24,6 +24,26 @@ const selectionOf = (channel: LineChannel, firstLine: string): TeamSelection => 
   visibility: channel.visibility,
 })
 
+/** What colleagues with the practice build write to a line's team names no channel, and would stand nowhere else. */
+const lineTeam = ({ id, display_name }: LineRecord): LineChannel => ({
+  id: '',
+  name: `${display_name || 'Line'} team`,
+  line_id: id,
+  visibility: 'general',
+  created_at: 0,
+})
+
+async function teamsWithMessages(lines: LineRecord[]): Promise<LineChannel[]> {
+  const { teamMessages } = window.kivo
+  const newest = await Promise.all(
+    lines.map(async ({ id }) => {
+      await teamMessages.sync(id).catch(() => 0)
+      return teamMessages.list(id, { limit: 1 })
+    }),
+  )
+  return lines.filter((_line, at) => newest[at]?.length).map(lineTeam)
+}
+
 const wholeLine = ({ id, display_name }: LineRecord): TeamSelection => ({
   kind: 'channel',
   lineId: id,
@@ -44,6 +64,11 @@ export function TeamMessagesPage({
   const channels = useLoad({
     key: ['teamChat', 'lineChannels'],
     load: () => window.kivo.teamMessages.listChannels(),
+    live,
+  })
+  const teams = useLoad({
+    key: ['teamChat', 'lineTeams', lines.map(({ id }) => id)],
+    load: () => teamsWithMessages(lines),
     live,
   })
   const contacts = useLoad({
@@ -75,6 +100,7 @@ export function TeamMessagesPage({
     <div className="kivo-team-chat-page">
       <TeamSidebar
         channels={channels}
+        lineTeams={teams.data ?? []}
         contacts={contacts}
         team={team}
         selection={chosen}

@@ -28,6 +28,8 @@ function senderColor(id: string): string | undefined {
 
 export interface TeamSidebarProps {
   channels: Load<LineChannel[]>
+  /** Without an id: each stands for the conversation of a whole line. */
+  lineTeams: LineChannel[]
   contacts: Load<DmContact[]>
   team: Team
   selection: TeamSelection | null
@@ -41,10 +43,14 @@ export interface TeamSidebarProps {
 }
 
 export function TeamSidebar(props: TeamSidebarProps) {
-  const { channels, contacts, team, selection, me, syncing } = props
+  const { channels, lineTeams, contacts, team, selection, me, syncing } = props
   const nameOf = (id: string) =>
     team.myIds.includes(id) ? me.name : (team.members.find((member) => member.id === id)?.name ?? id)
-  const lineFirst = (channels.data ?? []).toSorted((one, other) => Number(!one.line_id) - Number(!other.line_id))
+  const lineFirst = [...lineTeams, ...(channels.data ?? [])].toSorted(
+    (one, other) => Number(!one.line_id) - Number(!other.line_id),
+  )
+  const isChosen = ({ id, line_id }: LineChannel) =>
+    selection?.kind === 'channel' && selection.channelId === id && (id !== '' || selection.lineId === line_id)
   const noteOf = ({ data, failed }: Pick<Load<unknown[]>, 'data' | 'failed'>, what: string) =>
     failed ? `Couldn’t load ${what}` : data?.length === 0 && `No ${what} yet`
 
@@ -86,10 +92,10 @@ export function TeamSidebar(props: TeamSidebarProps) {
           >
             {lineFirst.map((channel) => (
               <ConversationItem
-                key={channel.id}
+                key={channel.id || channel.line_id}
                 icon={channel.visibility === 'private' ? <LockIcon size={16} /> : <HashIcon size={16} />}
                 name={channel.name}
-                chosen={selection?.kind === 'channel' && selection.channelId === channel.id}
+                chosen={isChosen(channel)}
                 onClick={() => props.onChannel(channel)}
               />
             ))}

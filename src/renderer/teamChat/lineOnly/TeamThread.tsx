@@ -105,7 +105,9 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
           <ChatLog label={`Messages in ${name}`} newestKey={messages.data.at(-1)?.id}>
             {runs.map(({ item, newDay, first, last }) => {
               const mine = isMine(item.sender_id)
-              const sender = team.members.find(({ id }) => id === item.sender_id)?.name ?? item.sender_id
+              const known = team.members.find(({ id }) => id === item.sender_id)
+              // The practice build names people by other ids.
+              const sender = known?.name ?? (item.sender_name || item.sender_id)
               const side = mine ? 'right' : 'left'
               return (
                 <Fragment key={item.id}>

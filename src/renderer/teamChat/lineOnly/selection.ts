@@ -7,7 +7,7 @@ export type TeamSelection =
 
 export const draftKeyOf = (selection: TeamSelection): string =>
   selection.kind === 'channel'
-    ? draftKey('channel', selection.channelId)
+    ? draftKey('channel', selection.channelId || selection.lineId)
     : draftKey('dm', `${selection.lineId}:${selection.userId}`)
 
 export const recipientOf = (selection: TeamSelection) =>
