@@ -1,10 +1,10 @@
 import { pauseSwitchSub } from '#renderer/account/profileCopy.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
-import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
+import { changeWords, closedCalls } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
 import { activeClosure, sidesOf, temporaryForward, type ForwardingRule } from '#shared/lineRouting.ts'
-import type { LineClosure, ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots, lowerFirst } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -21,12 +21,6 @@ export interface LineBannersProps {
   onResume: () => void
   onSetHours: () => void
   onRuleSaved: (rule: ForwardingRule) => void
-}
-
-function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean | null): string {
-  if (mode === 'ai' && !aiOff) return 'calls go to Kivo (AI receptionist)'
-  if (mode === 'forward') return `calls go to ${formatPhone(forward_to)}`
-  return line.voicemail_enabled === false ? 'callers can’t leave a message: voicemail is off' : 'calls go to voicemail'
 }
 
 export function LineBanners({ line, facts, admin, onResume, onSetHours, onRuleSaved }: LineBannersProps) {

@@ -69,10 +69,10 @@ export interface StatusContext {
   computer: string | null
 }
 
-function closureText(
+export function closureText(
   { closed_at, closed_by, until, reason }: LineClosure,
-  { nameOf, now, zone, compact }: StatusContext,
-) {
+  { nameOf, now, zone, compact }: Pick<StatusContext, 'nameOf' | 'now' | 'zone' | 'compact'>,
+): string {
   const by = `by ${firstName(nameOf(closed_by)) ?? 'Someone'}`
   const end = until ? Date.parse(until) : null
   if (compact)
@@ -88,6 +88,12 @@ function closureText(
     reason,
     end ? `until ${changeWords(end, now, zone)}` : 'no end time',
   )
+}
+
+export function closedCalls({ mode, forward_to }: LineClosure, line: ServerLine, aiOff: boolean | null): string {
+  if (mode === 'ai' && !aiOff) return 'calls go to Kivo (AI receptionist)'
+  if (mode === 'forward') return `calls go to ${formatPhone(forward_to)}`
+  return line.voicemail_enabled === false ? 'callers can’t leave a message: voicemail is off' : 'calls go to voicemail'
 }
 
 function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | null, who: string): string {

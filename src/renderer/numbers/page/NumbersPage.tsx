@@ -11,6 +11,7 @@ import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
+import { namesOf } from '#renderer/lines/lineWords.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
@@ -40,6 +41,7 @@ import { Page } from '#ui/page/Page.tsx'
 import type { RowMenuProps } from '#ui/RowMenu.tsx'
 import { useToast } from '#ui/useToast.ts'
 
+import { CardClosure } from './CardClosure.tsx'
 import type { DialogName } from './cardDialog.ts'
 import { CardE911 } from './CardE911.tsx'
 import { LineCard } from './LineCard.tsx'
@@ -223,6 +225,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   notice={
                     <>
+                      {server && <CardClosure line={server} nameOf={namesOf(users.data)} />}
                       {server && <CardE911 line={server} admin={admin} />}
                       <PortOutNotice
                         number={line.telnyx_number}

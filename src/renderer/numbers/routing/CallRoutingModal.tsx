@@ -11,6 +11,7 @@ import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
 import { apptInZone } from '#shared/day.ts'
+import { sidesOf, type ForwardingRule, type Route } from '#shared/lineRouting.ts'
 import { mapNewest } from '#shared/newest.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { aiSilence } from '#shared/receptionist.ts'
@@ -32,7 +33,7 @@ import {
 import { StatusTag } from '#ui/StatusTag.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { forwardState, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
+import { forwardState, modesOf, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
 import { TemporaryForwardEditor } from './TemporaryForwardEditor.tsx'
 import { WeeklySchedule } from './WeeklySchedule.tsx'
 
@@ -78,22 +79,29 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
       {(routing, change) => (
         <>
           <ActiveForward routing={routing} />
+          {routing.practice_hours && <PracticeHoursNote rule={routing.practice_hours} />}
           <Labelled label="Default Mode">
             <Hint>How calls are handled when no schedule rule applies.</Hint>
             <Tiles
               aria-label="Default mode"
               tiles={MODE_OPTIONS}
-              value={routing.default_mode}
-              onChange={(mode) => change({ default_mode: mode, ...(mode !== 'forward' && { default_forward_to: '' }) })}
+              value={routing.practice_hours ? null : routing.default_mode}
+              onChange={(mode) =>
+                change({
+                  default_mode: mode,
+                  practice_hours: null,
+                  ...(mode !== 'forward' && { default_forward_to: '' }),
+                })
+              }
             />
           </Labelled>
           <AiWarning lineId={id} routing={routing} admin={admin} onSetUp={onSetUpAi} />
-          {routing.default_mode === 'ring' && phoneLinked === false && (
+          {rings(routing) && phoneLinked === false && (
             <Hint>
               Calls ring on your computer. Link a phone to this line (Lines → Phone) to choose where calls ring.
             </Hint>
           )}
-          {routing.default_mode === 'ring' && phoneLinked !== false && (
+          {rings(routing) && phoneLinked !== false && (
             <Labelled label="Ring on">
               <Tiles
                 aria-label="Ring on"
@@ -104,7 +112,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
               />
             </Labelled>
           )}
-          {routing.default_mode === 'forward' && (
+          {!routing.practice_hours && routing.default_mode === 'forward' && (
             <UsPhone
               label="Forward to"
               value={routing.default_forward_to}
@@ -121,7 +129,11 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
                 ? `Times are in ${zoneLabel(timezone)}. Change it in Line Settings.`
                 : 'This line has no time zone yet. Choose one in Line Settings.'}
             </Hint>
-            <WeeklySchedule slots={routing.schedule} modes={modeLabels} onChange={(schedule) => change({ schedule })} />
+            <WeeklySchedule
+              slots={routing.schedule}
+              modes={modeLabels}
+              onChange={(schedule) => change({ schedule, practice_hours: null })}
+            />
           </Section>
           {admin && (
             <Section
@@ -138,6 +150,25 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
         </>
       )}
     </LineDialog>
+  )
+}
+
+const rings = ({ practice_hours, default_mode }: Routing) => practice_hours !== null || default_mode === 'ring'
+
+function callsGo({ mode, forwardTo }: Route): string {
+  if (mode === 'ring') return 'ring'
+  if (mode === 'forward') return `are forwarded to ${formatPhone(forwardTo)}`
+  return mode === 'ai' ? 'go to the AI Receptionist' : 'go to voicemail'
+}
+
+/** Colleagues with the practice build can choose this; here it can only be left. */
+function PracticeHoursNote({ rule }: { rule: ForwardingRule }) {
+  const { open, closed } = sidesOf(rule)
+  return (
+    <Banner tone="info" title="This line follows your practice’s hours">
+      While you’re open, calls {callsGo(open)}. While you’re closed, they {callsGo(closed)}. A mode or time slot that
+      you choose below replaces this.
+    </Banner>
   )
 }
 
@@ -172,7 +203,7 @@ interface AiWarningProps {
 
 /** An AI receptionist that was never set up, or is turned off, answers nobody. */
 function AiWarning({ lineId, routing, admin, onSetUp }: AiWarningProps) {
-  const usesAi = routing.default_mode === 'ai' || routing.schedule.some(({ mode }) => mode === 'ai')
+  const usesAi = modesOf(routing).includes('ai')
   const { data: silence } = useLoad({
     key: ['numbers', 'aiSilence', lineId],
     enabled: usesAi,

@@ -50,6 +50,19 @@ test('typed numbers are stored whole, and a line without a phone rings the compu
   expect(ruleOf(routing, null).ring_targets).toBe('both')
 })
 
+test('a line on practice hours stays on them, unless its mode is chosen anew', () => {
+  const stored = {
+    hours: 'practice',
+    default_mode: 'ring',
+    open_mode: 'ring',
+    closed_mode: 'forward',
+    closed_forward_to: TO,
+  }
+  const routing = routingOf(stored)
+  expect(ruleOf({ ...routing, ring_targets: 'both' }, null)).toMatchObject({ ...stored, ring_targets: 'both' })
+  expect(ruleOf({ ...routing, default_mode: 'ai', practice_hours: null }, null)).not.toHaveProperty('hours')
+})
+
 test.each([
   { why: 'a line without one', record: null, silence: 'missing' },
   { why: 'one that was saved without being turned on', record: { enabled: false, knowledge_base: {} }, silence: 'off' },

@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '#shared/day.ts'
 import {
   routeOf,
+  sidesOf,
   type CallFlowMode,
   type ForwardingRule,
   type RingTargets,
@@ -33,6 +34,8 @@ export interface Routing {
   ring_targets: RingTargets
   schedule: Slot[]
   temporary_forward: TemporaryForward | null
+  /** The stored rule while the line follows the practice's hours. The default mode and the schedule don't count then. */
+  practice_hours: ForwardingRule | null
 }
 
 export const newSlot = (): Slot => ({
@@ -70,7 +73,15 @@ export function routingOf(stored: unknown): Routing {
           reason: textOf(away.reason),
         }
       : null,
+    practice_hours: rule.hours === 'practice' ? rule : null,
   }
+}
+
+/** Every way in which the line may answer a call. */
+export function modesOf({ practice_hours, default_mode, schedule }: Routing): CallFlowMode[] {
+  if (!practice_hours) return [default_mode, ...schedule.map(({ mode }) => mode)]
+  const { open, closed } = sidesOf(practice_hours)
+  return [open.mode, closed.mode]
 }
 
 const slotOf = (slot: Record<string, unknown>): Slot => ({
@@ -88,6 +99,7 @@ const numberOf = (typed: string) => toUsE164(typed) ?? typed.trim()
 export function ruleOf(routing: Routing, phoneLinked: boolean | null): ForwardingRule {
   const { default_forward_to: to, schedule, temporary_forward: away, ring_targets, default_mode } = routing
   return {
+    ...routing.practice_hours,
     default_mode,
     ...(to && { default_forward_to: numberOf(to) }),
     ring_targets: phoneLinked === false ? 'desktop' : ring_targets,
@@ -114,8 +126,10 @@ export const slotReversed = ({ start_time, end_time }: Slot) => end_time <= star
 
 /** Why calls would reach nobody. */
 export function refusalOf(routing: Routing, now: number): string | null {
-  const { default_mode, default_forward_to, schedule, temporary_forward: away } = routing
-  if (default_mode === 'forward' && !toUsE164(default_forward_to)) return 'Calls need a full number to be forwarded to.'
+  const { default_mode, default_forward_to, temporary_forward: away, practice_hours } = routing
+  const schedule = practice_hours ? [] : routing.schedule
+  if (!practice_hours && default_mode === 'forward' && !toUsE164(default_forward_to))
+    return 'Calls need a full number to be forwarded to.'
   if (schedule.some(forwardsNowhere)) return 'A time slot forwards calls without a full number.'
   if (schedule.some(slotReversed)) return 'A time slot ends before it starts.'
   if (away && forwardState(away, now) !== 'expired') {
