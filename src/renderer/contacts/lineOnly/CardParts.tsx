@@ -5,6 +5,7 @@ import { useRef, useState, type ReactNode } from 'react'
 
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -166,7 +167,13 @@ export function RemoveCard({ card }: { card: ContactCard }) {
   })
 
   async function ask() {
-    const text = `"${card.display_name}" will be removed from your contacts.`
+    // A client's new number gets a card of its own, and the old one goes.
+    const text = (
+      <>
+        <p>"{card.display_name}" will be removed from your contacts.</p>
+        <ScheduledTexts phone={card.phone_norm} />
+      </>
+    )
     if (await confirm({ title: 'Remove contact?', text, confirmLabel: 'Remove', danger: true })) remove.run()
   }
 
