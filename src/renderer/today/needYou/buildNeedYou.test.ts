@@ -91,6 +91,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     },
     ['Client replied Cancel: check their appointment'],
   ],
+  ['about a visit that isn’t known, it waits for two weeks', { optOuts: [cancel], now: 15 * DAY_MS }, []],
   [
     'a voicemail isn’t hidden by what is more pressing',
     { calls: [missed], voicemails: [voicemail as VoicemailRecord], optOuts: [cancel] },

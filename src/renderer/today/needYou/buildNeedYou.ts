@@ -19,6 +19,8 @@ import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
 /** Longer than other calls, but not for ever: crises of years ago, which nobody marked, must not bury the one of tonight. */
 const CRISIS_WINDOW_DAYS = 90
+/** A client who cancels means one of the next visits. Each colleague has to mark it done. */
+const CANCEL_WINDOW_DAYS = 14
 
 export interface NeedYouInput {
   calls: readonly CallHistoryRow[]
@@ -153,7 +155,7 @@ const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
 function optOutWaits(hint: OpenOptOut, now: number, spokenAt = 0): boolean {
   const { created_at, starts_at, appointment_status } = hint
   if (hint.keyword !== 'cancel' || !hint.appointment_hint || appointment_status === 'cancelled') return false
-  return spokenAt <= created_at && (starts_at ?? created_at + WAITING_DAYS * DAY_MS) >= now
+  return spokenAt <= created_at && (starts_at ?? created_at + CANCEL_WINDOW_DAYS * DAY_MS) >= now
 }
 
 function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInput): void {
