@@ -68,6 +68,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const rows = pick()
+    if (unasked) await readFeedsOf(rows.filter(isLate))
     let retried = 0
     let reached = true
     for (const [index, row] of rows.entries()) {
@@ -78,8 +79,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (result === 'unreached' || result === 'unknown') reached = false
       if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
-      if (result === 'sent' && unasked && now() - row.created_at > LATE_MS)
-        await deps.sentLate(practiceId, row, isCurrent)
+      if (result === 'sent' && unasked && isLate(row)) await deps.sentLate(practiceId, row, isCurrent)
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
@@ -130,10 +130,30 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       deps.changed(row.line_id)
     }
     if (!isCurrent() || !(await retryAllRecent()).reached || !isCurrent()) return false
-    const old = store.failed(now() - WAITING_DAYS * DAY_MS, NO_LIMIT).filter((row) => row.created_at <= now() - DAY_MS)
-    const unsent = old.filter(({ id }) => store.noteUnsent(id, now()))
-    if (unsent.length > 0) await deps.leftUnsent(practiceId, unsent, isCurrent)
+    await tellOfUnsent(practiceId, isCurrent)
     return reached
+  }
+
+  const isLate = (row: OutgoingRow) => now() - row.created_at > LATE_MS
+
+  /**
+   * Of some failed texts, only the answer got lost: their copy on the line's feed settles them, so that nobody is told that
+   * they went out late, or never. Returns the lines whose feed could be read.
+   */
+  async function readFeedsOf(rows: OutgoingRow[]): Promise<Set<string>> {
+    const read = new Set<string>()
+    for (const lineId of new Set(rows.map((row) => row.line_id)))
+      if (await deps.readFeed(lineId).catch(() => false)) read.add(lineId)
+    return read
+  }
+
+  async function tellOfUnsent(practiceId: string, isCurrent: () => boolean): Promise<void> {
+    const old = () =>
+      store.failed(now() - WAITING_DAYS * DAY_MS, NO_LIMIT).filter((row) => row.created_at <= now() - DAY_MS)
+    const readLines = await readFeedsOf(old())
+    if (!isCurrent()) return
+    const unsent = old().filter(({ id, line_id }) => readLines.has(line_id) && store.noteUnsent(id, now()))
+    if (unsent.length > 0) await deps.leftUnsent(practiceId, unsent, isCurrent)
   }
 
   /** The signal socket survives many an outage, and without a reconnect nothing else would send the text. */

@@ -47,6 +47,8 @@ function computer(...answers: Played[]) {
   const leftOut: string[] = []
   const late: string[] = []
   const leftUnsent: string[] = []
+  /** The ids of texts that the service took, although its answer got lost. */
+  const onFeed: string[] = []
   /** Restarts the application, which loses its in-memory state. */
   const epochGuard = () => {
     const taken = epoch
@@ -77,7 +79,10 @@ function computer(...answers: Played[]) {
         filesLeftOut: (_to, files) => leftOut.push(...files),
         sentLate: async (_practice, { id }) => void late.push(id),
         leftUnsent: async (_practice, texts) => void leftUnsent.push(...texts.map(({ id }) => id)),
-        readFeed: async () => true,
+        readFeed: async () => {
+          for (const id of onFeed) store.settle(id, 'sent')
+          return true
+        },
       }),
     }
   }
@@ -91,6 +96,7 @@ function computer(...answers: Played[]) {
     leftOut,
     late,
     leftUnsent,
+    onFeed,
     rows: () => store.list(`l1::${MAYA}`, 99, 0).map(({ id, status }) => `${id} ${status}`),
     seen,
     sentIds,
@@ -234,25 +240,29 @@ test('all that waited for a connection goes out with it, and nothing after a sig
 })
 
 test('a text that failed before the weekend no longer goes out, and is told once', async () => {
-  const { send, start, rows, leftUnsent, pass } = computer(offline)
+  const { send, start, rows, leftUnsent, onFeed, pass } = computer(offline, offline)
   const { id } = await send('l1', MAYA, 'Yes, please come on Saturday')
+  const { id: taken } = await send('l1', MAYA, 'At 4')
+  onFeed.push(taken)
   pass(3 * DAY)
   await start().catchUp()
   await start().catchUp()
-  expect(rows()).toEqual([`${id} failed`])
+  expect(rows()).toEqual([`${id} failed`, `${taken} sent`])
   expect(leftUnsent).toEqual([id])
 })
 
 test('a text that waits for the connection can be cancelled, and one that goes out hours late is told', async () => {
-  const { send, cancelScheduled, catchUp, rows, late, pass } = computer(offline, offline, offline)
+  const { send, cancelScheduled, catchUp, rows, late, onFeed, pass } = computer(offline, offline, offline, offline)
   const { id } = await send('l1', MAYA, 'Running ten minutes late')
+  const { id: taken } = await send('l1', MAYA, 'On my way')
+  onFeed.push(taken)
   await send('l1', MAYA, 'See you on Friday')
   pass(5 * HOUR)
   await send('l1', MAYA, 'I’m back')
   expect(await cancelScheduled(id)).toEqual({ ok: true })
   await catchUp()
-  expect(rows()).toEqual([`${id} cancelled`, 'sms_out_m2 sent', 'sms_out_m3 sent'])
-  expect(late).toEqual(['sms_out_m2'])
+  expect(rows()).toEqual([`${id} cancelled`, `${taken} sent`, 'sms_out_m3 sent', 'sms_out_m4 sent'])
+  expect(late).toEqual(['sms_out_m3'])
 })
 
 test('texts that a broken service may not have taken are sent until it has, without a new connection', async () => {
