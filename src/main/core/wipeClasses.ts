@@ -31,6 +31,7 @@ export const FEED_HISTORY_META_KEY = registerMetaKeys('line_feed_history:', 'pra
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
 // A sign-out must not leave the number with nobody on it.
 export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'device')
+export const ANSWERING_META_KEY = registerMetaKeys('answering_conversation', 'practice')
 export const FAX_RESENDS_META_KEY = registerMetaKeys('fax_resends', 'practice')
 export const PAYMENTS_META_KEYS = { cacheOwner: registerMetaKeys('payments_cache_owner:', 'practice') }
 

@@ -26,6 +26,9 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_MARK_READ: checked(conversation.extend({ until: optionalNumber }), ({ conversationId, until }) =>
     messagesService.markConversationRead(conversationId, until),
   ),
+  CONVERSATIONS_SET_ANSWERING: checked(z.object({ conversationId: z.string().nullable() }), ({ conversationId }) =>
+    messagesService.setAnswering(conversationId),
+  ),
   CONVERSATIONS_MARK_UNREAD: checked(conversation, ({ conversationId }) =>
     messagesService.markConversationUnread(conversationId),
   ),

@@ -226,6 +226,19 @@ test.each([
   expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
 })
 
+test('a client waits again when Kivo ended in the middle of an answer', async () => {
+  const { read, rows } = computer()
+  const id = `l1::${MAYA}`
+  const unreadAfterStart = () => {
+    rows.markRead(id, Infinity, NOON)
+    rows.markInterrupted(0)
+    return rows.conversation(id)?.unread_count
+  }
+  await read([{ id: 'm1', text: fromMaya }])
+  rows.setAnswering(id)
+  expect([unreadAfterStart(), unreadAfterStart()]).toEqual([1, 0])
+})
+
 test('senders without a number don’t share a conversation', async () => {
   const { read, rows } = computer()
   const senders = ['ana1@example.com', 'ben1@example.com', 'MedAlerts', 'Maya Chen']

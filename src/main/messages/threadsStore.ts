@@ -1,7 +1,9 @@
 import type { Database } from 'better-sqlite3'
 
+import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { writtenByPerson } from '#main/lines/answeredStore.ts'
+import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
@@ -67,6 +69,7 @@ const INDEXES = `
 
 /** The same texts for the screens: queries, and status changes of those sent from here. */
 export function createThreadsStore(getDb: () => Database) {
+  const meta = createMetaStore(getDb)
   const indexed = perConnection(getDb, (db) => db.exec(INDEXES))
 
   const conversationsWhere = (condition: string, value: string): ConversationRecord[] =>
@@ -157,6 +160,19 @@ export function createThreadsStore(getDb: () => Database) {
       countUnread(conversationId)
       return true
     })()
+  }
+
+  function setAnswering(conversationId: string | null): void {
+    if (conversationId === null) meta.delete(ANSWERING_META_KEY)
+    else meta.set(ANSWERING_META_KEY, conversationId)
+  }
+
+  /** Marks the newest text of the conversation in which somebody was writing when Kivo ended. */
+  function markInterrupted(since: number): void {
+    const conversationId = meta.get(ANSWERING_META_KEY)
+    if (conversationId === null) return
+    markUnread(conversationId, since)
+    setAnswering(null)
   }
 
   const unread = (condition: string, value: string): number =>
@@ -260,6 +276,8 @@ export function createThreadsStore(getDb: () => Database) {
         .get(messageId),
     markRead,
     markUnread,
+    setAnswering,
+    markInterrupted,
     unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
     unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),
     addPending,

@@ -41,6 +41,10 @@ export const conversations = {
     conversationId,
     until,
   })).gives<number>(),
+  /** While an answer is being written, so that the client waits again if it is interrupted. Null once it isn't. */
+  setAnswering: call('CONVERSATIONS_SET_ANSWERING', (conversationId: string | null) => ({
+    conversationId,
+  })).gives<void>(),
   /** The newest text, if nobody has answered it yet. */
   markUnread: call('CONVERSATIONS_MARK_UNREAD', (conversationId: string) => ({ conversationId })).gives<boolean>(),
   /** The list with its previews, as far as it changed after the cursor. */

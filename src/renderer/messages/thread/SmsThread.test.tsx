@@ -32,6 +32,7 @@ function openThread(
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
     markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
     markUnread: vi.fn<KivoBridge['conversations']['markUnread']>(async () => true),
+    setAnswering: vi.fn<KivoBridge['conversations']['setAnswering']>(async () => {}),
     preview: vi.fn<KivoBridge['links']['preview']>(async () => null),
   }
   playKivo({
@@ -89,9 +90,11 @@ test('a chosen file stays while another thread is open, also after it couldn’t
 })
 
 test('a client whose answer was begun but not sent waits again once the conversation is left', async () => {
-  const { markUnread, open, unmount } = openThread([testText()])
+  const { markUnread, setAnswering, open, unmount } = openThread([testText()])
   type('Yes, of')
+  expect(setAnswering.mock.calls).toEqual([['c1']])
   unmount()
+  expect(setAnswering).toHaveBeenLastCalledWith(null)
   await waitFor(() => expect(markUnread.mock.calls).toEqual([['c1']]))
   const reopened = open()
   type('')

@@ -67,6 +67,15 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
     if (loadDraft(draftKey) && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
   })
 
+  // A crash leaves no time for that.
+  const isBegun = body !== ''
+  useEffect(() => {
+    if (!isBegun) return
+    const tell = (conversationId: string | null) => void kivo.conversations.setAnswering(conversationId).catch(() => {})
+    tell(conv.id)
+    return () => tell(null)
+  }, [conv.id, isBegun, kivo])
+
   function handleSend(sendAt: number | null = null) {
     if (!canSend) return
     write('')
