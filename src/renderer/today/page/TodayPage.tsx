@@ -78,10 +78,10 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                   reopenLine={closed.reopen}
                 />
               )}
+              <Body today={today} />
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
               )}
-              <Body today={today} />
             </div>
             {loaded && (
               <aside className="kivo-today__side" aria-label="Now, this week and lines">
