@@ -198,6 +198,22 @@ export interface RoutedLine {
   timezone?: string | null
 }
 
+/** Where a line sends calls at any time of the week, or while it is closed. */
+export function forwardNumbers({ forwarding_rule: rule, closure }: RoutedLine, now: number): (string | null)[] {
+  const { open, closed } = sidesOf(rule)
+  const closedNow = activeClosure(closure, now)
+  const away = recordOf(rule?.temporary_forward)
+  return [
+    open.forwardTo,
+    closed.forwardTo,
+    ...(rule?.hours === 'practice' ? [] : (rule?.schedule ?? [])).map(
+      (slot) => routeOf(slot.mode, slot.forward_to).forwardTo,
+    ),
+    closedNow && routeOf(closedNow.mode, closedNow.forward_to).forwardTo,
+    Date.parse(textOf(away.ends_at)) > now ? textOf(away.forward_to) : null,
+  ]
+}
+
 /** What happens to a call at that moment. Without practice hours, every hour counts as open. */
 export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: number): RouteNow {
   const away = temporaryForward(line.forwarding_rule, now)

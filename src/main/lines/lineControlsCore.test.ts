@@ -18,6 +18,7 @@ function newControls(routes: Parameters<typeof createTestRequest>[0], signedIn =
       return {}
     },
     unsettled: createUnsettled({ now: () => 0, newId: () => `id${(ids += 1)}` }),
+    store: { get: () => null },
     refreshPlace: async () => void refreshed.push(true),
   })
   return { ...played, controls, refreshed }

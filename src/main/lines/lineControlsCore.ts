@@ -1,6 +1,7 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
+import type { LinesStore } from '#main/core/database/linesStore.ts'
 import {
   NO_SESSION_ANSWER,
   refusalOf,
@@ -22,15 +23,17 @@ import {
   suggestedFromApi,
 } from './lineControlRecords.ts'
 import { isReleased, listedLines, serverLine } from './lineRecords.ts'
+import { refuseOwnNumber } from './refuseOwnNumber.ts'
 
 export interface LineControlsDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
+  store: Pick<LinesStore, 'get'>
   /** Reads again what calls show of the practice and its lines. */
   refreshPlace: () => Promise<void>
 }
 
 /** A line's everyday controls, which the lines screens change directly at the service. */
-export function createLineControls({ request, requireSession, unsettled, refreshPlace }: LineControlsDeps) {
+export function createLineControls({ request, requireSession, unsettled, store, refreshPlace }: LineControlsDeps) {
   async function signedIn(path: string, call?: ServiceCall): Promise<ServiceAnswer> {
     await requireSignIn()
     return request(path, call)
@@ -141,7 +144,10 @@ export function createLineControls({ request, requireSession, unsettled, refresh
       listedLines(await ask('/lines')).flatMap((line) => (isReleased(line) ? [] : (serverLine(line) ?? []))),
     hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
-    close: (id: string, body: CloseLine) => post(linePath(id, '/close'), body),
+    close: async (id: string, body: CloseLine) => {
+      refuseOwnNumber(store.get(id)?.telnyx_number, { closure: { forward_to: null, ...body } })
+      return post(linePath(id, '/close'), body)
+    },
     reopen: (id: string) => post(linePath(id, '/reopen'), {}),
     setOwner: (id: string, owner: LineOwner) =>
       ask(linePath(id), { method: 'PATCH', body: { owner }, repeatable: true }),

@@ -48,7 +48,7 @@ export function serverLine(value: unknown): ServerLine | null {
 }
 
 /** The service sends a rule as a record or as JSON text. */
-function ruleOf(value: unknown): ForwardingRule | null {
+export function ruleOf(value: unknown): ForwardingRule | null {
   try {
     const rule: unknown = typeof value === 'string' ? JSON.parse(value) : value
     return isRecordObject(rule) ? (RULE.parse(rule) as ForwardingRule) : null

@@ -5,6 +5,7 @@ import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineFeatures } from './lineFeatures.ts'
+import { toLineRecord } from './lineRecords.ts'
 import { createLineSettings } from './lineSettings.ts'
 import type { SentCopy } from './sentCopies.ts'
 
@@ -20,7 +21,10 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
     ...createLineSettings({
       ...deps,
       epochGuard: () => () => true,
-      store: { mirror: (_id, changes) => void mirrored.push(changes) },
+      store: {
+        get: () => toLineRecord({ telnyx_number: '+15035550130' }, 'p1', 0),
+        mirror: (_id, changes) => void mirrored.push(changes),
+      },
     }),
     ...createLineFeatures({
       ...deps,
@@ -53,6 +57,16 @@ test('a setting is sent under its name; the response’s record wins over what w
   await expect(line.updateAutoReply('a', {})).rejects.toThrow('Only owners')
   await expect(line.updateMissedCallText('a', {})).rejects.toThrow('missed_call_text_update_failed:404')
   await expect(line.updateMissedCallText('a', undefined)).rejects.toThrow('Invalid settings')
+})
+
+test.each([
+  { hours: 'practice', open_mode: 'forward', open_forward_to: '(503) 555-0130' },
+  { default_mode: 'ring', schedule: [{ days: ['mon'], mode: 'forward', forward_to: '+15035550130' }] },
+  { temporary_forward: { forward_to: '+15035550130', ends_at: '2999-01-01T00:00:00Z' } },
+])('a line can’t forward calls to itself: %j', async (rule) => {
+  const line = newSettings({ 'PATCH /lines/a/forwarding': gives({}) })
+  await expect(line.updateForwarding('a', rule)).rejects.toThrow('own number')
+  expect(line.seen).toEqual([])
 })
 
 test('a setting is null only when the service has no record', async () => {

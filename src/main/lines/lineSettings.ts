@@ -3,12 +3,13 @@ import type { AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 
-import { ruleText } from './lineRecords.ts'
+import { ruleOf, ruleText } from './lineRecords.ts'
+import { refuseOwnNumber } from './refuseOwnNumber.ts'
 import { createSettingRequests } from './settingRequests.ts'
 
 export interface LineSettingsDeps extends AskDeps {
   epochGuard: () => () => boolean
-  store: Pick<LinesStore, 'mirror'>
+  store: Pick<LinesStore, 'get' | 'mirror'>
 }
 
 /** A line's settings, which live at the service. Their fields belong to the screens that edit them. */
@@ -24,6 +25,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store 
 
   /** This computer rings by the rule, so it keeps a copy. */
   async function updateForwarding(lineId: string, rule: unknown): Promise<unknown> {
+    refuseOwnNumber(store.get(lineId)?.telnyx_number, { forwarding_rule: ruleOf(rule) })
     const isCurrent = epochGuard()
     const saved = await forwarding.save(lineId, rule)
     if (isCurrent()) store.mirror(lineId, { forwarding_rule: ruleText(rule) })

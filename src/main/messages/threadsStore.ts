@@ -2,8 +2,8 @@ import type { Database } from 'better-sqlite3'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { writtenByPerson } from '#main/lines/answeredStore.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
+import { writtenByPerson } from '#main/lines/answeredStore.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
