@@ -1,6 +1,7 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { OLD_MS } from '#main/lines/feed/settledStore.ts'
+import { WAITING_DAYS } from '#shared/callHistory.ts'
+import { DAY_MS } from '#shared/day.ts'
 import {
   errorCodeIn,
   errorIn,
@@ -131,7 +132,7 @@ export function createChatbotCore({ request, seenAmong, markSeen, now }: Chatbot
   async function getContacts(): Promise<WebChatContact[]> {
     const contacts = await readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact)
     const seen = seenAmong(contacts.map(({ id }) => id))
-    const isRecent = (at: string) => !(now() - Date.parse(at) > OLD_MS)
+    const isRecent = (at: string) => !(now() - Date.parse(at) > WAITING_DAYS * DAY_MS)
     return contacts.map((contact) => ({ ...contact, is_new: !seen.has(contact.id) && isRecent(contact.created_at) }))
   }
 
