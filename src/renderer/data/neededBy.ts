@@ -12,6 +12,8 @@ interface Kinds {
   /** The practice's former name is its id, and its new time zone likewise. */
   practiceName: object
   timeZone: object
+  /** The former video link of a calendar is its id. */
+  videoLink: object
   /** Days on which the practice is closed, joined by commas. */
   closedDays: object
   /** An address from which the practice sends e-mails. */

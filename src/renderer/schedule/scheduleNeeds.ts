@@ -101,6 +101,11 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           : []),
       ]
     }
+    case 'videoLink':
+      return needOf(
+        (await visitsAhead()).filter(({ videoLink }) => videoLink === thing.id),
+        (visits, when) => `Clients of ${visits} (${when}) have the former link. Text them the new one.`,
+      )
     case 'timeZone':
       return otherZones(thing.id)
     case 'closedDays': {

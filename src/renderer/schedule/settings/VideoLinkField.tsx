@@ -1,6 +1,7 @@
 import { Input } from 'antd'
 import { useId, useState } from 'react'
 
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -25,6 +26,7 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
   const [typed, setTyped] = useState<string | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
   const [saved, showSaved] = useBriefly(SAVED_MS)
+  const [former, setFormer] = useState<string | null>(null)
   const save = useAction(
     (text: string) =>
       onSave(normalizeVideoLink(text)).catch((error: unknown) => ({
@@ -46,7 +48,9 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
     if (typed === null) return
     const found = videoLinkInputProblem(typed)
     setProblem(found)
-    if (!found && normalizeVideoLink(typed) !== (value ?? null)) save.run(typed)
+    if (found || normalizeVideoLink(typed) === (value ?? null)) return
+    setFormer((first) => first ?? value ?? null)
+    save.run(typed)
   }
 
   const error = problem ?? save.error
@@ -77,6 +81,7 @@ export function VideoLinkField({ label, value, hint, disabled = false, onSave }:
       <p className="kivo-schedule__hint">
         {hint} <strong aria-live="polite">{save.busy ? 'Saving…' : saved && 'Saved'}</strong>
       </p>
+      {former && former !== value && !save.busy && <StillUsed thing={{ kind: 'videoLink', id: former }} />}
     </div>
   )
 }
