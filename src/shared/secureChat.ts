@@ -21,6 +21,8 @@ export interface SecureChatSession {
   last_activity_at: number
   expires_at: number
   unread_count: number
+  /** The chat ended before the client read the practice's newest message, and nobody here has seen that yet. */
+  missed_by_client: boolean
 }
 
 export type SecureDirection = 'patient' | 'provider'

@@ -223,6 +223,24 @@ test('the same words after a successful send are a new message, and a receipt ma
   expect((await messages()).map(({ status }) => status)).toEqual(['delivered', 'read', 'sent'])
 })
 
+test('a message that the client never read waits for the practice, from the chat’s end until somebody has seen that', async () => {
+  const { service, routes, messages } = computer()
+  const listed = async (status: string) => {
+    const session = { session_id: 's1', status, last_activity_at: NOW }
+    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [session] })
+    return (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
+  }
+  await service.sendMessage('s1', 'Are you safe?')
+  await messages()
+  service.markRead('s1')
+  expect([await listed('active'), await listed('closed')]).toEqual([[false], [true]])
+  expect([service.markRead('s1'), await listed('closed')]).toEqual([1, [false]])
+
+  await service.sendMessage('s1', 'Shall I call?')
+  service.handleReadReceipt({ session_id: 's1', message_ids: ['own2'], read_at: NOW })
+  expect(await listed('closed')).toEqual([false])
+})
+
 test('a history that arrives after the sign-out is not stored', async () => {
   const { service, store, routes, session, relay } = computer()
   const message = relay({ body: 'Hello' })

@@ -86,7 +86,7 @@ export function relayedMessageFrom(value: unknown, sessionId: string, now: numbe
   }
 }
 
-export type ListedSession = Omit<SecureChatSession, 'patient_phone_display' | 'unread_count'>
+export type ListedSession = Omit<SecureChatSession, 'patient_phone_display' | 'unread_count' | 'missed_by_client'>
 
 export function sessionFromApi(value: unknown, lineId: string): ListedSession | null {
   const row = recordOf(value)

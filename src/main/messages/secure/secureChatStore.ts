@@ -49,6 +49,13 @@ const prepareStatements = (db: Database) => ({
              OR message_id IN (SELECT id FROM settled_items))), 0)`,
     )
     .pluck(),
+  /** The newest message, if it is the practice's and arrived, but the client hasn't read it. */
+  missed: db
+    .prepare<[string], string>(
+      `SELECT message_id FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
+       WHERE direction = 'provider' AND status IN ('sent', 'delivered') AND message_id NOT IN (SELECT id FROM settled_items)`,
+    )
+    .pluck(),
   newestUnread: db
     .prepare<[string, number], string>(
       `SELECT message_id FROM secure_chat_messages
@@ -125,6 +132,13 @@ export function createSecureChatStore(getDb: () => Database) {
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
+    isMissedByClient: (sessionId: string) => sql().missed.get(sessionId) !== undefined,
+    /** Somebody here knows that the client never read it. */
+    settleMissed(sessionId: string, at: number): boolean {
+      const missed = sql().missed.get(sessionId)
+      if (missed) keepSettled(getDb(), missed, at)
+      return missed !== undefined
+    },
     /** Up to a message that was shown. After a sign-out, whatever is older counts as read with it. */
     markRead(sessionId: string, until: number, at: number): number {
       const newest = sql().newestUnread.get(sessionId, until)

@@ -81,8 +81,12 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
   }
 
   /** On this computer only: the server isn't told. */
-  const markRead = (sessionId: string, until = Infinity): number => store.markRead(sessionId, until, now())
   const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - OLD_MS)
+  function markRead(sessionId: string, until = Infinity): number {
+    const read = store.markRead(sessionId, until, now())
+    const hasEnded = store.session(sessionId)?.status === 'closed'
+    return read + Number(hasEnded && store.settleMissed(sessionId, now()))
+  }
 
   return { sendMessage, listMessages, markRead, markUnread }
 }

@@ -129,7 +129,10 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     const practice = await requirePractice(deps)
     const answer = await request(sessionPath(sessionId, '/close'), { method: 'POST', usable: saysWhetherOk })
     const closed = await answerOf(answer, sessionId, 'closed')
-    if (closed.ok && practice.isCurrent()) handleSessionClosed(sessionId)
+    if (closed.ok && practice.isCurrent()) {
+      handleSessionClosed(sessionId)
+      store.settleMissed(sessionId, now())
+    }
     return closed
   }
 
@@ -164,11 +167,19 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     const practice = await requirePractice(deps)
     const sessions = await fetchSessions(lineId)
     practice.assertCurrent()
+    // This computer may have been off when they ended.
+    for (const { session_id, status } of sessions)
+      if (status === 'closed' && (store.session(session_id)?.status ?? 'closed') !== 'closed')
+        handleSessionClosed(session_id)
     syncThoseBehind(sessions, practice.isCurrent).catch(warnOfCatchUp)
     return sessions.map((session) => ({
       ...session,
       patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
       unread_count: store.unreadCount(session.session_id),
+      missed_by_client:
+        session.status === 'closed' &&
+        session.last_activity_at > now() - CATCH_UP_MS &&
+        store.isMissedByClient(session.session_id),
     }))
   }
 

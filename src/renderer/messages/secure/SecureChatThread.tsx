@@ -3,7 +3,7 @@ import { Fragment, useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { dayLabel } from '#shared/day.ts'
-import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import { isSent, type SecureChatMessage, type SecureChatSession, type SecureChatStatus } from '#shared/secureChat.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
@@ -51,9 +51,11 @@ function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt
 /** A colleague or the clock may end the chat while someone is writing: their words stay readable. */
 function ChatEnded({ sessionId, messages }: { sessionId: string; messages: SecureChatMessage[] }) {
   const { text } = useSecureDraft(sessionId, messages)
+  const last = messages.at(-1)
+  const isUnread = last?.direction === 'provider' && isSent(last.status) && last.status !== 'read'
   return (
     <div className="kivo-text-quiet kivo-secure-thread__ended">
-      <p>{SECURE_COPY.ended}</p>
+      <p>{isUnread ? SECURE_COPY.endedUnread : SECURE_COPY.ended}</p>
       {text.trim() && (
         <p className="kivo-secure-thread__draft">
           Your draft: “{text.trim()}” <CopyButton text={text.trim()} what="your draft" />

@@ -53,7 +53,8 @@ export function useSecureThread(session: SecureChatSession) {
 
   // A click on a notice opens the chat behind the lock screen, where nobody can read it.
   const shown = useCovered() ? undefined : data
-  const newest = shown?.messages.findLast(({ direction }) => direction === 'patient')
+  // What the client never read waits as well, until somebody here has seen that.
+  const newest = shown?.messages.findLast(({ direction }) => status === 'closed' || direction === 'patient')
   useSeen(session_id, shown && (newest?.message_id ?? null), async () => newest && markRead(newest))
 
   const sendPhoto = useCallback(

@@ -243,7 +243,7 @@ function journeyRows({ journeys = [], submissions = [], now }: NeedYouInput): Ne
 
 const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
   secureChats
-    .filter(({ unread_count }) => unread_count > 0)
+    .filter(({ unread_count, missed_by_client }) => unread_count > 0 || missed_by_client)
     .map(({ session_id, line_id, patient_phone_display, unread_count, last_activity_at }) => ({
       key: `secure:${session_id}`,
       kind: 'secure',

@@ -52,6 +52,7 @@ export interface NeedYouRow {
     formTitle: string | null
     email: string | null
   }
+  /** `unread` is 0 for a chat that ended before the client read the practice's last message. */
   secure?: { sessionId: string; unread: number }
 }
 

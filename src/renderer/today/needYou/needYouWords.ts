@@ -61,6 +61,7 @@ export function rowDetail(row: NeedYouRow): string {
     case 'message':
       return textWords(row)
     case 'secure':
+      if (secure?.unread === 0) return 'Secure chat · ended before they read your last message'
       return secure && secure.unread > 1 ? `Secure chat · ${secure.unread} new messages` : 'Secure chat · new message'
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
