@@ -2,10 +2,12 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 import { newNewsletterPath } from './addresses.ts'
+import { newsletterNeeds } from './newsletterNeeds.ts'
 
 export const newslettersFeature: Feature = {
   pages: { NewslettersPage: () => import('./page/NewslettersPage.tsx') },
   navSigns: () => import('./useNavSigns.ts'),
+  needs: newsletterNeeds,
   searchData: async ({ admin }) => {
     if (!admin || !kivoConfig.practiceScope) return {}
     const { enabled } = await window.kivo.mailingLists.newsletterState()

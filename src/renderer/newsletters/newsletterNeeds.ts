@@ -1,0 +1,25 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { needsOfEach, type NeedSource } from '#renderer/data/neededBy.ts'
+import { samePhone } from '#shared/phone.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
+
+import { listPath } from './addresses.ts'
+
+/** The mailing lists that a client goes on getting. */
+export const newsletterNeeds: NeedSource = async (thing) => {
+  if (thing.kind !== 'contact' || !kivoConfig.practiceScope) return []
+  const { emails, phones } = thing.person
+  const answer = await window.kivo.mailingLists.list()
+  return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {
+    const found = await Promise.all(
+      [...emails, ...phones].map((q) => window.kivo.mailingLists.members(list_id, { status: 'subscribed', q })),
+    )
+    const isOn = found.some(({ members }) =>
+      members.some(
+        ({ email, phone }) =>
+          emails.some((own) => sameEmail(own, email)) || phones.some((own) => samePhone(own, phone)),
+      ),
+    )
+    return isOn && { text: `They stay subscribed to “${name}”.`, path: listPath(list_id) }
+  })
+}
