@@ -1,8 +1,9 @@
 import { pauseSwitchSub } from '#renderer/account/profileCopy.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
-import { changeWords, closedCalls } from '#renderer/lines/routing/lineStatus.ts'
+import { changeWords, closedCalls, isLinePaused } from '#renderer/lines/routing/lineStatus.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
+import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import { activeClosure, sidesOf, temporaryForward, type ForwardingRule } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -31,10 +32,25 @@ export function LineBanners({ line, facts, admin, onResume, onSetHours, onRuleSa
     () => changeRule(line.id, (stored) => ({ ...stored, temporary_forward: null }), { turnsAiOn: false }),
     { failure: 'Couldn’t end the forwarding. Try again.', check: ['lines'], onDone: onRuleSaved },
   )
+  const resumeLine = useAction(() => window.kivo.lines.setLineStatus(line.id, 'active'), {
+    failure: 'Couldn’t resume the line. Try again.',
+    check: ['lines'],
+    onDone: () => showLineChange(line.id, { line_status: 'active' }),
+  })
   const stillRings = facts.computerRing === 'rings' && `${lowerFirst(COMPUTER_LABEL)} still rings`
   const { open, closed } = sidesOf(line.forwarding_rule)
   return (
     <>
+      {isLinePaused(line) && (
+        <Banner
+          title="This line is paused"
+          action={admin && 'Resume line'}
+          actionDisabled={resumeLine.busy}
+          onAction={() => resumeLine.run()}
+        >
+          Don’t count on calls or texts here until it’s resumed.{!admin && ' An owner or admin can resume it.'}
+        </Banner>
+      )}
       {away && (
         <Banner
           title={`All calls are forwarded to ${formatPhone(away.to)}`}

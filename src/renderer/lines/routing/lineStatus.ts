@@ -103,8 +103,12 @@ function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | nu
   return line.voicemail_enabled === false ? 'voicemail is off' : 'voicemail'
 }
 
+/** Only the line-only build pauses lines. */
+export const isLinePaused = ({ line_status }: ServerLine): boolean => line_status === 'paused'
+
 function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   const { hours, ringing, now, compact, computer, aiOff = false } = context
+  if (isLinePaused(line)) return { text: 'Paused', tone: 'attention' }
   const away = temporaryForward(line.forwarding_rule, now)
   if (away)
     return {

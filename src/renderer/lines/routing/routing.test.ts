@@ -54,6 +54,7 @@ const holiday = ['09', '10', '11', '12', '13'].map((day) => ({ date: `2026-03-${
 
 test.each<[string, Partial<ServerLine>, Partial<StatusContext>]>([
   ['Open · ringing Ana until 6:00 pm, then voicemail', {}, {}],
+  ['Paused', { line_status: 'paused' }, {}],
   ['Closed · voicemail until Mon 8:00 am, then ringing the team', {}, { now: FRIDAY_SIX }],
   [
     'Closed · voicemail until Mar 16, 8:00 am, then ringing the team',
