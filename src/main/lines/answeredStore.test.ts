@@ -22,7 +22,7 @@ test('only what a person did after reading a text answers it', () => {
   )
   const text = (id: string, at: number, direction: string, status: string, more: Record<string, unknown> = {}) =>
     insertText.run(id, direction, status, NOON + at, more.automatic, more.send_at, more.sender_id)
-  const writtenAt = (at: number) => `sms_out_${newTextId(NOON + at)}`
+  const writtenAt = (at: number, isReply?: boolean) => `sms_out_${newTextId(NOON + at, isReply)}`
   const insertCall = getDb().prepare(
     `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, created_at) VALUES (?, 'l', ?, ?, ?, ?, ?)`,
   )
@@ -36,6 +36,7 @@ test('only what a person did after reading a text answers it', () => {
   text('booked', 2 * MINUTE, 'outbound', 'sent', { sender_id: 'system' })
   text('pending', 2 * MINUTE, 'outbound', 'pending')
   text(writtenAt(-MINUTE), 2 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
+  text(writtenAt(2 * MINUTE, false), 2 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
   insertCall.run('not reached', 'outbound', 'desk', ANA, 'no_answer', NOON + 2 * MINUTE)
   expect(answered()).toEqual([])
   text(writtenAt(3 * MINUTE - 1000), 3 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })

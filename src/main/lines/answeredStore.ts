@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { bareNumber } from '#shared/phone.ts'
 
-import { hadToWait } from './textIds.ts'
+import { answersNobody } from './textIds.ts'
 
 /** Texts from a line to several clients within this time are a group text, which answers nobody. */
 export const GROUP_TEXT_MS = 10_000
@@ -17,11 +17,11 @@ export const writtenByPerson = (text: string) =>
 
 /**
  * Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. Whoever
- * wrote it offline hadn't seen what the client wrote before it went out.
+ * wrote it offline, or outside the conversation, hadn't seen what the client wrote before it went out.
  */
 export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
   AND answer.status IN ('sent', 'delivered', 'read')
-  AND ${writtenByPerson('answer')} AND NOT ${hadToWait('answer')} AND NOT EXISTS (
+  AND ${writtenByPerson('answer')} AND NOT ${answersNobody('answer')} AND NOT EXISTS (
     SELECT 1 FROM messages other INDEXED BY idx_messages_personal
     JOIN conversations elsewhere ON elsewhere.id = other.conversation_id
     WHERE other.direction = 'outbound' AND other.automatic IS NULL

@@ -58,9 +58,10 @@ export const messageHandlers: HandlersOf<{
       mediaUrls: several.optional(),
       sendAt: z.string().optional(),
       fileIds: several.optional(),
+      isReply: z.boolean().optional(),
     }),
-    ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }) =>
-      messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds),
+    ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply }) =>
+      messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply),
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),

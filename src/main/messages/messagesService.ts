@@ -124,7 +124,7 @@ export const messagesService = {
   ...createThreads({ ...deps, changes, repairText: textFeed.repairText }),
   ...createSendTexts({
     ...deps,
-    newId: () => newTextId(now()),
+    newId: (isReply) => newTextId(now(), isReply),
     textSent,
     unreached: retryTexts.catchUpAfterOutage,
   }),

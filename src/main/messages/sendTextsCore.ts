@@ -32,13 +32,14 @@ export interface SendTextsDeps {
   /** The service is out of reach, overloaded or broken, and nothing else may tell when it is back. */
   unreached: () => void
   now: () => number
-  newId: () => string
+  newId: (isReply: boolean) => string
   warn: LogEvent
 }
 
 interface Intent extends Omit<Outgoing, 'id'> {
   /** What `keepFile` gave for each file. */
   fileIds: string[]
+  isReply: boolean
 }
 
 /** Sends texts from this computer. Each is stored before it goes out, so that none is lost and none goes out twice. */
@@ -52,6 +53,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     mediaUrls: string[] = [],
     sendAt?: string | null,
     fileIds: string[] = [],
+    isReply = true,
   ): Promise<SentMessage> {
     if (!lineId) throw new Error('No line selected')
     if (!toPhone) throw new Error('No phone number provided')
@@ -59,7 +61,15 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const time = Date.parse(sendAt ?? '')
-    const intent = { lineId, to: toPhone, body, mediaUrls, sendAt: Number.isFinite(time) ? time : null, fileIds }
+    const intent = {
+      lineId,
+      to: toPhone,
+      body,
+      mediaUrls,
+      sendAt: Number.isFinite(time) ? time : null,
+      fileIds,
+      isReply,
+    }
     const conversation = conversationId(lineId, toPhone)
     const createdAt = now()
     const { text, isNew } = await inTurn(conversation, async () => {
@@ -103,7 +113,7 @@ export function createSendTexts({ store, delivery, fields, requireSession, now, 
     { createdAt, isCurrent }: { createdAt: number; isCurrent: () => boolean },
   ): Promise<Outgoing> {
     const { mediaUrls, fileIds } = intent
-    const text = { id: textId(deps.newId()), ...intent }
+    const text = { id: textId(deps.newId(intent.isReply)), ...intent }
     const bodyEnc = await fields.encryptField(practiceId, intent.body)
     // Stored with an attachment count of 0, so that no thread mistakes the URLs for the pictures.
     const media =

@@ -77,7 +77,9 @@ export const messages = {
       sendAt?: string,
       /** From `keepFile`, for files that haven't been uploaded. */
       fileIds?: string[],
-    ) => ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds }),
+      /** False for a text from outside the conversation, such as "Your visit is cancelled": it answers nothing in there. */
+      isReply?: boolean,
+    ) => ({ lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply }),
   ).gives<SentMessage>(),
   /** Stores a file for the text that is sent next, and returns its id. */
   keepFile: call('MESSAGES_KEEP_FILE', (data_b64: string, mime: string, filename: string) => ({

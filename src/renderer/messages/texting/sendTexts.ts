@@ -24,15 +24,16 @@ export async function sendOneText(
   body: string,
   sendAt?: number | null,
   fileIds?: string[],
+  isReply?: boolean,
 ): Promise<EmergencyRefusal | { kind: 'sent'; sent: SentMessage }> {
   if (textRefusalFor(phone)) return { kind: 'refused' }
-  const sent = await window.kivo.messages.send(lineId, phone, body, undefined, isoTime(sendAt), fileIds)
+  const sent = await window.kivo.messages.send(lineId, phone, body, undefined, isoTime(sendAt), fileIds, isReply)
   return serverRefusal(sent) ?? { kind: 'sent', sent }
 }
 
 /** For a text outside a conversation: whether it went out, as a result that `useAction` and `settle` read. */
 export async function textOutcome(lineId: string, phone: string, body: string, sendAt?: number | null) {
-  const outcome = await sendOneText(lineId, phone, body, sendAt)
+  const outcome = await sendOneText(lineId, phone, body, sendAt, undefined, false)
   if (outcome.kind === 'refused') return { ok: false }
   if (outcome.kind === 'server-refused') return { ok: false, message: outcome.message }
   const { status, error_code: code, error_message: message } = outcome.sent
