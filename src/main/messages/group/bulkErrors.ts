@@ -8,7 +8,7 @@ const SENTENCES = new Map(
     NO_RECIPIENTS: 'Nobody in this audience can be texted from this line.',
     DAILY_LIMIT: 'That’s more people than a practice can text in one day. Pick a smaller audience.',
     TEXTING_STILL_PAUSED: 'Outgoing texts are still paused for today. Resume after they reset.',
-    SMS_NOT_ENABLED: 'Texting isn’t approved on this line yet.',
+    SMS_NOT_ENABLED: 'Texting isn’t approved on this line yet. To reach people now, call them from Schedule.',
     LIST_NOT_FOUND: 'That list was deleted.',
     NOT_FOUND: 'This group text wasn’t found.',
     ALREADY_DONE: 'This group text has finished sending.',
