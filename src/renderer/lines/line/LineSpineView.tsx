@@ -217,7 +217,9 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       {sheet === 'screening' && facts.screening && (
         <Part name="CallScreeningSheet" props={{ line, admin, state: facts.screening, onClose }} />
       )}
-      {sheet === 'close' && <CloseLineSheet line={line} aiOff={facts.aiOff} onClose={onClose} />}
+      {sheet === 'close' && (
+        <CloseLineSheet line={line} people={facts.ringing?.people ?? []} aiOff={facts.aiOff} onClose={onClose} />
+      )}
       {sheet === 'name' && <NameModal line={line} onSaved={onChanged} onClose={onClose} />}
       {sheet === 'e911' && (
         <LineE911Modal line={line} onCancel={onClose} onSave={(id) => e911Address.save(id).then(onClose)} />

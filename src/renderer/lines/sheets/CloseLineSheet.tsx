@@ -2,14 +2,17 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
+import { addDay, dayOf } from '#shared/day.ts'
 import { sidesOf, temporaryForward } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { RingingPerson, ServerLine } from '#shared/lines.ts'
 import { formatPhone, formatPhoneTyping, toUsE164 } from '#shared/phone.ts'
 import { instantOf, labelInZone } from '#shared/wallClock.ts'
+import { firstName } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -29,12 +32,14 @@ const ENDS = [
 
 export interface CloseLineSheetProps {
   line: ServerLine
+  /** Those on the line. */
+  people: readonly RingingPerson[]
   /** Null if it isn't known. */
   aiOff: boolean | null
   onClose: () => void
 }
 
-export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
+export function CloseLineSheet({ line, people, aiOff, onClose }: CloseLineSheetProps) {
   const zone = usePracticeZone()
   const now = useNow().getTime()
   const away = temporaryForward(line.forwarding_rule, now)
@@ -48,6 +53,10 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
   const [reason, setReason] = useState('')
   const mode = choice === 'same' ? usual : choice
   const number = mode === 'forward' ? toUsE164(typed) : null
+  const colleagues = usePracticeUsers().data ?? []
+  const [onlyPerson, ...others] = people
+  const isForDays = ends === 'none' || (date !== '' && date > addDay(dayOf(now, zone ?? undefined)))
+  const leavesNobody = isForDays && onlyPerson && others.length === 0 && colleagues.length > 1
 
   const close = useAction(
     async () => {
@@ -109,6 +118,12 @@ export function CloseLineSheet({ line, aiOff, onClose }: CloseLineSheetProps) {
               )}
             </Field>
           </FieldPair>
+        )}
+        {leavesNobody && (
+          <Hint>
+            Only {onlyPerson.me ? 'you read' : `${firstName(onlyPerson.name) ?? 'one person'} reads`} this line’s texts
+            and voicemails. If {onlyPerson.me ? 'you’ll' : 'they’ll'} be away, add a colleague under “Who answers”.
+          </Hint>
         )}
         <Labelled label="While closed">
           <RadioCardGroup
