@@ -4,6 +4,7 @@ import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
 import { useNeedYou } from './needYou/useNeedYou.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
 import { useInquiries } from './useInquiries.ts'
+import { useLostNumbers } from './useLostNumbers.ts'
 
 export function useNavSigns(shell: ShellProps): NavSigns {
   const { counts, shut } = useNeedYou()
@@ -13,9 +14,10 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const closed = useClosedLines(shell)
   const { forms, visitors } = useInquiries()
   const inquiries = Number(forms > 0) + Number(visitors > 0)
+  const lost = useLostNumbers(shell.admin).length
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount + inquiries, calls },
+    counts: { dashboard: all + closedCount + lost + inquiries, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

@@ -9,6 +9,7 @@ import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { AiRow, ClosedRow, EmergencyRow, VisitSpineRow } from './dayRows.tsx'
 import { FaxRow } from './FaxRow.tsx'
+import { LostNumberRow } from './LostNumberRow.tsx'
 import { detailFor, NeedRow, reachable, titleOf } from './NeedRow.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
 import { asOfLabel, nowLabel } from './todayRules.ts'
@@ -67,6 +68,9 @@ export function DaySpine({ today }: { today: Today }) {
         </div>
       )}
       <TimeSpine aria-label={caughtUp ? TODAY_COPY.laterToday : TODAY_COPY.title}>
+        {today.lostNumbers.map((lost) => (
+          <LostNumberRow key={lost.id} lost={lost} context={context} />
+        ))}
         {today.e911.spine.map((row) => (
           <EmergencyRow key={row.key} row={row} context={context} />
         ))}

@@ -13,6 +13,7 @@ import {
   serverOwnsSystemRows,
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
+import { useLostNumbers } from '#renderer/today/useLostNumbers.ts'
 import { useKeysShut } from '#ui/states/keysShut.ts'
 import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -54,11 +55,13 @@ export function useToday(shell: ShellProps) {
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
   const inquiries = useInquiryRows(context)
+  const lostNumbers = useLostNumbers(admin)
 
   const counts = {
     urgent: need.now.length + e911.now.length,
     needYou:
       need.spine.length +
+      lostNumbers.length +
       closedRows.length +
       e911.spine.length +
       faxes.rows.length +
@@ -108,6 +111,7 @@ export function useToday(shell: ShellProps) {
     faxes,
     opening,
     inquiries,
+    lostNumbers,
     aiRows,
     visits,
     data,

@@ -1,0 +1,74 @@
+import { useStore } from '#renderer/data/createStore.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { storedValue } from '#renderer/data/storedValue.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { shortDay } from '#renderer/porting/out/portOutWords.ts'
+import { valueOf } from '#renderer/porting/out/usePortOuts.ts'
+import { WAITING_DAYS } from '#shared/callHistory.ts'
+import { DAY_MS } from '#shared/day.ts'
+import { formatLineNumber } from '#shared/phone.ts'
+import { toLinePortOut } from '#shared/portOut.ts'
+import { textsIn } from '#shared/read.ts'
+
+export interface LostNumber {
+  id: string
+  path: string
+  title: string
+  detail: string
+  /** Absent while the number is still here. */
+  onSeen?: () => void
+}
+
+const seenNumbers = storedValue('kivo.today.lostNumbers', textsIn)
+
+/** The numbers that moved away lately, except those whose move somebody here confirmed. */
+async function readLost() {
+  const { portOut } = window.kivo
+  const moved = valueOf(await portOut.movedAway())
+  const lately = moved.filter(({ movedAwayAt }) => Date.parse(movedAwayAt) > Date.now() - WAITING_DAYS * DAY_MS)
+  const lost = lately.map(async (number) => {
+    const request = number.portOutId === null ? null : await portOut.get(number.portOutId)
+    return request?.ok && request.value.answer?.value === 'mine' ? [] : [number]
+  })
+  return (await Promise.all(lost)).flat()
+}
+
+/**
+ * A request of another phone company goes ahead if nobody answers it within a day or so. Whoever comes back from a
+ * holiday must hear that clients now call somebody else.
+ */
+export function useLostNumbers(admin: boolean): LostNumber[] {
+  const enabled = admin && kivoConfig.practiceScope
+  const { data: moved = [] } = useLoad({
+    key: ['today', 'lostNumbers'],
+    load: readLost,
+    live: { signals: ['port-out'], pollMs: false },
+    enabled,
+  })
+  const { data: lines = [] } = useServerLines()
+  const seen = useStore(seenNumbers)
+  if (!enabled) return []
+
+  const moving = lines.flatMap(({ id, display_name, telnyx_number, port_out }) => {
+    const request = toLinePortOut(port_out)
+    if (!request || request.confirmedAt || !['confirmed', 'moving'].includes(request.stage)) return []
+    const number = formatLineNumber(telnyx_number)
+    return {
+      id,
+      path: `/lines/port-out/${encodeURIComponent(request.id)}`,
+      title: `${display_name || number} is moving to another provider`,
+      detail: `Nobody here answered the request to move ${number}.`,
+    }
+  })
+  const gone = moved
+    .filter(({ id }) => !seen.includes(id))
+    .map(({ id, kind, displayName, number, movedAwayAt }) => ({
+      id,
+      path: kind === 'voice' ? `/lines/moved/${encodeURIComponent(id)}` : '/lines',
+      title: `${displayName || formatLineNumber(number)} moved to another provider on ${shortDay(movedAwayAt)}`,
+      detail: `${formatLineNumber(number)} no longer reaches you. Nobody here answered the request.`,
+      onSeen: () => seenNumbers.set((ids) => [...ids, id]),
+    }))
+  return [...gone, ...moving]
+}
