@@ -11,17 +11,17 @@ export const GROUP_TEXT_MS = 10_000
 /** Nobody reads a text and writes an answer to it faster: the two crossed. */
 export const READING_MS = 10_000
 
-/** Of the practice's texts, the service sends some under a name of its own, such as the confirmation of a visit. */
-export const writtenByPerson = (text: string) =>
-  `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members))`
-
 /**
- * Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. Whoever
- * wrote it offline, or outside the conversation, hadn't seen what the client wrote before it went out.
+ * Whether a person wrote one of the practice's texts, and had read the client's: the service sends some under a name of its
+ * own, such as the confirmation of a visit, and others were written offline or outside the conversation.
  */
+export const isReply = (text: string) =>
+  `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members)) AND NOT ${answersNobody(text)}`
+
+/** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
 export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
   AND answer.status IN ('sent', 'delivered', 'read')
-  AND ${writtenByPerson('answer')} AND NOT ${answersNobody('answer')} AND NOT EXISTS (
+  AND ${isReply('answer')} AND NOT EXISTS (
     SELECT 1 FROM messages other INDEXED BY idx_messages_personal
     JOIN conversations elsewhere ON elsewhere.id = other.conversation_id
     WHERE other.direction = 'outbound' AND other.automatic IS NULL

@@ -5,6 +5,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
+import { newTextId } from '#main/lines/textIds.ts'
 
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
@@ -214,17 +215,26 @@ test.each([
   { why: 'a client’s newest text', next: {}, unread: 1 },
   { why: 'one that only an automatic text followed', next: { automatic: 'missed_call_text' }, unread: 1 },
   { why: 'one that only a confirmation followed', next: { delivery_status: 'sent' }, sender: 'system', unread: 1 },
+  {
+    why: 'one that only news of a visit followed',
+    id: `sms_out_${newTextId(NOON + 60_000, false)}`,
+    next: { delivery_status: 'sent' },
+    unread: 1,
+  },
   { why: 'one that somebody has answered', next: { delivery_status: 'sent' }, unread: 0 },
   { why: 'an old one', next: {}, since: NOON, unread: 0 },
-])('whether $why can be marked as unread', async ({ next, sender: sender_id, since = 0, unread }) => {
-  const { read, rows } = computer()
-  const id = `l1::${MAYA}`
-  await read([{ id: 'm1', text: fromMaya }])
-  rows.markRead(id, Infinity, NOON)
-  if (Object.keys(next).length > 0)
-    await read([{ id: 'm2', text: { ...toMaya, sender_id }, meta: next, at: NOON + 60_000 }])
-  expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
-})
+])(
+  'whether $why can be marked as unread',
+  async ({ next, id: answer = 'm2', sender: sender_id, since = 0, unread }) => {
+    const { read, rows } = computer()
+    const id = `l1::${MAYA}`
+    await read([{ id: 'm1', text: fromMaya }])
+    rows.markRead(id, Infinity, NOON)
+    if (Object.keys(next).length > 0)
+      await read([{ id: answer, text: { ...toMaya, sender_id }, meta: next, at: NOON + 60_000 }])
+    expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
+  },
+)
 
 test('a client waits again when Kivo ended in the middle of an answer', async () => {
   const { read, rows } = computer()

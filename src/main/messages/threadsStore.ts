@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
-import { writtenByPerson } from '#main/lines/answeredStore.ts'
+import { isReply } from '#main/lines/answeredStore.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
@@ -150,7 +150,7 @@ export function createThreadsStore(getDb: () => Database) {
           `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
              SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
                AND (direction = 'inbound' OR automatic IS NULL AND status IN ('sent', 'delivered', 'read')
-                 AND ${writtenByPerson('messages')})
+                 AND ${isReply('messages')})
              ORDER BY created_at DESC, rowid DESC LIMIT 1) RETURNING id`,
         )
         .pluck()
