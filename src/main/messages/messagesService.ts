@@ -37,7 +37,7 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import { createSentNotice, createTextNotices, createUnsentNotice } from './textNotices.ts'
+import { createSentNotice, createTextNotices, createUnsentNotice, type UnsentText } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
@@ -73,7 +73,19 @@ const deps = {
   warn,
 }
 
+const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
+
+async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: () => boolean): Promise<void> {
+  // Their clients still wait for an answer.
+  for (const { line_id, contact_phone, created_at } of texts) {
+    threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - OLD_MS)
+    notifyStored({ type: 'sms', lineId: line_id })
+  }
+  await tellOfUnsent(practiceId, texts, isCurrent)
+}
+
 const textFeed = createTextFeed({
+  refused: leftUnsent,
   fetchAgain: lineSyncService.fetchAgain,
   now,
   store: feedStore,
@@ -102,20 +114,12 @@ function markOptOutHandled(conversationId: string, handled: boolean): number {
   return rows
 }
 
-const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
 const retryTexts = createRetryTexts({
   ...deps,
   changed: (lineId) => notifyStored({ type: 'sms', lineId }),
   filesLeftOut: (to, files) => push.toAll('MESSAGES_FILES_LEFT_OUT', { to, files }),
   sentLate: createSentNotice({ notify, nameOf: getContactName }, 'went out only now'),
-  leftUnsent: async (practiceId, texts, isCurrent) => {
-    // Their clients still wait for an answer.
-    for (const { line_id, contact_phone, created_at } of texts) {
-      threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - OLD_MS)
-      notifyStored({ type: 'sms', lineId: line_id })
-    }
-    await tellOfUnsent(practiceId, texts, isCurrent)
-  },
+  leftUnsent,
   readFeed: async (lineId) => (await lineSyncService.sync(lineId)).ok,
 })
 

@@ -38,6 +38,7 @@ function computer() {
     }),
     notifyStored: () => {},
     fetchAgain: () => {},
+    refused: async (_practice, texts) => void told.push(['refused', ...texts.map((text) => text.contact_phone)]),
     sentAnyway: createSentNotice(
       { notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' },
       'had gone out',
@@ -303,6 +304,17 @@ test('contacts record sent texts and a client’s yes', async () => {
   ])
   await read([{ id: 'm3', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
   expect(told).toEqual([['sent', MAYA, LATER]])
+})
+
+test('a text that its carrier refuses after taking it is told of once, unlike a reminder, which the schedule tells of', async () => {
+  const { read, told } = computer()
+  const text = { direction: 'outbound', to_number: MAYA, body: 'Your visit is cancelled' }
+  const page = (delivery_status: string) => [
+    { id: 'own', text, meta: { delivery_status } },
+    { id: 'reminder', text, meta: { delivery_status, automatic: 'appointment_reminder' } },
+  ]
+  for (const status of ['sent', 'failed', 'failed']) await read(page(status))
+  expect(told.filter((one) => String(one).startsWith('refused'))).toEqual([['refused', MAYA]])
 })
 
 test('a scheduled text is read again until it is settled, a reminder once its time has come', async () => {

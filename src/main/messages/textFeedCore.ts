@@ -11,7 +11,7 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
 import { optOutHint } from './optOutHints.ts'
 import type { FeedText, StoredText, TextFeedStore } from './textFeedStore.ts'
-import type { createSentNotice, TextNotice } from './textNotices.ts'
+import type { createSentNotice, TextNotice, UnsentText } from './textNotices.ts'
 import { automaticKind, initialStatus, nextStatus, untilLook } from './textRules.ts'
 
 export interface TextFeedDeps {
@@ -24,6 +24,8 @@ export interface TextFeedDeps {
   announceText: (text: TextNotice) => void
   /** A text was cancelled here, and its copy on the feed proves that the service had taken it before. */
   sentAnyway: ReturnType<typeof createSentNotice>
+  /** A carrier refused these texts after it had taken them, as for a landline. */
+  refused: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => Promise<void>
   fetchAgain: (lineId: string, envelopeId: string) => void
   /** The service's time. */
   now: () => number
@@ -59,11 +61,13 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     }
     const known = store.storedTexts(items.map((item) => item.envelope_id))
     const opened: OpenedText[] = []
+    const refused: UnsentText[] = []
     for (const item of items) {
       const { envelope_id: id, ciphertext_b64 } = item
       const stored = known.get(id)
       try {
-        if (stored) readAgain(item, stored, context)
+        if (stored && readAgain(item, stored, context) === 'rejected' && !stored.automatic)
+          refused.push({ ...stored, line_id: item.line_id })
         if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)
         if (!context.isCurrent()) return stillOpen
@@ -75,6 +79,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       }
     }
     if (!context.isCurrent()) return stillOpen
+    if (refused.length > 0)
+      deps.refused(context.practiceId, refused, context.isCurrent).catch(warnOf(warn, 'text_notice_failed'))
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
@@ -93,8 +99,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     deps.notifyStored({ type: 'sms', lineId: input.lineId })
   }
 
-  /** The body of a stored text never changes; its status does. */
-  function readAgain(item: LineEnvelope, text: StoredText, { practiceId, isCurrent }: FeedContext): void {
+  /** The body of a stored text never changes; its status does. Returns the new one. */
+  function readAgain(item: LineEnvelope, text: StoredText, { practiceId, isCurrent }: FeedContext) {
     const hint = text.direction === 'inbound' ? optOutHint(item.meta.opt_out) : null
     const optOut = hint && JSON.stringify(hint)
     const next = nextStatus(text, item.meta.delivery_status, item.created_at)
@@ -107,6 +113,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
         .catch(warnOf(warn, 'text_notice_failed'))
     if (next && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
       deps.events()?.textSent(text.contact_phone, next.created_at)
+    return next?.status
   }
 
   /** The id for cancelling a scheduled text, which this computer lacks if the response to its request was lost. */

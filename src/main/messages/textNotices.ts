@@ -106,10 +106,12 @@ export const createSentNotice =
     })
   }
 
-/** Tells of texts that waited for a connection for so long that Kivo no longer sends them by itself. */
+export type UnsentText = Pick<OutgoingRow, 'line_id' | 'contact_phone' | 'created_at'>
+
+/** Tells of texts that a carrier refused, or that waited so long for a connection that Kivo no longer sends them. */
 export const createUnsentNotice =
   ({ notify, nameOf }: Pick<TextNoticesDeps, 'notify' | 'nameOf'>) =>
-  async (practiceId: string, texts: readonly OutgoingRow[], isCurrent: () => boolean): Promise<void> => {
+  async (practiceId: string, texts: readonly UnsentText[], isCurrent: () => boolean): Promise<void> => {
     const [text] = texts
     if (!text) return
     const to = (await nameOf(practiceId, text.contact_phone)) ?? senderLabel(text.contact_phone)
