@@ -144,6 +144,17 @@ test('visits are found by either number, and neither a released nor a cancelled 
   expect(story({ visits }).find(({ key }) => key === 'a:cancelled')).toMatchObject({ at: hours(-1) })
 })
 
+test('a visit that whoever pays booked in the client’s name is the client’s', () => {
+  const payer = { name: 'Marisol Alvarez', relation: 'Parent', phone: '+15035550179' }
+  const theo = { first_name: 'Theo', last_name: 'Alvarez', usually_paid_by: payer } as never
+  const booked = ['Theo Alvarez', 'Marisol Alvarez'].flatMap((caller_name) => {
+    const at = new Date(NOW).toISOString()
+    const row = { id: caller_name, starts_at: at, ends_at: at, caller_number: payer.phone, caller_name }
+    return fromAppointment({ ...row, action_line_id: null } as never, 'front') ?? []
+  })
+  expect(visitsOf(booked, () => false, [], theo).map(({ id }) => id)).toEqual(['Theo Alvarez'])
+})
+
 test('a visit booked for the daughter isn’t shown as her mother’s', () => {
   const appointment = { id: 'v', starts_at: new Date(NOW).toISOString(), ends_at: new Date(NOW).toISOString() }
   const booked = ['Lena@example.com', null].flatMap((client_email) => {

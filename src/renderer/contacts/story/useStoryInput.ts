@@ -6,10 +6,12 @@ import { gather, isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import type { ClinicianOption, PersonRecord } from '#shared/contacts.ts'
+import { tidyPayer } from '#shared/contactPayments.ts'
+import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
+import { samePhone } from '#shared/phone.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 
@@ -42,13 +44,25 @@ function readAllVisits(lineIds: readonly string[]) {
   return readVisits(lineIds, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
 }
 
+/** A parent, say, books from a phone of their own, in the client's name. */
+function isBookedByPayer({ clientPhone, clientName }: ScheduleItem, contact: PersonRecord): boolean {
+  const phone = tidyPayer(contact.usually_paid_by)?.phone
+  const name = fullName(contact).toLowerCase()
+  return !!phone && samePhone(phone, clientPhone) && name !== '' && clientName?.trim().toLowerCase() === name
+}
+
 export function visitsOf(
   items: readonly ScheduleItem[],
   wasTheirs: WasTheirs,
   members: readonly ClinicianOption[],
+  contact?: PersonRecord,
 ): StoryVisit[] {
   return items
-    .filter(({ clientPhone, createdAt, start }) => wasTheirs(clientPhone, Date.parse(createdAt ?? '') || start))
+    .filter(
+      (item) =>
+        wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start) ||
+        (contact && isBookedByPayer(item, contact)),
+    )
     .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientPhone, clientEmail }) => ({
       id,
       phone: clientPhone,
@@ -73,7 +87,12 @@ export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers
 }
 
 /** The visits that were booked under a number while it was the contact's. */
-export function useVisitsOf(wasTheirs: WasTheirs, lines: readonly KnownLine[], members: readonly ClinicianOption[]) {
+export function useVisitsOf(
+  wasTheirs: WasTheirs,
+  lines: readonly KnownLine[],
+  members: readonly ClinicianOption[],
+  contact?: PersonRecord,
+) {
   // All contacts share one read of the calendars.
   const lineIds = currentLines(lines).map(({ id }) => id)
   const appointments = useLoad({
@@ -83,7 +102,7 @@ export function useVisitsOf(wasTheirs: WasTheirs, lines: readonly KnownLine[], m
     freshMs: MINUTE_MS,
   })
   const all = appointments.data?.rows ?? NONE
-  const visits = useMemo(() => visitsOf(all, wasTheirs, members), [all, wasTheirs, members])
+  const visits = useMemo(() => visitsOf(all, wasTheirs, members, contact), [all, wasTheirs, members, contact])
   return { visits, appointments }
 }
 
@@ -112,7 +131,7 @@ export function useStoryInput(
     () => allTexts.filter(({ phone, created_at }) => wasTheirs(phone, created_at)),
     [allTexts, wasTheirs],
   )
-  const { visits, appointments } = useVisitsOf(wasTheirs, lines, members)
+  const { visits, appointments } = useVisitsOf(wasTheirs, lines, members, contact)
 
   return {
     texts: theirTexts,
