@@ -68,6 +68,7 @@ async function computer(folder: string, feed: Item[]) {
     notifyStored: silent,
     announceText: silent,
     sentAnyway: async () => {},
+    refused: async () => {},
     now: Date.now,
     warn: silent,
   })
