@@ -1,7 +1,9 @@
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
+import { useNow } from '#ui/useNow.ts'
 
 import { useNeedYou } from './needYou/useNeedYou.ts'
+import { useWaitlistOpening } from './needYou/useWaitlistOpening.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
 import { useInquiries } from './useInquiries.ts'
 import { useLostNumbers } from './useLostNumbers.ts'
@@ -14,10 +16,11 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const closed = useClosedLines(shell)
   const { forms, visitors } = useInquiries()
   const inquiries = Number(forms > 0) + Number(visitors > 0)
+  const opening = useWaitlistOpening(useNow().getTime()).row ? 1 : 0
   const lost = useLostNumbers(shell.admin).length
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount + lost + inquiries, calls },
+    counts: { dashboard: all + closedCount + lost + inquiries + opening, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }
