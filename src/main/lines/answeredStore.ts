@@ -18,15 +18,18 @@ export const READING_MS = 10_000
 export const isReply = (text: string) =>
   `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members)) AND NOT ${answersNobody(text)}`
 
-/** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
-export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
-  AND answer.status IN ('sent', 'delivered', 'read')
-  AND ${isReply('answer')} AND NOT EXISTS (
+/** Whether a row of `messages answer` isn't part of a group text. */
+export const TO_ONE_CLIENT = `NOT EXISTS (
     SELECT 1 FROM messages other INDEXED BY idx_messages_personal
     JOIN conversations elsewhere ON elsewhere.id = other.conversation_id
     WHERE other.direction = 'outbound' AND other.automatic IS NULL
       AND other.created_at BETWEEN answer.created_at - ${GROUP_TEXT_MS} AND answer.created_at + ${GROUP_TEXT_MS}
       AND elsewhere.id <> answer.conversation_id AND elsewhere.line_id = @lineId)`
+
+/** Whether a row of `messages answer` went out, and somebody at the practice had written it to this client alone. */
+export const PERSONAL = `answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.send_at IS NULL
+  AND answer.status IN ('sent', 'delivered', 'read')
+  AND ${isReply('answer')} AND ${TO_ONE_CLIENT}`
 
 /**
  * Whether a row of `messages answer` can be the answer to a client's text, a row of `messages` under the given name. What

@@ -306,12 +306,18 @@ test('contacts record sent texts and a client’s yes', async () => {
   expect(told).toEqual([['sent', MAYA, LATER]])
 })
 
-test('a text that its carrier refuses after taking it is told of once, unlike a reminder, which the schedule tells of', async () => {
+test('a text that its carrier refuses after taking it is told of once, unlike reminders and group texts', async () => {
   const { read, told } = computer()
   const text = { direction: 'outbound', to_number: MAYA, body: 'Your visit is cancelled' }
   const page = (delivery_status: string) => [
     { id: 'own', text, meta: { delivery_status } },
     { id: 'reminder', text, meta: { delivery_status, automatic: 'appointment_reminder' } },
+    ...['+15035550143', '+15035550144'].map((to_number) => ({
+      id: to_number,
+      text: { ...text, to_number },
+      meta: { delivery_status },
+      at: LATER,
+    })),
   ]
   for (const status of ['sent', 'failed', 'failed']) await read(page(status))
   expect(told.filter((one) => String(one).startsWith('refused'))).toEqual([['refused', MAYA]])

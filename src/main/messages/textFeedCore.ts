@@ -66,7 +66,9 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       const { envelope_id: id, ciphertext_b64 } = item
       const stored = known.get(id)
       try {
-        if (stored && readAgain(item, stored, context) === 'rejected' && !stored.automatic)
+        const isRefused = stored && readAgain(item, stored, context) === 'rejected'
+        // A group text has a report of its own.
+        if (isRefused && !stored.automatic && store.isToOneClient(id, item.line_id))
           refused.push({ ...stored, line_id: item.line_id })
         if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)

@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { TO_ONE_CLIENT } from '#main/lines/answeredStore.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
 
@@ -42,6 +43,9 @@ const prepareStatements = (db: Database) => ({
        m.attachments_count = 0 AND typeof(m.attachments_enc) <> 'null' AS files_pending
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
+  toOneClient: db
+    .prepare<{ id: string; lineId: string }, 1>(`SELECT 1 FROM messages answer WHERE id = @id AND ${TO_ONE_CLIENT}`)
+    .pluck(),
   areStored: db
     .prepare<[string], string>('SELECT value FROM json_each(?) WHERE value IN (SELECT id FROM messages)')
     .pluck(),
@@ -188,6 +192,7 @@ export function createTextFeedStore(getDb: () => Database) {
 
   return {
     storedTexts,
+    isToOneClient: (id: string, lineId: string) => statements().toOneClient.get({ id, lineId }) === 1,
     storeSmsMessages,
     setStanding,
     replaceSealedFields,
