@@ -145,7 +145,7 @@ export function createLineControls({ request, requireSession, unsettled, store, 
     hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: async (id: string, body: CloseLine) => {
-      refuseOwnNumber(store.get(id)?.telnyx_number, { closure: { forward_to: null, ...body } })
+      refuseOwnNumber(store.get(id), { closure: { forward_to: null, ...body } })
       return post(linePath(id, '/close'), body)
     },
     reopen: (id: string) => post(linePath(id, '/reopen'), {}),

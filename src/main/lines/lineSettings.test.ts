@@ -9,7 +9,7 @@ import { toLineRecord } from './lineRecords.ts'
 import { createLineSettings } from './lineSettings.ts'
 import type { SentCopy } from './sentCopies.ts'
 
-function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
+function newSettings(routes: Parameters<typeof createTestRequest>[0], stored: object = {}) {
   const { request, seen } = createTestRequest(routes)
   const mirrored: unknown[] = []
   const copies: SentCopy[] = []
@@ -22,7 +22,7 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0]) {
       ...deps,
       epochGuard: () => () => true,
       store: {
-        get: () => toLineRecord({ telnyx_number: '+15035550130' }, 'p1', 0),
+        get: () => toLineRecord({ telnyx_number: '+15035550130', forwarding_rule: stored }, 'p1', 0),
         mirror: (_id, changes) => void mirrored.push(changes),
       },
     }),
@@ -67,6 +67,9 @@ test.each([
   const line = newSettings({ 'PATCH /lines/a/forwarding': gives({}) })
   await expect(line.updateForwarding('a', rule)).rejects.toThrow('own number')
   expect(line.seen).toEqual([])
+  // Whoever mends such a line changes one part of its rule after the other.
+  const mended = newSettings({ 'PATCH /lines/a/forwarding': gives({}) }, rule)
+  expect(await mended.updateForwarding('a', rule)).toBe(rule)
 })
 
 test('a setting is null only when the service has no record', async () => {

@@ -25,7 +25,7 @@ export function createLineSettings({ request, requireSession, epochGuard, store 
 
   /** This computer rings by the rule, so it keeps a copy. */
   async function updateForwarding(lineId: string, rule: unknown): Promise<unknown> {
-    refuseOwnNumber(store.get(lineId)?.telnyx_number, { forwarding_rule: ruleOf(rule) })
+    refuseOwnNumber(store.get(lineId), { forwarding_rule: ruleOf(rule) })
     const isCurrent = epochGuard()
     const saved = await forwarding.save(lineId, rule)
     if (isCurrent()) store.mirror(lineId, { forwarding_rule: ruleText(rule) })
