@@ -161,8 +161,8 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await run(sams, `deviceLinks.pollOwn('${request_id}')`)
   const samsDevice = world.records.devices.find(({ sub }) => sub === 'kivo:sam')?.deviceId
   const handedToSam = () => keyRecords(world).updates.filter(({ deviceId }) => deviceId === samsDevice)
-  await vi.waitFor(() => expect(handedToSam()).toHaveLength(2), soon)
-  const before = handedToSam()
+  const opened = () => handedToSam().map(({ scope_id }) => scope_id)
+  await vi.waitFor(() => expect(opened()).toEqual(expect.arrayContaining(['willow', 'willow-front'])), soon)
   const past = await vi.waitFor(() => arriving(service, address, 'From before'), soon)
   const readers = { op: 'set', sender_id: address.id, readers: ['kivo:dana'], added: ['kivo:dana'] }
   await vi.waitFor(
@@ -176,6 +176,7 @@ test('whoever is removed hands their mail over and gets no key of what comes lat
   await choose(page, 'Who gets sam@', 'Dana Reyes')
   await button(page, 'Continue').click()
   await sees(page, 'Sam stops getting calls and texts from Front desk line.')
+  const before = handedToSam()
   await button(page, 'Remove Sam').click()
   await gone(page, 'Sam Okafor')
   await expect.poll(versions, soon).toEqual([2, 2])
