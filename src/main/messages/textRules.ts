@@ -86,9 +86,9 @@ export function nextStatus(text: StoredStatus, delivery: unknown, takenAt: numbe
   }
   if (!text.automatic && delivery === REFUSED)
     return status === 'rejected' ? null : { status: 'rejected', created_at: send_at ?? created_at }
-  // Sent from this computer, and its answer never came: the copy proves that the service took it.
   // It was cancelled here while nobody knew that it had gone out.
   const wasWithdrawn = status === 'cancelled' && send_at === null && !text.automatic && delivery !== 'cancelled'
+  // Sent from this computer, and its answer never came: the copy proves that the service took it.
   if (status === 'pending' || status === 'failed' || wasWithdrawn)
     return send_at === null ? { status: 'sent', created_at } : settled(send_at, delivery, created_at)
   if (status !== 'scheduled') return null

@@ -1,10 +1,12 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import type { TeamChatMessage } from '#shared/teamChat.ts'
+import { recordOf } from '#shared/read.ts'
+import type { TeamChannel, TeamChatMessage } from '#shared/teamChat.ts'
 
+import { channelFromApi } from './teamChatRecords.ts'
 import { headOf, type MessageRow, type TeamChatStore } from './teamChatStore.ts'
 import type { TeamFiles } from './teamFiles.ts'
 
@@ -44,6 +46,18 @@ export interface TeamChatDeps {
   now: () => number
   info: LogEvent
   warn: LogEvent
+}
+
+/** The person's channels; the stored ones where the service doesn't answer. */
+export async function listChannels(
+  { request, store }: Pick<TeamChatDeps, 'request' | 'store'>,
+  { practiceId, isCurrent }: Member,
+): Promise<TeamChannel[]> {
+  const { channels } = recordOf(dataOf(await request('/team/channels')))
+  if (!Array.isArray(channels) || !isCurrent()) return store.channels(practiceId)
+  const listed = channels.flatMap((channel) => channelFromApi(channel) ?? [])
+  store.saveChannels(practiceId, listed)
+  return listed
 }
 
 /** Encrypts everything but the columns that are searched and counted. */

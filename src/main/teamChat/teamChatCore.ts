@@ -23,13 +23,14 @@ import {
 } from '#shared/teamChat.ts'
 
 import { createReadMarkers } from './readMarkersCore.ts'
-import { messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
+import { listChannels, messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
 import { channelFromApi, failed, personFromApi } from './teamChatRecords.ts'
 import type { MessageRow } from './teamChatStore.ts'
 import { createTeamSends, type TeamSendsDeps } from './teamSendsCore.ts'
 import { createTeamSync } from './teamSyncCore.ts'
 
 const MOST_MESSAGES = 1000
+
 export interface TeamChatAppDeps extends TeamChatDeps, Pick<TeamSendsDeps, 'unsettled' | 'chooseFiles'> {
   available: boolean
   epochGuard: () => () => boolean
@@ -99,20 +100,11 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     return opened.flatMap((message) => message ?? []).toReversed()
   }
 
-  /** The stored list where the service doesn't answer. */
-  async function listChannels(me: Member): Promise<TeamChannel[]> {
-    const { channels } = recordOf(dataOf(await request('/team/channels')))
-    if (!Array.isArray(channels) || !me.isCurrent()) return store.channels(me.practiceId)
-    const listed = channels.flatMap((channel) => channelFromApi(channel) ?? [])
-    store.saveChannels(me.practiceId, listed)
-    return listed
-  }
-
   /** Only listed channels count, also before anybody has opened the page. */
   async function learnChannels(me: Member): Promise<void> {
     const known = new Set(store.channels(me.practiceId).map(({ id }) => channelThread(id)))
     const threads = [...countThreads(me).keys()]
-    if (threads.some((thread) => threadKind(thread) === 'channel' && !known.has(thread))) await listChannels(me)
+    if (threads.some((thread) => threadKind(thread) === 'channel' && !known.has(thread))) await listChannels(deps, me)
   }
 
   async function listPeople(me: Member): Promise<TeamChatPerson[]> {
@@ -139,7 +131,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
   async function overview(): Promise<TeamChatOverview> {
     const me = await deps.member()
     if (!me) return { threads: [], people: [], channels: [] }
-    const [allChannels, team] = await Promise.all([listChannels(me), listPeople(me)])
+    const [allChannels, team] = await Promise.all([listChannels(deps, me), listPeople(me)])
     const channels = allChannels.filter(({ line_id }) => !line_id)
     const counts = countThreads(me)
     const listed: Pick<TeamChatThreadSummary, 'thread' | 'kind' | 'name' | 'private'>[] = [
@@ -180,7 +172,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     if (kind === 'dm') return [me.sub, dmPeer(thread, me.sub) ?? '']
     if (kind === 'line')
       return (await userIds(linePath(threadTarget(thread), '/members'))).filter((id) => !id.includes('@'))
-    const channel = (await listChannels(me)).find(({ id }) => channelThread(id) === thread)
+    const channel = (await listChannels(deps, me)).find(({ id }) => channelThread(id) === thread)
     if (!channel) return []
     if (channel.visibility !== 'private') return (await listPeople(me)).map(({ id }) => id)
     const members = await userIds(`/team/channels/${encodeURIComponent(channel.id)}/members`)
@@ -267,7 +259,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     // It may have been made all the same, and its name is taken then.
     const made =
       answer.outcome === 'unknown' &&
-      (await listChannels(me)).find(
+      (await listChannels(deps, me)).find(
         (one) => one.name === name.trim() && one.created_by === me.sub && !known.has(one.id),
       )
     if (made) return made

@@ -6,9 +6,9 @@ import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
-import { lineThread, teamChatLink, threadKind, type TeamChatMessage } from '#shared/teamChat.ts'
+import { lineThread, teamChatLink, threadKind, type TeamChannel, type TeamChatMessage } from '#shared/teamChat.ts'
 
-import { rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
+import { listChannels, rowOf, type Member, type TeamChatDeps } from './teamChatContext.ts'
 import { parseTeamPayload, sealedMessageFromApi, type SealedTeamMessage } from './teamChatRecords.ts'
 import type { MessageRow } from './teamChatStore.ts'
 
@@ -204,13 +204,6 @@ export function createTeamSync(deps: TeamChatDeps) {
     return missing.toReversed()
   }
 
-  /** Null while the service can't tell. */
-  async function namesOfChannels(): Promise<ReadonlyMap<string, string> | null> {
-    const { channels } = recordOf(dataOf(await request('/team/channels')))
-    if (!Array.isArray(channels)) return null
-    return new Map(channels.map(recordOf).map(({ id, name }) => [textOf(id), textOf(name)]))
-  }
-
   /**
    * Colleagues with the line-only build send everything through a line's feed, which the whole line can open: also what
    * is for one person, or for a private channel. Only those see it, marked as such. Null for everybody else.
@@ -218,17 +211,17 @@ export function createTeamSync(deps: TeamChatDeps) {
   function markOf(
     { email }: Member,
     { recipient_id, channel_id }: SealedTeamMessage,
-    channels: ReadonlyMap<string, string> | null,
+    channels: readonly TeamChannel[],
   ): string | null {
     if (recipient_id) return recipient_id.toLowerCase() === email.toLowerCase() ? 'To you alone: ' : null
     if (!channel_id) return ''
-    const name = channels?.get(channel_id)
-    return name === undefined ? null : `#${name}: `
+    const channel = channels.find(({ id }) => id === channel_id)
+    return channel ? `#${channel.name}: ` : null
   }
 
   async function syncLine(me: Member, run: SyncRun, lineId: string): Promise<void> {
     const missing = await missingOf(me, run, lineId)
-    const channels = missing.some(({ channel_id }) => channel_id) ? await namesOfChannels() : null
+    const channels = missing.some(({ channel_id }) => channel_id) ? await listChannels(deps, me) : []
     for (const item of missing) {
       if (!me.isCurrent()) return
       const mark = markOf(me, item, channels)

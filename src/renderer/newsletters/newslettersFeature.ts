@@ -2,12 +2,11 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 import { newNewsletterPath } from './addresses.ts'
-import { newsletterNeeds } from './newsletterNeeds.ts'
 
 export const newslettersFeature: Feature = {
   pages: { NewslettersPage: () => import('./page/NewslettersPage.tsx') },
   navSigns: () => import('./useNavSigns.ts'),
-  needs: newsletterNeeds,
+  needs: async (thing) => (await import('./newsletterNeeds.ts')).newsletterNeeds(thing),
   searchData: async ({ admin }) => {
     if (!admin || !kivoConfig.practiceScope) return {}
     const { enabled } = await window.kivo.mailingLists.newsletterState()
