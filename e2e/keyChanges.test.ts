@@ -5,7 +5,10 @@ import { expect, test, vi } from 'vitest'
 
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { recordOf } from '#shared/read.ts'
+import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
+import { lineRecords } from '#standin/lines.ts'
+import { textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { launchKivo, launchMainProcess } from './support/launch.ts'
@@ -94,6 +97,23 @@ test('a key that was made right before a quit reaches other computers while this
     },
     { ...soon, interval: 500 },
   )
+})
+
+test('once the only person with a line’s key has left it, its next texts can be read', async () => {
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
+  await approve(page, sam)
+  const line = { id: 'willow-sam', practiceId: 'willow', displayName: 'Sam', number: '+15035550115' }
+  lineRecords(world).push({ ...line, members: ['kivo:sam'] })
+  await run(sam, `lineKeys.initialize('${PASSWORD}')`)
+  await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: line.id })).toBe(1), soon)
+
+  await run(page, 'lines.refresh()')
+  expect(await run(page, `lines.removeMember('${line.id}', 'kivo:sam')`)).toEqual({ keyRotated: true })
+  textFromClient(world, line.id, { from: CLIENTS.maya.phone, body: 'Is Sam still there?' })
+  const texts = () => run(page, `messages.listDecrypted('${line.id}::${CLIENTS.maya.phone}')`)
+  await vi.waitFor(async () => expect(await texts()).toMatchObject([{ body: 'Is Sam still there?' }]), soon)
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

@@ -37,6 +37,8 @@ export interface DeviceLinkOperations {
     lineId: string,
     options?: { onlySub?: string; pendingOnly?: boolean; keyVersion?: number },
   ) => Promise<number>
+  /** Whether no other device is left that could hand over a line's keys. */
+  isKeyLost: (lineId: string) => Promise<boolean>
   /** Imports line keys that other devices sealed to this one, and returns the number of lines. */
   applyKeyUpdates: () => Promise<number>
   /** Tells the service which lines this computer holds, and returns how many links it keeps. */

@@ -39,6 +39,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
       rotateLineKeypair: vi.fn<(lineId: string) => Promise<unknown>>(async () => ({})),
     },
     noteLines: () => {},
+    peopleChanged: () => log('people changed'),
     packaged: () => packaged,
     now: () => time,
     info: log,
@@ -115,10 +116,13 @@ test('a line is the person’s while its members name them, or while nobody says
   const lines = newLines(routes)
   const mine = async () => myLines(await lines.refreshFromServer()).map(({ id }) => id)
   expect(await mine()).toEqual(['by id', 'by email', 'unsaid', 'left'])
+  expect(await mine()).toHaveLength(4)
+  expect(logged).not.toContainEqual(['people changed'])
   routes['GET /lines?practice_id=p'] = gives(
     listed.map((line) => (line.id === 'left' ? { ...line, members: [] } : line)),
   )
   expect(await mine()).toEqual(['by id', 'by email', 'unsaid'])
+  expect(logged).toContainEqual(['people changed'])
   expect(lines.listMembers('left')).toEqual([])
   // Those who run the practice look after the callers of a line that nobody is on.
   expect([true, false].map((admin) => [...linesOfOthers(lines.list(), admin)])).toEqual([

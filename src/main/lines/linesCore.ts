@@ -30,12 +30,15 @@ export interface LinesDeps {
   epochGuard: () => () => boolean
   store: LinesStore
   callable: CallableLines
+  /** Someone has joined or left a line, which no signal tells. */
+  peopleChanged: () => unknown
   now: () => number
   info: LogEvent
 }
 
 export function createLines({ request, requireSession, epochGuard, store, callable, now, info, ...deps }: LinesDeps) {
   const ask = createAsk({ request, requireSession })
+  let peopleBefore: string | null = null
 
   /** With past lines, for histories. */
   function listKnown(practiceId?: string | null): KnownLine[] {
@@ -63,6 +66,11 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
+    const people = JSON.stringify(
+      lines.map((line) => [lineId(line), listedMembers(line, at)?.map(({ user_id }) => user_id)]),
+    )
+    if (peopleBefore !== null && people !== peopleBefore) deps.peopleChanged()
+    peopleBefore = people
     info('lines_refreshed', { count: lines.length })
     return list(practiceId)
   }

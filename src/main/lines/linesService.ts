@@ -47,7 +47,8 @@ const deps = {
   error: logger.error,
 }
 
-const lines = createLines(deps)
+// Keys change hands with the people, and whoever joined can read the line's feed.
+const lines = createLines({ ...deps, peopleChanged: () => void lineSyncService.syncAll() })
 const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({

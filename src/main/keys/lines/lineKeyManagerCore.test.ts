@@ -101,6 +101,7 @@ function newManager() {
   const deviceLinks = {
     selfDeclare: vi.fn<DeviceLinkOperations['selfDeclare']>(async (lineIds) => lineIds.length),
     applyKeyUpdates: vi.fn<DeviceLinkOperations['applyKeyUpdates']>(async () => 0),
+    isKeyLost: async () => false,
     distributeLineKey: vi.fn<DeviceLinkOperations['distributeLineKey']>(async () => 2),
   }
   const wrongTries = { count: 0 }

@@ -255,7 +255,10 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return { keyVersion, devices }
   }
 
-  /** The next hand-over replaces the last one, so it must contain the version that was current until now. */
+  /**
+   * The next hand-over replaces the last one, so it must contain the version that was current until now, unless nobody
+   * has it any more.
+   */
   async function requireCurrentVersion(me: SignedIn, lineId: string): Promise<void> {
     await deviceLinks.applyKeyUpdates()
     const answer = await me.request(linePath(lineId))
@@ -272,7 +275,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
       ) > 0
     )
       backUpSoon()
-    if (!isHeld()) throw new Error('LINE_KEY_NOT_CURRENT')
+    if (!isHeld() && !(await deviceLinks.isKeyLost(lineId))) throw new Error('LINE_KEY_NOT_CURRENT')
   }
 
   /** For a line that the service made. A key that exists is never replaced. */

@@ -19,6 +19,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
   const removed = new Set(['line:gone'])
   const imported: string[] = []
   const signed: string[] = []
+  const rotated: string[] = []
   const swapped = new Set<string>()
   const cache = createLineKeyCache()
   for (const line of ['front', 'back']) for (const version of [1, 2]) cache.cacheLineKeypair(line, testEntry(version))
@@ -42,7 +43,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
         for (const key of keys) cache.cacheLineKeypair(lineId, key)
         return { kept: keys.length, stored: 0 }
       },
-      rotateLineKeypair: async () => ({ keyVersion: 3, devices: 1 }),
+      rotateLineKeypair: async (lineId) => ({ keyVersion: 3, devices: rotated.push(lineId) }),
     }),
     practiceKeys: { ready: () => true, sealForDevice: () => 'sealed practice key' },
     signApprovalFor: async ({ device_id = '' }) => Boolean(signed.push(device_id)),
@@ -54,7 +55,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     noteHandOver: () => {},
     openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
     openApproved: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
-    approval: { mark: () => {} },
+    approval: { mark: () => {}, isRequired: () => false },
     linkRevoked: {
       list: () => [...removed],
       has: (_deviceId, name) => removed.has(name),
@@ -67,7 +68,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     warn: () => {},
   })
   const lastBody = <T>() => sent[sent.length - 1]?.body as T
-  return { links, sent, lastBody, removed, imported, signed, swapped }
+  return { links, sent, lastBody, removed, imported, signed, rotated, swapped }
 }
 
 const phone = generateLineKeypair()
@@ -204,6 +205,20 @@ test('only held lines that someone shares can be handed to them, and only flagge
   expect(await links.linesForRequester('sam')).toEqual([{ id: 'front', name: '+1555' }])
   expect(await links.linesForRequester('sam', 'front')).toEqual([])
   expect(await links.rotateFlaggedLines()).toBe(1)
+})
+
+test('a flagged line gets a new key from a computer without the old one only if nobody else has it', async () => {
+  const link = (scope_id: string, device_id: string, status = 'active') => ({ scope_id, device_id, status })
+  const { links, rotated } = newLinks({
+    'GET /lines': { lines: ['lost', 'kept', 'gone'].map((id) => ({ id, key_rotation_required: true })) },
+    'GET /device-links?app_id=kivo&all=true&scope_id=lost': {
+      links: [link('lost', 'laptop'), link('lost', 'phone', 'revoked')],
+    },
+    'GET /device-links?app_id=kivo&all=true&scope_id=kept': { links: [link('kept', 'phone')] },
+  })
+  await links.rotateFlaggedLines()
+  // This computer was taken off "gone".
+  expect(rotated).toEqual(['lost'])
 })
 
 test.each(['/lines', '/lines/front/members'])('while %s cannot be read, no line counts as unshared', async (path) => {

@@ -45,7 +45,7 @@ export interface DeviceLinksDeps {
   openForDevice: OpenSealed
   /** The same for the answer to this computer's own link request. */
   openApproved: OpenSealed
-  approval: Pick<typeof linkApproval, 'mark'>
+  approval: Pick<typeof linkApproval, 'mark' | 'isRequired'>
   linkRevoked: LinkRevoked['linkRevoked']
   noteLinkRevoked: LinkRevoked['noteLinkRevoked']
   info: LogEvent
@@ -177,15 +177,30 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     orFail('revoke', await request(path, { method: 'POST', body: { reason } }), warn)
   }
 
-  /** The lines as the service lists them, of which this computer holds a key. */
-  async function heldLines(): Promise<(Record<string, unknown> & { id: string })[]> {
+  async function listedLines(): Promise<(Record<string, unknown> & { id: string })[]> {
     const { request } = await signedIn()
     const { lines } = recordOf(orFail('lines', await request('/lines'), warn))
     return listOf(lines).flatMap((one) => {
       const line = recordOf(one)
       const id = textOrNull(line.id)
-      return id && cache.getKeypair(id) ? [{ ...line, id }] : []
+      return id ? [{ ...line, id }] : []
     })
+  }
+
+  /** The lines as the service lists them, of which this computer holds a key. */
+  const heldLines = async () => (await listedLines()).filter(({ id }) => cache.getKeypair(id))
+
+  /**
+   * No other device is left that could hand over what this one lacks of a line's keys, as after the only person who
+   * answered it was removed.
+   */
+  async function isKeyLost(lineId: string): Promise<boolean> {
+    const { deviceId } = await signedIn()
+    if (linkRevoked.has(deviceId, `line:${lineId}`)) return false
+    const links = await list(lineId)
+    return !links.some(
+      ({ scope_id, status, device_id }) => scope_id === lineId && status === 'active' && device_id !== deviceId,
+    )
   }
 
   /** The lines that can be handed to someone: this computer holds them, and the person is a member. */
@@ -234,9 +249,10 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const held = heldVersions(lineId)
     // It would replace what a computer with the current version has handed over.
     const isOutdated = !onlySub && (held[0] ?? 0) < current
-    // Left to a computer that has every version: a device that got some of them no longer counts as waiting.
-    const hasGaps = pendingOnly && held.length < current
-    if (targets.length === 0 || isOutdated || hasGaps) return 0
+    // Left to a computer that has every version: a device that got some of them no longer counts as waiting. The versions
+    // before the oldest one here were lost with whoever had them.
+    const hasGaps = pendingOnly && held.length <= current - (held.at(-1) ?? 0)
+    if (targets.length === 0 || isOutdated || (hasGaps && !(await isKeyLost(lineId)))) return 0
 
     const swapped = await deps.swappedKeys(targets)
     const updates = withLineKeys(lineId, (payload) => sealToDevices(payload, targets, swapped, warn))
@@ -334,12 +350,16 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return listOf(recordOf(answer.data).links).length
   }
 
-  /** Someone left a line: what arrives from now on is sealed to a key that they never had. */
+  /**
+   * Someone left a line: what arrives from now on is sealed to a key that they never had. If nobody else had the old one,
+   * it would be sealed for nobody.
+   */
   async function rotateFlaggedLines(): Promise<number> {
-    if (!lineKeys().mayMakeKeys()) return 0
+    if (!lineKeys().mayMakeKeys() || deps.approval.isRequired()) return 0
     let rotated = 0
-    for (const { id } of (await heldLines()).filter((line) => Boolean(line.key_rotation_required))) {
+    for (const { id } of (await listedLines()).filter((line) => Boolean(line.key_rotation_required))) {
       try {
+        if (!cache.getKeypair(id) && !(await isKeyLost(id))) continue
         await lineKeys().rotateLineKeypair(id)
         rotated += 1
       } catch (error) {
@@ -372,6 +392,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     revoke,
     linesForRequester,
     distributeLineKey,
+    isKeyLost,
     applyKeyUpdates,
     importSealed,
     selfDeclare,
