@@ -137,7 +137,8 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
-  countScheduled: threadsStore.countScheduled,
+  countScheduled: async (lineId: string) =>
+    (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),
   optOutHints: feedStore.listOpenOptOuts,
   markOptOutHandled,
 }

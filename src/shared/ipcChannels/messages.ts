@@ -90,7 +90,8 @@ export const messages = {
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   /** Texts that were written for later and would go out from that line. */
-  countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number>(),
+  /** Null for a line whose texts this computer can't open. */
+  countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number | null>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (file: Blob, mime: string, filename: string) => ({
     file,
