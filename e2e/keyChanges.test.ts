@@ -105,8 +105,10 @@ test('once the only person with a line’s key has left it, its next texts can b
   const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
   await approve(page, sam)
   const line = { id: 'willow-sam', practiceId: 'willow', displayName: 'Sam', number: '+15035550115' }
+  await run(sam, 'lines.refresh()')
   lineRecords(world).push({ ...line, members: ['kivo:sam'] })
-  await run(sam, `lineKeys.initialize('${PASSWORD}')`)
+  // Every few minutes, and before anybody unlocks Kivo again.
+  await run(sam, 'lines.refresh()')
   await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: line.id })).toBe(1), soon)
 
   await run(page, 'lines.refresh()')

@@ -30,7 +30,7 @@ export interface LinesDeps {
   epochGuard: () => () => boolean
   store: LinesStore
   callable: CallableLines
-  /** Someone has joined or left a line, which no signal tells. */
+  /** A line is new, or someone has joined or left one, which no signal tells. */
   peopleChanged: () => unknown
   now: () => number
   info: LogEvent

@@ -3,6 +3,7 @@ import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { requireSession } from '#main/core/session/currentSession.ts'
@@ -47,8 +48,13 @@ const deps = {
   error: logger.error,
 }
 
-// Keys change hands with the people, and whoever joined can read the line's feed.
-const lines = createLines({ ...deps, peopleChanged: () => void lineSyncService.syncAll() })
+/** A new line needs a key, keys change hands with the people, and whoever joined a line can read its feed. */
+async function peopleChanged(): Promise<void> {
+  await lineKeyManager.makeMissingKeypairs().catch(warnOf(logger.warn, 'missing_line_keys_failed'))
+  await lineSyncService.syncAll()
+}
+
+const lines = createLines({ ...deps, peopleChanged: () => void peopleChanged() })
 const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({

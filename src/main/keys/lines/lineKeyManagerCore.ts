@@ -190,6 +190,14 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return true
   }
 
+  /** For lines that came while the keys were open, such as a number that has moved in: what clients text it is sealed. */
+  async function makeMissingKeypairs(): Promise<void> {
+    if (!vault.mayMakeKeys() || deps.approval.isRequired()) return
+    const me = await signedIn()
+    const { copies, failed } = await fetchLineKeys(me)
+    if (!failed) await repairMissingKeypairs(me, copies)
+  }
+
   /** The service decides whether it is the line's first key or its next version. */
   async function createLineKeypair(lineId: string, session?: SignedIn): Promise<NewKeypair> {
     if (!vault.mayMakeKeys()) throw new Error('Derived key not available — call initialize first')
@@ -381,6 +389,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     importLineKey,
     importFromBackup,
     ensureLineKeypair,
+    makeMissingKeypairs,
     verifyPassword,
     wrapKeyForMember,
     hasLines,
