@@ -2,6 +2,7 @@ import type { CallItem, CallKind } from '#renderer/calls/model/callItems.ts'
 import { historyRow } from '#renderer/calls/model/callWords.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
@@ -54,7 +55,12 @@ async function readAppointments(phone: string, lineIds: string[]) {
   const { rows } = await readVisits(lineIds, range)
   return rows
     .filter(({ clientPhone, status, start }) => samePhone(clientPhone, phone) && isLive(status) && start >= now)
-    .map(({ id, start, createdAt }) => ({ id, at: start, bookedAt: Date.parse(createdAt ?? '') || start }))
+    .map(({ id, start, createdAt, clientName }) => ({
+      id,
+      at: start,
+      bookedAt: Date.parse(createdAt ?? '') || start,
+      clientName,
+    }))
     .sort((one, other) => one.at - other.at)
 }
 
@@ -105,13 +111,16 @@ export function NumberHistory({ item: { phone, call: opened }, items, lines, nam
     }
   })
   const nextVisits = (appointments.data ?? []).filter(({ bookedAt }) => isOfCaller(bookedAt)).slice(0, 2)
-  const appointmentRows = nextVisits.map(({ id, at }): HistoryRow => ({
-    key: `a:${id}`,
-    at,
-    icon: CalendarIcon,
-    title: 'Booked appointment',
-    sub: apptLabel(at),
-  }))
+  const appointmentRows = nextVisits.map(({ id, at, clientName }): HistoryRow => {
+    const client = bookedFor(clientName, name)
+    return {
+      key: `a:${id}`,
+      at,
+      icon: CalendarIcon,
+      title: 'Booked appointment',
+      sub: dots(apptLabel(at), client && `for ${client}`),
+    }
+  })
 
   const past = [...callRows, ...textRows].sort((one, other) => other.at - one.at)
   return <Steps heading={historyHeading(name)} rows={[...past, ...appointmentRows]} />

@@ -27,10 +27,11 @@ export function NextVisit({ contact, visit, calendar, now, zone }: NextVisitProp
       </AboutBlock>
     )
   }
-  const { start, clinician, bookedAt, phone } = visit
+  const { start, clinician, bookedAt, phone, bookedFor } = visit
   return (
     <AboutBlock label={nextVisitLabel(start, now, zone)}>
       <p className="kivo-about-block__figure">{timeInZone(start, zone)}</p>
+      {bookedFor && <p>For {bookedFor}</p>}
       <AboutSub>
         {dots(clinician && `With ${clinician}`, bookedAt !== null && `booked ${formatDate(bookedAt, 'monthDay')}`)}
       </AboutSub>

@@ -35,6 +35,8 @@ export interface StoryVisit {
   clinician: string | null
   /** Where its reminders go. */
   phone: string | null
+  /** The name that it was booked in, if that isn't the contact's. */
+  bookedFor: string | null
   /** As given at the booking. */
   email: string | null
 }
@@ -135,20 +137,20 @@ function textRow({ id, direction, body, created_at, automatic, conversation_id }
 
 /** The booking or its cancellation, and from its day on also the visit itself. */
 function visitRows(
-  { id, start, live, bookedAt, cancelledAt, clinician }: StoryVisit,
+  { id, start, live, bookedAt, cancelledAt, clinician, bookedFor }: StoryVisit,
   { now, zone }: StoryInput,
 ): StoryRow[] {
-  const withWhom = clinician && `with ${clinician}`
+  const who = dots(bookedFor && `for ${bookedFor}`, clinician && `with ${clinician}`)
   const booking: StoryRow = {
     key: `a:${id}`,
     at: (live ? null : cancelledAt) ?? bookedAt ?? start,
     title: live ? 'Visit booked' : 'Visit cancelled',
-    sub: dots(visitWhen(start, zone), withWhom),
+    sub: dots(visitWhen(start, zone), who),
     icon: live ? 'calendar-check' : 'calendar-x',
     link: '/schedule',
   }
   if (!live || dayOffset(start, now) > 0) return [booking]
-  const sub = dots(start > now && 'Coming up', otherClock(start, zone), withWhom)
+  const sub = dots(start > now && 'Coming up', otherClock(start, zone), who)
   return [
     booking,
     { key: `visit:${id}`, at: start, title: 'Visit', sub, icon: 'calendar', link: appointmentPath(id, start) },

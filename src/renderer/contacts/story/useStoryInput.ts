@@ -4,6 +4,7 @@ import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { Activity } from '#renderer/contacts/useActivity.ts'
 import { gather, isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { tidyPayer } from '#shared/contactPayments.ts'
@@ -63,9 +64,10 @@ export function visitsOf(
         wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start) ||
         (contact && isBookedByPayer(item, contact)),
     )
-    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientPhone, clientEmail }) => ({
+    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => ({
       id,
       phone: clientPhone,
+      bookedFor: contact ? bookedFor(clientName, fullName(contact)) : null,
       email: clientEmail,
       start,
       live: isLive(status),

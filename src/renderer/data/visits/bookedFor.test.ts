@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+
+import { bookedFor } from './bookedFor.ts'
+
+test.each([
+  {
+    why: 'a daughter’s visit, booked from her mother’s phone',
+    name: 'Elena Diaz',
+    owner: 'Rosa Diaz',
+    is: 'Elena Diaz',
+  },
+  { why: 'one that a caller without a contact booked', name: 'Elena Diaz', owner: undefined, is: 'Elena Diaz' },
+  { why: 'the client’s own', name: ' rosa  diaz', owner: 'Rosa Diaz', is: null },
+  { why: 'one of a family that shares the number', name: 'Rosa Diaz or Elena Diaz', owner: 'Elena Diaz', is: null },
+])('a visit booked from a client’s number is for $is: $why', ({ name, owner, is }) =>
+  expect(bookedFor(name, owner)).toBe(is),
+)
