@@ -1,10 +1,13 @@
 import { createContext } from 'react'
 
 import type { PersonRecord } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
 
 interface Kinds {
   colleague: { name: string; email: string | null }
   contact: { person: PersonRecord }
+  /** A number or an email address that a client gives up. It is its own id. */
+  formerAddress: { person: PersonRecord }
   /** Also one that is unpublished. */
   form: object
   line: object
@@ -45,6 +48,9 @@ export interface Need {
   /** Rejects like `handOver` if that person can't take it. Runs before anything is handed over. */
   canTake?: (successor: Successor) => Promise<unknown>
 }
+
+/** The id of a "formerAddress", as people read it. */
+export const addressText = (address: string): string => (address.includes('@') ? address : formatPhone(address))
 
 /** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */
 export type NeedSource = (thing: Removable) => Promise<Need[]>

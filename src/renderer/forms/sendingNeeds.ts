@@ -1,6 +1,5 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import type { Packet } from '#shared/packets.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
@@ -28,17 +27,23 @@ const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
 /** The service goes on reminding whoever was sent forms. */
-async function remindersTo({ emails }: PersonRecord): Promise<Need[]> {
+async function remindersTo(emails: readonly string[], text: (packet: string) => string): Promise<Need[]> {
   return needsOfEach(await openSends(), async ({ id, packet_name }) => {
     const to = (await window.kivo.formsSent.get(id))?.recipient_email
-    if (!emails.some((email) => sameEmail(email, to))) return null
-    return { text: `They still get email reminders to fill out “${packet_name}”.`, path: '/forms/sent' }
+    return emails.some((email) => sameEmail(email, to)) && { text: text(packet_name), path: '/forms/sent' }
   })
 }
 
 /** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'contact' && kivoConfig.practiceScope) return remindersTo(thing.person)
+  if (thing.kind === 'contact' && kivoConfig.practiceScope)
+    return remindersTo(thing.person.emails, (packet) => `They still get email reminders to fill out “${packet}”.`)
+  if (thing.kind === 'formerAddress')
+    return remindersTo(
+      [thing.id],
+      (packet) =>
+        `Reminders to fill out “${packet}” still go to ${thing.id}. To change that, edit the client’s details in Sent.`,
+    )
   if ((thing.kind !== 'form' && thing.kind !== 'packet') || !kivoConfig.practiceScope) return []
   const packets = (await window.kivo.formsPackets.list()).filter(({ bundle_id, items }) =>
     thing.kind === 'packet' ? bundle_id === thing.id : items.some(({ form_id }) => form_id === thing.id),

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 
 import { automationsFeature } from '#renderer/automations/automationsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
+import { testContact } from '#renderer/contacts/testContacts.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
 import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
@@ -10,6 +12,8 @@ import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
 
 import type { Feature } from './shell/feature.ts'
+
+afterEach(() => vi.unstubAllGlobals())
 
 const sources = import.meta.glob<string>(
   ['/src/shared/**/*.ts', '!**/*.test.ts', '!**/test*.ts', '!**/ipcChannels/**'],
@@ -89,4 +93,39 @@ test('for every record that names something removable, it is known who tells of 
   )
   expect([...new Set(found)].toSorted()).toEqual(known.toSorted())
   for (const [feature] of Object.values(NEEDING)) expect(feature.needs).toBeTypeOf('function')
+})
+
+test('whoever gives a client another address reads what still goes to the former one', async () => {
+  const sent = { id: 'send', packet_name: 'Intake', status: 'sent', deadline_at: '2999-01-01T00:00:00Z' }
+  const visit = {
+    hold_id: 'visit',
+    slot_start: '2999-01-01T18:00:00Z',
+    slot_end: '2999-01-01T19:00:00Z',
+    status: 'confirmed',
+  }
+  const sentTo = (recipient: string) => ({ recipient, amount_cents: 15_000 })
+  playKivo({
+    formsSent: {
+      list: async () => [sent] as never,
+      get: async () => ({ recipient_email: 'Chens@example.com' }) as never,
+    },
+    payments: {
+      list: async () => ({ ok: true, rows: [sentTo('chens@example.com'), sentTo('+15035550199')] }) as never,
+    },
+    messaging: { get: async () => ({ reminders: { enabled: true, channels: { email: true } } }) as never },
+    lines: { list: async () => [] },
+    schedule: {
+      waitlist: async () => [],
+      formsBookings: async () => [{ ...visit, client_email: 'chens@example.com' }] as never,
+    },
+    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) as never },
+  })
+  const thing = { kind: 'formerAddress', id: 'chens@example.com', person: testContact() } as const
+  const features = [formsFeature, paymentsFeature, scheduleFeature]
+  const needs = (await Promise.all(features.map(async (feature) => feature.needs?.(thing)))).flat()
+  expect(needs.map((need) => need?.text)).toEqual([
+    expect.stringMatching(/^Reminders to fill out “Intake” still go to chens@example.com/),
+    'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
+    expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
+  ])
 })

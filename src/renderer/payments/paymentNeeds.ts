@@ -1,8 +1,10 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import type { NeedSource } from '#renderer/data/neededBy.ts'
+import { addressText, type NeedSource } from '#renderer/data/neededBy.ts'
 import { idsOf } from '#shared/contacts.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'
+import { samePhone } from '#shared/phone.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { plural } from '#shared/words.ts'
 
 async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
@@ -14,11 +16,17 @@ async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
 }
 
 export const paymentNeeds: NeedSource = async (thing) => {
-  if (thing.kind !== 'contact' || !kivoConfig.practiceScope) return []
-  const open = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
+  if ((thing.kind !== 'contact' && thing.kind !== 'formerAddress') || !kivoConfig.practiceScope) return []
+  const all = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
+  const wentThere = ({ recipient }: PaymentRequestRow) =>
+    samePhone(recipient, thing.id) || sameEmail(recipient, thing.id)
+  const open = thing.kind === 'contact' ? all : all.filter(wentThere)
   if (open.length === 0) return []
   const total = moneyWords(open.reduce((sum, { amount_cents }) => sum + (amount_cents ?? 0), 0))
-  return [
-    { text: `They can still pay ${plural(open.length, 'open payment request')} for ${total}.`, path: '/payments' },
-  ]
+  const requests = `${plural(open.length, 'open payment request')} for ${total}`
+  const text =
+    thing.kind === 'contact'
+      ? `They can still pay ${requests}.`
+      : `Reminders of ${requests} still go to ${addressText(thing.id)}.`
+  return [{ text, path: '/payments' }]
 }

@@ -1,4 +1,4 @@
-import { needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
+import { addressText, needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
@@ -14,6 +14,7 @@ import { namedCalendars, readCalendarSettings, type CalendarSettings, type Named
 const MAX_DAYS_AHEAD = 365
 
 const PATH = '/schedule'
+const WAITLIST = `${PATH}?view=waitlist`
 
 async function visitsAhead(): Promise<ScheduleItem[]> {
   const lines = await window.kivo.lines.list()
@@ -27,6 +28,14 @@ async function visitsAhead(): Promise<ScheduleItem[]> {
   return rows
     .filter(({ start, status }) => start > Date.now() && isLive(status))
     .sort((one, other) => one.start - other.start)
+}
+
+/** Visits whose reminders go to that address. */
+async function emailedTo(email: string): Promise<ScheduleItem[]> {
+  if (!email.includes('@')) return []
+  const reminders = (await window.kivo.messaging.get())?.reminders
+  if (!reminders?.enabled || !reminders.channels.email) return []
+  return (await visitsAhead()).filter(({ clientEmail }) => sameEmail(clientEmail, email))
 }
 
 async function needOf(
@@ -96,8 +105,22 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           visits.filter(({ clientPhone, clientEmail }) => isTheirs(clientPhone, clientEmail)),
           (count, when) => `They have ${count} (${when}), which nobody cancels.`,
         )),
-        ...(waits
-          ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: `${PATH}?view=waitlist` }]
+        ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
+      ]
+    }
+    case 'formerAddress': {
+      const isThere = (phone: string | null, email: string | null) =>
+        samePhone(phone, thing.id) || sameEmail(email, thing.id)
+      const [reminded, waitlist] = await Promise.all([emailedTo(thing.id), window.kivo.schedule.waitlist()])
+      const to = addressText(thing.id)
+      return [
+        ...(await needOf(
+          reminded,
+          (visits, when) =>
+            `Email reminders for ${visits} (${when}) still go to ${to}. To change that, cancel and book again.`,
+        )),
+        ...(waitlist.some(({ client_phone, client_email }) => isThere(client_phone, client_email))
+          ? [{ text: `They’re on the waitlist with ${to}, and may be offered a time there.`, path: WAITLIST }]
           : []),
       ]
     }

@@ -4,6 +4,7 @@ import { useId, useMemo, useState, type FormEvent } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { listName } from '#renderer/data/directory.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import {
   CONTACT_STATUSES,
@@ -22,7 +23,7 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
-import { checkForm, formOf, inputOf, replacedPhone, type ContactForm } from './contactForm.ts'
+import { checkForm, formOf, inputOf, replacedEmail, replacedPhone, type ContactForm } from './contactForm.ts'
 import { OldNumber } from './OldNumber.tsx'
 
 const STATUS_TONE: Record<ContactStatus, StatusTone> = {
@@ -68,6 +69,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others, contact)
 
   const replaced = replacedPhone(form, opened)
+  const formerEmail = replacedEmail(form, opened)
   const noteChanged = contact && ![opened.notes, form.notes].includes(contact.notes) && form.notes !== opened.notes
   const clinicians = [{ id: '', name: 'Anyone' }, ...members]
   if (form.assigned_to && !members.some(({ id }) => id === form.assigned_to)) {
@@ -164,6 +166,9 @@ export function NewContactSheet(props: NewContactSheetProps) {
               />
             )}
           </Field>
+          {contact && formerEmail && (
+            <StillUsed unsaved thing={{ kind: 'formerAddress', id: formerEmail, person: contact }} />
+          )}
           <FieldPair>
             <Field label="Status">
               {({ id }) => (

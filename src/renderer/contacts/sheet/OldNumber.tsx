@@ -4,6 +4,7 @@ import { useMemo } from 'react'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
 import { useVisitsOf } from '#renderer/contacts/story/useStoryInput.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'
@@ -43,7 +44,12 @@ export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberPr
           {COPY.remindersStay(andList(ahead), number)}
         </p>
       )}
-      {!kept && <ScheduledTexts phone={phone} />}
+      {!kept && (
+        <>
+          <ScheduledTexts phone={phone} />
+          <StillUsed unsaved thing={{ kind: 'formerAddress', id: phone, person: contact }} />
+        </>
+      )}
     </div>
   )
 }

@@ -46,6 +46,13 @@ export function replacedPhone(form: ContactForm, opened: ContactForm): string | 
   return phone && opened.phone && !samePhone(phone, opened.phone) ? opened.phone : null
 }
 
+/** The address that the contact gives up. */
+export function replacedEmail(form: ContactForm, opened: ContactForm): string | null {
+  const email = normalizeEmail(form.email)
+  const isWhole = email !== null || form.email.trim() === ''
+  return opened.email && isWhole && email !== opened.email ? opened.email : null
+}
+
 /** Of an edited contact, what it has already is never taken, since families share phones and addresses. */
 export function checkForm(
   form: ContactForm,
