@@ -17,10 +17,12 @@ export interface DuplicatesProps {
   onMerge: (other: PersonRecord) => Promise<void>
 }
 
-/** Families share phones. Beginnings are compared, so that "J." may still be Jordan. */
-function haveOtherNames(...people: PersonRecord[]): boolean {
-  const initials = people.flatMap(({ first_name }) => first_name.trim().charAt(0).toLowerCase() || [])
-  return initials.length === 2 && initials[0] !== initials[1]
+const nameOf = ({ first_name }: PersonRecord) => first_name.trim().toLowerCase().replace(/\.$/, '')
+
+/** Families share phones. One name may begin the other, so that "J." may still be Jordan, but Mark isn't Mary. */
+function haveOtherNames(one: PersonRecord, other: PersonRecord): boolean {
+  const [name, otherName] = [nameOf(one), nameOf(other)]
+  return !name.startsWith(otherName) && !otherName.startsWith(name)
 }
 
 export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {

@@ -7,9 +7,11 @@ import type { Entry } from '#renderer/data/directory.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
-import { STATUS_LABEL } from '#shared/contacts.ts'
+import { STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { wasTheirsOf } from '#shared/phoneOwners.ts'
+import { dots } from '#shared/words.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -18,6 +20,8 @@ import { useNow } from '#ui/useNow.ts'
 import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'
 
 const ROW_HEIGHT = 58
+
+const wayTo = ({ phones, emails }: PersonRecord) => formatPhone(phones[0]) || emails[0]
 
 export interface ContactListProps {
   entries: readonly Entry[]
@@ -38,6 +42,11 @@ export function ContactList({ entries, query, directory, activity, lines, select
   const openCrises = useMemo(() => calls.filter(isOpenCrisisCall), [calls])
   const firstOfLetter = useMemo(
     () => new Set(entries.filter(({ letter }, index) => letter !== entries[index - 1]?.letter)),
+    [entries],
+  )
+  // Sorted by name, those with the same one follow each other.
+  const namesakes = useMemo(
+    () => new Set(entries.filter(({ name }, index) => [index - 1, index + 1].some((at) => entries[at]?.name === name))),
     [entries],
   )
 
@@ -61,7 +70,7 @@ export function ContactList({ entries, query, directory, activity, lines, select
               entry={entry}
               startsLetter={firstOfLetter.has(entry)}
               crisis={crisisAt !== undefined}
-              subtitle={text}
+              subtitle={namesakes.has(entry) ? dots(wayTo(entry.contact), text) : text}
               when={at === null ? '' : listWhen(at, today)}
               selected={entry.key === selectedId}
               onSelect={onSelect}

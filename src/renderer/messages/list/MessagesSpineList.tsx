@@ -7,6 +7,8 @@ import type { Load } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import type { KnownLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -19,6 +21,7 @@ import { ConversationRow } from './ConversationRow.tsx'
 import {
   earlierOwner,
   itemsOfTab,
+  namesOfSeveral,
   searchItems,
   shownName,
   type MessageListItem,
@@ -129,6 +132,11 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
   const owners = usePastOwners()
   const items = useMemo(() => itemsOfTab(allItems, tab), [allItems, tab])
   const found = useMemo(() => searchItems(items, query, names), [items, query, names])
+  const several = useMemo(() => namesOfSeveral(names), [names])
+  function nameOf(item: MessageListItem): string {
+    const name = shownName(item, names)
+    return dots(name, several.has(name) && formatPhone(item.phone))
+  }
 
   if (items.length === 0) {
     if (load.loading) return <ListLoading what="messages" />
@@ -157,7 +165,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
         {(item) => (
           <ConversationRow
             item={item}
-            name={shownName(item, names)}
+            name={nameOf(item)}
             earlier={earlierOwner(item, owners)}
             lineName={lines.length > 1 ? lineName(lines.find(({ id }) => id === item.lineId)) : undefined}
             today={today}

@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
+import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
@@ -9,6 +10,7 @@ import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { startOfDay } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
 
 import { bookingAttempt, type Booked, type BookingClient } from './bookingAttempt.ts'
@@ -41,6 +43,14 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
   const pref = useChannelPref(client?.phone)
   // Nobody is texted by default before it is known that they want texts.
   const confirm = confirmChoice ?? (pref !== undefined && !stopsTexts(pref))
+  const { data: directory } = useDirectory()
+  /** Who else reads what is texted to the client. */
+  const sharers = useMemo(() => {
+    const others = directory?.entries.filter(
+      ({ key, contact }) => key !== client?.id && contact.phones.some((phone) => samePhone(phone, client?.phone)),
+    )
+    return others?.map(({ name }) => name) ?? []
+  }, [directory, client])
 
   const today = startOfDay(now)
   const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
@@ -114,6 +124,7 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
       setConfirm(null)
     },
     /** Shown where the client asked for no texts. */
+    sharers,
     textHint: pref && stopsTexts(pref) ? CHANNEL_PREF_HINT[pref] : null,
     calendar,
     line,
