@@ -12,6 +12,10 @@ export function matchesName(name: string, typed: string): boolean {
   return wordsOf(typed).every((start) => words.some((word) => word.startsWith(start)))
 }
 
+/** People write their name shorter or longer from one form to the next. Without a name it may be anybody. */
+export const mayBeSamePerson = (name: string | null, other: string | null): boolean =>
+  !name || !other || matchesName(name, other) || matchesName(other, name)
+
 interface Named {
   person_id?: string | null
   merged_ids?: string[] | undefined

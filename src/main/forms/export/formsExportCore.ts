@@ -14,9 +14,19 @@ import {
   type ExportResult,
   type SubmissionDetail,
 } from '#shared/formsInbox.ts'
+import { mayBeSamePerson } from '#shared/nameSearch.ts'
+import { andList } from '#shared/words.ts'
 
 import { buildEncryptedZip, type ZipEntry } from './encryptedZip.ts'
 import { buildSubmissionPdfHtml } from './submissionPdfHtml.ts'
+
+/** A couple may share a packet, and whoever gets the document has to know that it tells of both. */
+function namesIn(forms: readonly LoadedSubmission[]): string {
+  const names: string[] = []
+  for (const { row } of forms)
+    if (row.name && !names.some((known) => mayBeSamePerson(known, row.name))) names.push(row.name)
+  return andList(names)
+}
 
 export interface FormsExportDeps {
   inbox: Pick<FormsInbox, 'loadSubmission' | 'detailOf' | 'openAttachment'>
@@ -61,7 +71,7 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     if (!first || !forms.some(({ detail }) => detail)) return null
 
     const contact = forms.find(({ row }) => row.name ?? row.email ?? row.phone)?.row
-    const person = contact ? displayNameFor(contact) : null
+    const person = namesIn(forms) || (contact ? displayNameFor(contact) : null)
     const packetTitle = first.row.packet?.title ?? null
     const timeZone = await deps.practiceTimeZone()
     const html = buildSubmissionPdfHtml({

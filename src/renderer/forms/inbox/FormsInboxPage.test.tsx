@@ -95,6 +95,16 @@ test('a packet is one item in packet order, as new as its newest form, and new w
   expect(items.map(inboxRowSubtitle)).toEqual(['New · Intake', 'New · Welcome · 2 of 3 · x'])
 })
 
+test('of a couple that shares a packet, nobody is shown with the other’s number', () => {
+  const packet = { id: 'p', sessionId: 'run', index: 0, total: 3, title: 'Couples intake' }
+  const items = groupInbox([
+    row('a', { packet, name: 'Anna Keller' }),
+    row('b', { packet, name: 'Ben Keller', phone: '2', email: 'ben@example.com' }),
+    row('c', { packet, name: 'Anna M. Keller', phone: '1' }),
+  ])
+  expect(items).toMatchObject([{ name: 'Anna Keller', phone: '1', email: null }])
+})
+
 test.each([
   { played: { list: () => Promise.reject(new Error('SQLITE_IOERR')) }, shows: 'Couldn’t load your inbox' },
   { played: { state: async () => ({ ...READY, keys: 'waiting' as const }) }, shows: 'Use your recovery code' },

@@ -6,6 +6,7 @@ import {
   type SubmissionStatus,
 } from '#shared/formsInbox.ts'
 import { cleanTags } from '#shared/formsSubmissionStatus.ts'
+import { mayBeSamePerson } from '#shared/nameSearch.ts'
 import { dots } from '#shared/words.ts'
 
 /** One line of the inbox: a submission, or the submissions of one client's run through a packet. */
@@ -35,9 +36,16 @@ function packetStatus(rows: FormsInboxRow[]): SubmissionStatus {
   return rows.every(({ status }) => status === 'spam') ? 'spam' : 'done'
 }
 
+/** A couple may share a packet, each with a form of their own. A number must not stand beside the other’s name. */
+function contactOf(rows: FormsInboxRow[]): SubmissionContact {
+  const name = rows.find((row) => row.name)?.name ?? null
+  const theirs = rows.filter((row) => mayBeSamePerson(row.name, name))
+  const first = (way: 'email' | 'phone') => theirs.find((row) => row[way])?.[way] ?? null
+  return { name, email: first('email'), phone: first('phone') }
+}
+
 function itemOf(key: string, rows: FormsInboxRow[]): InboxItem {
-  const first = (part: keyof SubmissionContact) => rows.find((row) => row[part])?.[part] ?? null
-  const contact = { name: first('name'), email: first('email'), phone: first('phone') }
+  const contact = contactOf(rows)
   const { packet, form_title } = rows[0] ?? {}
   return {
     ...contact,

@@ -27,6 +27,8 @@ type OnSave = (fieldId: string, index: number) => void
 interface FormBlockProps {
   detail: SubmissionDetail
   inPacket: boolean
+  /** Who filled it out, if that isn’t whose packet it is. */
+  from: string | null
   timeZone: string | null
   now: number
   onSave: OnSave
@@ -58,7 +60,7 @@ function groupAnswers(answers: InboxAnswer[]) {
   }
 }
 
-export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlockProps) {
+export function FormBlock({ detail, inPacket, from, timeZone, now, onSave }: FormBlockProps) {
   const [steps, setSteps] = useState(1)
   const { first, hasMore } = firstOf(detail.answers, steps)
   const { rows, long, signatures, files } = groupAnswers(first.map(wrappableAnswer))
@@ -68,7 +70,8 @@ export function FormBlock({ detail, inPacket, timeZone, now, onSave }: FormBlock
     <div className="kivo-form-block" role="group" aria-label={formName(detail)}>
       {inPacket && (
         <h3 className="kivo-form-block__title">
-          {formName(detail)} <small>{`${day === 'Today' ? '' : `${day} `}${timeLabel(detail.received_at)}`}</small>
+          {formName(detail)}{' '}
+          <small>{dots(from, `${day === 'Today' ? '' : `${day} `}${timeLabel(detail.received_at)}`)}</small>
         </h3>
       )}
       {detail.answers.length === 0 && <p className="kivo-form-block__muted">No answers</p>}

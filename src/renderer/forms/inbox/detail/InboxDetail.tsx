@@ -10,6 +10,7 @@ import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#rende
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
+import { mayBeSamePerson } from '#shared/nameSearch.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -183,6 +184,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
               key={id}
               detail={detail}
               inPacket={item.kind === 'packet'}
+              from={mayBeSamePerson(detail.name, item.name) ? null : detail.name}
               timeZone={timeZone}
               now={now}
               onSave={save}
