@@ -45,8 +45,8 @@ export interface CallHistoryRow {
   allowed_at: number | null
   allowed_by_name: string | null
   /**
-   * A possible crisis that nobody has dealt with: not marked handled, and no call between the practice and the caller
-   * was answered since. Lists hold these calls however old they are.
+   * A possible crisis that nobody has dealt with: not marked handled, and nobody at the practice has talked with the
+   * caller for two minutes since. Lists hold these calls however old they are.
    */
   crisis_open: boolean
   crisis_status: string | null

@@ -114,6 +114,10 @@ export function dayLabel(at: number, now: number): string {
   return offset >= -6 ? formatDate(at, 'weekday') : shortDate(at, now)
 }
 
+/** "9:05 am", or "Yesterday 9:05 am". */
+export const dayAndTimeLabel = (at: number, now: number): string =>
+  dayOffset(at, now) >= 0 ? timeLabel(at) : `${dayLabel(at, now)} ${timeLabel(at)}`
+
 /** "9:05 am". Local times skip the formatter, because a full page writes hundreds of them. */
 export function timeLabel(at: number, zone?: string): string {
   const date = new Date(at)

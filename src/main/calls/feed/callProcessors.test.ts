@@ -119,7 +119,7 @@ test('a possible crisis is announced when it begins and when it leaves the calle
     ...caller,
     meta: { outcome: 'crisis_988' },
   })
-  expect(await call('o', { outcome: 'answered' })).toEqual([])
+  expect(await call('o', { outcome: 'answered', duration_s: 300 })).toEqual([])
   vi.useRealTimers()
 })
 

@@ -139,6 +139,16 @@ test('after a holiday, callers who still wait are listed however many called sin
   log('heard', grace, 'voicemail', 12)
   voicemails.markListened('audio of heard', 13)
   log('missed', priya, 'missed', 14)
+  calls.saveCall({
+    id: 'forwarded to a phone that nobody picked up',
+    line_id: 'l',
+    direction: 'inbound',
+    from_number: priya,
+    to_number: '',
+    duration_s: 0,
+    outcome: 'forwarded',
+    created_at: 14.5,
+  })
   log('spoken with', noah, 'voicemail', 15)
   log('newest', noah, 'answered', 20)
   log('newest voicemail', '', 'voicemail', 21)
@@ -243,13 +253,14 @@ test('a download needs the password, and a failed write is not called saved', as
   await expect(sound.downloadAudio('v', 'right')).rejects.toThrow('ENOSPC')
 })
 
-test('a possible crisis stays open, and in every list, until a call with the caller was answered', () => {
+test('a possible crisis stays open, and in every list, until somebody has talked with the caller', () => {
   const { getDb } = createTestDatabase()
   const calls = createCallsStore(getDb)
   const history = createCallHistoryStore(getDb)
-  const log = (id: string, outcome: string, phone: string, created_at: number, direction = 'inbound') => {
+  const log = (id: string, outcome: string, phone: string, created_at: number, duration_s = 0) => {
+    const direction = duration_s === 0 ? 'inbound' : 'outbound'
     const [from_number, to_number] = direction === 'inbound' ? [phone, '+15035550110'] : ['+15035550110', phone]
-    calls.saveCall({ id, line_id: 'l', direction, from_number, to_number, duration_s: 0, outcome, created_at })
+    calls.saveCall({ id, line_id: 'l', direction, from_number, to_number, duration_s, outcome, created_at })
   }
   const open = () =>
     history
@@ -258,10 +269,10 @@ test('a possible crisis stays open, and in every list, until a call with the cal
   log('withheld', 'crisis_988', '', 1)
   log('known', 'crisis_escalated', '+15035550142', 2)
   log('other withheld', 'answered', '', 3)
-  log('abroad', 'answered', '+445035550142', 4)
-  log('tried', 'no_answer', '+15035550142', 5, 'outbound')
+  log('abroad', 'answered', '+445035550142', 4, 400)
+  log('at their voicemail', 'answered', '+15035550142', 5, 40)
   log('newest', 'missed', '+15035550199', 6)
   expect(open()).toEqual(['known', 'withheld'])
-  log('reached', 'answered', '5035550142', 7, 'outbound')
+  log('reached', 'answered', '5035550142', 7, 400)
   expect(open()).toEqual(['withheld'])
 })

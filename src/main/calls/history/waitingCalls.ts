@@ -6,13 +6,14 @@ const voicemailIs = (state: 'heard' | 'unheard') =>
 
 /**
  * Whether a caller whom nobody answered still waits, for a query of `calls AS one`. A call back that wasn't answered
- * settles a missed call, but no voicemail that nobody has heard.
+ * settles a missed call, but no voicemail that nobody has heard. Neither does a call that was forwarded to a phone which
+ * nobody picked up.
  */
 export const CALLER_WAITS = `one.direction <> 'outbound' AND one.outcome IN ('missed', 'no_answer', 'voicemail')
   AND one.seen_at IS NULL AND one.done_at IS NULL AND NOT ${voicemailIs('heard')}
   AND (one.from_number = '' OR NOT EXISTS (
     SELECT 1 FROM calls WHERE ${LAST_DIGITS} = substr(one.from_number, -10) AND created_at > one.created_at
-      AND (outcome IN ('answered', 'forwarded')
+      AND (outcome = 'answered' OR outcome = 'forwarded' AND duration_s > 0
         OR direction = 'outbound' AND outcome <> 'failed' AND NOT ${voicemailIs('unheard')})))`
 
 export function withOlder<Row extends { id: string }>(newest: Row[], older: readonly Row[]): Row[] {

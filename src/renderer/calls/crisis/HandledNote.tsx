@@ -1,6 +1,6 @@
 import './handledNote.css'
 import type { CrisisReason } from '#shared/callHistory.ts'
-import { dayOffset, dayLabel, timeLabel } from '#shared/day.ts'
+import { dayAndTimeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -17,11 +17,15 @@ export interface HandledNoteProps {
 
 export function HandledNote({ at, by, reason, now, onUndo }: HandledNoteProps) {
   const canUndo = useUndoUntil(at, now) !== null
-  const when = dayOffset(at, now) >= 0 ? timeLabel(at) : `${dayLabel(at, now)} ${timeLabel(at)}`
   return (
     <p className="kivo-text-quiet kivo-handled-note" role="status">
       <CheckCircleIcon size={16} />
-      <span>{dots(`${by ? `Handled by ${by}` : 'Handled'}, ${when}`, reason && CRISIS_REASON_WORDS[reason])}</span>
+      <span>
+        {dots(
+          `${by ? `Handled by ${by}` : 'Handled'}, ${dayAndTimeLabel(at, now)}`,
+          reason && CRISIS_REASON_WORDS[reason],
+        )}
+      </span>
       {onUndo && canUndo && <LinkButton onClick={onUndo}>Undo</LinkButton>}
     </p>
   )

@@ -62,8 +62,11 @@ export function kindOf(row: CallHistoryRow, hasVoicemail: boolean): CallKind {
 export const neverLeft = ({ direction, outcome }: CallHistoryRow): boolean =>
   direction === 'outbound' && outcome === 'failed'
 
+/** A forwarded call without any talk rang at a phone that nobody picked up. */
 export const reachesCaller = (call: CallHistoryRow): boolean =>
-  call.direction === 'outbound' ? !neverLeft(call) : call.outcome === 'answered' || call.outcome === 'forwarded'
+  call.direction === 'outbound'
+    ? !neverLeft(call)
+    : call.outcome === 'answered' || (call.outcome === 'forwarded' && !!call.duration_s)
 
 /** An unheard voicemail still waits after a call back that nobody answered. */
 export const spokeWithCaller = (call: CallHistoryRow): boolean =>
@@ -131,8 +134,8 @@ export const isNewMissed = ({ kind, seen, calledBack, done }: CallItem): boolean
 export const isNewVoicemail = ({ kind, voicemail, seen, spokenWith, done }: CallItem): boolean =>
   kind === 'voicemail' && !voicemail?.listened && !seen && !spokenWith && !done
 
-/** A call back that nobody answered doesn't close it. */
-export const isOpenCrisis = ({ call }: CallItem): boolean => call.crisis_open
+/** A call back that nobody answered, or only for a moment, doesn't close it. */
+export const isOpenCrisis = ({ call }: Pick<CallItem, 'call'>): boolean => call.crisis_open
 
 export const hasOpenCallback = ({ callback }: CallItem): boolean => !!callback && !callback.done
 

@@ -13,8 +13,12 @@ const first = (name: string | null | undefined) => name?.trim().split(/\s/, 1)[0
 const by = (action: string, name: string | null | undefined) => (name ? `${action} by ${name}` : action)
 
 /** Empty while the caller hasn't been called back. */
-export const calledBackLabel = (item: CallItem): string =>
-  item.calledBack ? by('called back', item.calledBackBy) + (isOpenCrisis(item) ? ', not reached' : '') : ''
+export function calledBackLabel(item: Pick<CallItem, 'call' | 'calledBack' | 'calledBackBy' | 'spokenWith'>): string {
+  if (!item.calledBack) return ''
+  const words = by('called back', item.calledBackBy)
+  if (!isOpenCrisis(item)) return words
+  return `${words}, ${item.spokenWith ? 'only briefly' : 'not reached'}`
+}
 
 export const answeredLabel = (item: CallItem): string => by('Answered', item.answeredBy)
 

@@ -68,10 +68,13 @@ test.each<[Fields, string, string | null, number]>([
 })
 
 const dialled = (to_number: string, created_at = 2000): Fields => ({ direction: 'outbound', to_number, created_at })
+const FORWARDED = { outcome: 'forwarded', created_at: 2000 }
 
 test.each([
   { why: 'a later call out, in any spelling', later: dialled('(503) 555-0142'), calledBack: true },
   { why: 'a later answered call in', later: { outcome: 'answered', created_at: 2000 }, calledBack: true },
+  { why: 'a call in to a forwarded phone', later: { ...FORWARDED, duration_s: 60 }, calledBack: true },
+  { why: 'one that nobody picked up there', later: { ...FORWARDED, duration_s: 0 }, calledBack: false },
   { why: 'a call out that failed here', later: { ...dialled(TEST_CALLER), outcome: 'failed' }, calledBack: false },
   { why: 'a call out at the same moment', later: dialled(TEST_CALLER, 1000), calledBack: false },
   { why: 'the same digits in another country', later: dialled('+445035550142'), calledBack: false },

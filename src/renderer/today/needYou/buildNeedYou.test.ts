@@ -66,7 +66,16 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     { calls: [crisis], conversations: [text(TEST_CALLER)] },
     [FLAGGED],
   ],
-  ['a crisis stays until it is closed', { calls: [crisis, calledBack], now: 15 * DAY_MS }, [FLAGGED]],
+  [
+    'a crisis stays until it is closed, and names who tried',
+    { calls: [{ ...crisis, called_back_by_name: 'Sam Okafor' }, calledBack], now: 15 * DAY_MS },
+    [expect.stringContaining('connecting. Called back by Sam, not reached. The AI')],
+  ],
+  [
+    'also when the client’s voicemail may have answered',
+    { calls: [crisis, { ...calledBack, outcome: 'answered' }] },
+    [expect.stringContaining('Called back, only briefly.')],
+  ],
   [
     'what a client wrote to another line or before “Cancel” still shows',
     {

@@ -5,6 +5,7 @@ import {
   remoteNumber,
   spokeWithCaller,
 } from '#renderer/calls/model/callItems.ts'
+import { calledBackLabel } from '#renderer/calls/model/callLabels.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import { WAITING_DAYS, type CallbackRequest, type CallHistoryRow, type VoicemailRecord } from '#shared/callHistory.ts'
 import { crisisStanding } from '#shared/crisis.ts'
@@ -14,6 +15,7 @@ import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import { phoneKey } from '#shared/phone.ts'
 import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
+import { firstName } from '#shared/words.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
 
@@ -99,18 +101,20 @@ function latestCalls({ keyAt }: Rows, calls: readonly CallHistoryRow[]): Readonl
 function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
   const calledAt = latestCalls(rows, calls.filter(reachesCaller))
   const spokenAt = latestCalls(rows, calls.filter(spokeWithCaller))
-  const isWaiting = (
+  const isSettled = (
     { from_number, created_at }: CallHistoryRow | VoicemailRecord,
     settledAt: ReadonlyMap<string, number>,
-  ) =>
-    created_at >= now - WAITING_DAYS * DAY_MS && (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) <= created_at
+  ) => (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) > created_at
+  const isWaiting = (call: CallHistoryRow | VoicemailRecord, settledAt: ReadonlyMap<string, number>) =>
+    call.created_at >= now - WAITING_DAYS * DAY_MS && !isSettled(call, settledAt)
   const add = (
     kind: NeedYouKind,
     { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
     callId: string,
   ) => rows.add(kind, { phone: from_number, lineId: line_id, at: created_at }, `call:${callId}`)
-  const countMissed = (row: NeedYouRow, call: CallHistoryRow | undefined) => {
+  const countMissed = (row: NeedYouRow, at: number, call: CallHistoryRow | undefined) => {
     row.missedCount += 1
+    row.missedAt = Math.max(row.missedAt ?? 0, at)
     if (call) (row.doneCalls ??= []).push({ callId: call.id, lineId: call.line_id })
   }
 
@@ -120,11 +124,19 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
       add('crisis', call, call.id).crisis ??= {
         callId: call.id,
         lineId: call.line_id,
+        at: call.created_at,
         standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
+        calledBack: calledBackLabel({
+          call,
+          calledBack: !!call.called_back_at || isSettled(call, calledAt),
+          calledBackBy: firstName(call.called_back_by_name),
+          spokenWith: isSettled(call, spokenAt),
+        }),
         ...(call.screening && { screened: true }),
       }
     if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call, calledAt)) continue
-    if (isUntouchedMiss(call) && !withVoicemail.has(call.id)) countMissed(add('missed', call, call.id), call)
+    if (isUntouchedMiss(call) && !withVoicemail.has(call.id))
+      countMissed(add('missed', call, call.id), call.created_at, call)
   }
 
   const callsById = new Map(calls.map((call) => [call.id, call]))
@@ -136,7 +148,7 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
     if (!isOpen) continue
     const row = add('missed', voicemail, voicemail.call_id)
     row.voicemail ??= { id: voicemail.id, callId: voicemail.call_id, durationS: voicemail.duration_s }
-    countMissed(row, call)
+    countMissed(row, voicemail.created_at, call)
   }
 }
 

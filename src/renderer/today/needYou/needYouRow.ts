@@ -19,14 +19,19 @@ export interface NeedYouRow {
   since: number
   /** Missed calls and unheard voicemails. */
   missedCount: number
+  /** When the newest of them came. */
+  missedAt?: number
   /** The calls that marking the row done marks. */
   doneCalls?: { callId: string; lineId: string }[]
   crisis?: {
     callId: string
     lineId: string
+    at: number
     screened?: true
     /** Whom the caller reached, if anyone; null while the service hasn't said. */
     standing: string | null
+    /** Who has tried to call back; empty if nobody has. */
+    calledBack: string
   }
   voicemail?: { id: string; callId: string; durationS: number | null }
   /** How many texts are unread, over all lines, with the newest and its conversation. */

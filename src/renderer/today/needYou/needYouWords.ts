@@ -1,6 +1,6 @@
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { MINUTE_MS } from '#shared/day.ts'
-import { dots, fmtClock, plural } from '#shared/words.ts'
+import { capitalize, dots, fmtClock, plural } from '#shared/words.ts'
 
 import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
 
@@ -31,12 +31,12 @@ function textWords({ kind, message }: NeedYouRow): string {
   return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
 }
 
-function crisisText({ standing, screened }: NonNullable<NeedYouRow['crisis']>): string {
+function crisisText({ standing, calledBack, screened }: NonNullable<NeedYouRow['crisis']>): string {
   const flagged = `${screened ? 'Call screening' : 'The AI receptionist'} flagged this call as a possible crisis.`
-  return `${standing ? `${standing}. ` : ''}${flagged}`
+  return [standing && `${standing}.`, calledBack && `${capitalize(calledBack)}.`, flagged].filter(Boolean).join(' ')
 }
 
-function missedWords({ missedCount, voicemail }: NeedYouRow): string {
+export function missedWords({ missedCount, voicemail }: NeedYouRow): string {
   if (missedCount === 0) return ''
   const calls = missedCount > 1 ? `${missedCount} missed calls` : 'Missed call'
   return dots(calls, voicemail ? `voicemail ${fmtClock(voicemail.durationS)}`.trim() : 'no voicemail')

@@ -5,9 +5,9 @@ import { useIsRecorded } from '#renderer/calls/detail/useCallRecording.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
-import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { crisisWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { crisisWords, missedWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { dayAndTimeLabel } from '#shared/day.ts'
 import { dots, firstName } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SirenIcon } from '#ui/icons/icons.ts'
@@ -29,13 +29,14 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const { phone, crisis } = row
   const reach = names.reach(phone, row.at)
   const calling = useCallBack(row.lineId, reach)
-  const { time, ampm } = spineWhen(row.at, now)
   const savedName = names.saved(phone, row.at)
   const words = crisisWords(row)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">
-      <p className="kivo-text-quiet">{dots(`${time} ${ampm}`, names.line(crisis?.lineId ?? row.lineId))}</p>
+      <p className="kivo-text-quiet">
+        {dots(dayAndTimeLabel(crisis?.at ?? row.at, now), names.line(crisis?.lineId ?? row.lineId))}
+      </p>
       <h3 className="kivo-now-block__heading">
         <StatusDot tone="urgent" label="Possible crisis" />
         <span>
@@ -54,6 +55,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
+      {row.missedAt && <p>{dots(missedWords(row), dayAndTimeLabel(row.missedAt, now))}</p>}
       <p className="kivo-text-quiet">
         {kivoWords(rowDetail(row))}
         {recorded && ' Listen, then call back.'}
@@ -68,6 +70,9 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {crisis && (
           <>
             {recorded && <LinkButton onClick={() => onNavigate(playPath(crisis.callId))}>Play call</LinkButton>}
+            {row.voicemail && (
+              <LinkButton onClick={() => onNavigate(playPath(row.voicemail?.callId ?? ''))}>Play voicemail</LinkButton>
+            )}
             {row.message && (
               <LinkButton onClick={() => onNavigate(conversationPath(row.message?.conversationId ?? ''))}>
                 Read texts
