@@ -172,6 +172,8 @@ export function onPracticeHours(
   return {
     ...rule,
     hours: 'practice',
+    // Of a rule that names none, the service makes one that rings linked phones only.
+    ring_targets: rule.ring_targets ?? 'both',
     default_mode: rule.default_mode ?? 'ring',
     open_mode: open.mode,
     closed_mode: closed.mode,

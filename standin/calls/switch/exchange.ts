@@ -131,7 +131,8 @@ export function createExchange(world: World, online: () => Computer[], faults: S
     const call = begin({ line, direction: 'inbound', number: phone.number, offer, phone, sub: null })
     if (mode !== 'ring')
       return end(call, mode === 'voicemail' && line.fields?.voicemail_enabled === false ? 'missed' : mode)
-    const { ring_targets = 'both' } = recordOf(line.fields?.forwarding_rule)
+    const rule = line.fields?.forwarding_rule
+    const ring_targets = rule ? (recordOf(rule).ring_targets ?? 'mobile') : 'both'
     announce(call, 'ring', { from_number: phone.number, to_number: line.number, ring_targets })
     for (const computer of online()) invite(call, computer)
   }

@@ -41,7 +41,9 @@ test.each<[AiChoice, ForwardingRule | null, ForwardingRule]>([
     { hours: 'practice', default_mode: 'ring', open_mode: 'forward', open_forward_to: NUMBER, ring_targets: 'both' },
     { hours: 'practice', default_mode: 'ring', open_mode: 'ai', closed_mode: 'ai', ring_targets: 'both' },
   ],
-])('choosing "%s" on %j', (choice, stored, rule) => expect(ruleForAiWhen(stored, choice)).toEqual(rule))
+])('choosing "%s" on %j', (choice, stored, rule) =>
+  expect(ruleForAiWhen(stored, choice)).toEqual({ ring_targets: 'both', ...rule }),
+)
 
 const CLOSED_BY_AI: AiTimes = {
   line: { forwarding_rule: { hours: 'practice', open_mode: 'ring', closed_mode: 'ai' } },
