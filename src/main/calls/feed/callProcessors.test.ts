@@ -111,7 +111,7 @@ test('a possible crisis is announced when it begins and when it leaves the calle
 
   expect(await call('m', { outcome: 'missed' })).toEqual(['Missed call +1555 on Front desk'])
   expect(await call('m', { outcome: 'missed' })).toEqual([])
-  expect(await call('s', { outcome: 'missed', ai_transfer: { status: 'missed', to_name: 'Sam' } })).toEqual([])
+  expect(await call('s', { outcome: 'missed', ai_transfer: { status: 'answered', to_name: 'Sam' } })).toEqual([])
   // The call back is on the same page of the feed.
   void feed('call_log', {
     envelope_id: 'd',

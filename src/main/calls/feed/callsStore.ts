@@ -35,7 +35,7 @@ export interface AnnouncedCall extends Pick<CallRow, 'id' | 'line_id' | 'from_nu
 }
 
 const MISSED = `outcome IN ('missed', 'no_answer') AND direction <> 'outbound' AND done_at IS NULL
-  AND ai_transfer IS NULL AND json_extract(screening, '$.action') IS NOT 'end'
+  AND ifnull(json_extract(ai_transfer, '$.status'), 'missed') = 'missed' AND json_extract(screening, '$.action') IS NOT 'end'
   AND NOT EXISTS (SELECT 1 FROM voicemails WHERE call_id = one.id)
   AND NOT EXISTS (SELECT 1 FROM callback_requests WHERE call_id = one.id)`
 

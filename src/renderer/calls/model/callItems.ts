@@ -42,10 +42,17 @@ export const isCrisisOutcome = (outcome: string): boolean => outcome === 'crisis
 
 export const isScreenedCrisis = (row: CallHistoryRow): boolean => isCrisisOutcome(row.outcome) && !!row.screening
 
-export const isAiCallRow = (row: CallHistoryRow): boolean =>
-  row.direction !== 'outbound' && NOT_FINAL_FOR_AI.has(row.outcome) && !!(row.ai_transfer ?? row.callback)
-
 export const nobodyAnswered = ({ outcome }: CallHistoryRow): boolean => outcome === 'missed' || outcome === 'no_answer'
+
+/** Whoever was put through to somebody who didn't answer, and left no request, still waits. */
+const reachedNobody = (row: CallHistoryRow): boolean =>
+  nobodyAnswered(row) && row.ai_transfer?.status === 'missed' && !row.callback
+
+export const isAiCallRow = (row: CallHistoryRow): boolean =>
+  row.direction !== 'outbound' &&
+  NOT_FINAL_FOR_AI.has(row.outcome) &&
+  !!(row.ai_transfer ?? row.callback) &&
+  !reachedNobody(row)
 
 export function kindOf(row: CallHistoryRow, hasVoicemail: boolean): CallKind {
   const { outcome } = row

@@ -50,9 +50,9 @@ test.each<[Fields, string, string | null, number]>([
   ],
   [
     { ai_transfer: { status: 'missed', to_name: 'Dana', answered_by_name: null } },
-    'Kivo answered · Transfer to Dana not answered · Desk',
-    null,
-    0,
+    'Missed · Transfer to Dana not answered · Desk · no voicemail',
+    'call',
+    1,
   ],
   [{ callback: { id: 'c', best_time: 'at noon', done_at: null } }, 'Wants a call back · at noon · Desk', 'call', 0],
   [{ outcome: 'voicemail', ...screened({ action: 'end', label: 'Robocall' }) }, 'Screened · Robocall → Ended', null, 0],

@@ -28,7 +28,7 @@ function kindSubtitle(item: CallItem, lineName: string): string {
     case 'crisis':
       return crisisSubtitle(call)
     case 'missed':
-      return dots('Missed', lineName, calledBackLabel(item) || 'no voicemail')
+      return dots('Missed', aiTransferLabel(call.ai_transfer), lineName, calledBackLabel(item) || 'no voicemail')
     case 'voicemail':
       return dots('Missed', voicemailLabel(item), lineName, calledBackLabel(item))
     case 'outgoing':

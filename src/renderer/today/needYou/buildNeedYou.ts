@@ -1,4 +1,5 @@
 import {
+  isAiCallRow,
   isCrisisOutcome,
   nobodyAnswered,
   reachesCaller,
@@ -156,7 +157,7 @@ const isMarked = ({ seen_at, done_at }: CallHistoryRow) => seen_at !== null || d
 
 /** Calls that screening ended, or that the AI receptionist dealt with, are not waiting. */
 const isUntouchedMiss = (call: CallHistoryRow) =>
-  nobodyAnswered(call) && !isMarked(call) && call.screening?.action !== 'end' && !call.ai_transfer && !call.callback
+  nobodyAnswered(call) && !isMarked(call) && call.screening?.action !== 'end' && !isAiCallRow(call)
 
 type UnreadText = ListedConversation['unread_text']
 
