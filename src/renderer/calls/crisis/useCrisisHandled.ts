@@ -1,7 +1,7 @@
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { CrisisReason } from '#shared/callHistory.ts'
+import type { CrisisReason, MarkResult } from '#shared/callHistory.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -16,9 +16,14 @@ export function useUndoUntil(handledAt: number, now: number): number | null {
   return now < until ? until : null
 }
 
-export interface CrisisCall {
+interface CallOnLine {
   lineId: string
   callId: string
+}
+
+export interface CrisisCall extends CallOnLine {
+  /** The same client's other crisis calls, which get the same mark. */
+  earlier?: readonly CallOnLine[]
   /** Called after a successful mark or undo. */
   onChanged?: (() => unknown) | undefined
 }
@@ -27,6 +32,13 @@ export const CRISIS_REASON_WORDS: Record<CrisisReason, string> = {
   called_back: 'called back',
   reached_other_way: 'reached another way',
   handled_by_on_call: 'handled by on-call',
+}
+
+async function eachOf({ earlier = [], ...call }: CrisisCall, change: (one: CallOnLine) => Promise<MarkResult>) {
+  for (const one of [...earlier, call]) {
+    const result = await change(one)
+    if (!result.ok) return result
+  }
 }
 
 function changed({ onChanged }: CrisisCall): void {
@@ -39,16 +51,19 @@ export function useCrisisHandled() {
   const toast = useToast()
   const keyOf = ({ callId }: CrisisCall) => callId
 
-  const undo = useAction(({ lineId, callId }: CrisisCall) => window.kivo.calls.undoCrisisHandled(lineId, callId), {
-    check: ['calls'],
-    failure: 'Couldn’t undo. Try again.',
-    keyOf,
-    onDone: (_result, call) => changed(call),
-  })
+  const undo = useAction(
+    (call: CrisisCall) => eachOf(call, ({ lineId, callId }) => window.kivo.calls.undoCrisisHandled(lineId, callId)),
+    {
+      check: ['calls'],
+      failure: 'Couldn’t undo. Try again.',
+      keyOf,
+      onDone: (_result, call) => changed(call),
+    },
+  )
 
   const mark = useAction(
-    ({ lineId, callId }: CrisisCall, reason: CrisisReason | null) =>
-      window.kivo.calls.markCrisisHandled(lineId, callId, reason),
+    (call: CrisisCall, reason: CrisisReason | null) =>
+      eachOf(call, ({ lineId, callId }) => window.kivo.calls.markCrisisHandled(lineId, callId, reason)),
     {
       check: ['calls'],
       failure: 'Couldn’t mark it handled. Try again.',

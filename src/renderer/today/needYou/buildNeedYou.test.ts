@@ -163,7 +163,11 @@ test('whoever calls or writes again has been waiting since the first time', () =
   ])
 })
 
-test('a client who asked for a call back three times is done with one mark', () => {
+test('a client who asked for a call back three times, or called in a crisis twice, is done with one mark', () => {
+  const calls = [crisis, { ...crisis, id: 'again', created_at: 2000 }]
+  expect(buildNeedYou({ ...NONE, calls })).toMatchObject([
+    { crisis: { callId: 'again', earlier: [{ callId: 'crisis' }] } },
+  ])
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
 })

@@ -121,11 +121,14 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
 
   const withVoicemail = new Set(voicemails.map(({ call_id }) => call_id))
   for (const call of newestFirst(calls)) {
-    if (call.crisis_open && call.created_at >= now - CRISIS_WINDOW_DAYS * DAY_MS)
-      add('crisis', call, call.id).crisis ??= {
+    if (call.crisis_open && call.created_at >= now - CRISIS_WINDOW_DAYS * DAY_MS) {
+      const row = add('crisis', call, call.id)
+      row.crisis?.earlier.push({ callId: call.id, lineId: call.line_id })
+      row.crisis ??= {
         callId: call.id,
         lineId: call.line_id,
         at: call.created_at,
+        earlier: [],
         standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
         calledBack: calledBackLabel({
           call,
@@ -135,6 +138,7 @@ function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
         }),
         ...(call.screening && { screened: true }),
       }
+    }
     if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call, calledAt)) continue
     if (isUntouchedMiss(call) && !withVoicemail.has(call.id))
       countMissed(add('missed', call, call.id), call.created_at, call)

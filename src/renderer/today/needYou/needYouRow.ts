@@ -27,6 +27,8 @@ export interface NeedYouRow {
     callId: string
     lineId: string
     at: number
+    /** The client's crisis calls before this one. */
+    earlier: { callId: string; lineId: string }[]
     screened?: true
     /** Whom the caller reached, if anyone; null while the service hasn't said. */
     standing: string | null

@@ -78,7 +78,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
                 Read texts
               </LinkButton>
             )}
-            <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} />
+            <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />
           </>
         )}
       </div>
