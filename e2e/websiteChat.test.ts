@@ -5,7 +5,7 @@ import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { go } from './support/steps.ts'
+import { button, go } from './support/steps.ts'
 
 test('a visitor’s chat appears when they leave their number, and leads to a text', async () => {
   const { service, page } = await atTheDesk()
@@ -36,4 +36,14 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
 
   await page.getByRole('button', { name: 'Text Lena' }).click()
   await page.getByRole('heading', { name: 'New text' }).waitFor()
+
+  // What was read without an answer still waits.
+  await go(page, '/dashboard')
+  const waiting = page.getByRole('button', { name: /^1 website visitor/ })
+  await waiting.click()
+  await button(page, 'Done').click()
+  await page.getByText('Marked done').waitFor()
+  await go(page, '/dashboard')
+  await page.getByRole('heading', { name: 'Today' }).waitFor()
+  await waiting.waitFor({ state: 'detached' })
 })

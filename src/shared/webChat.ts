@@ -27,8 +27,10 @@ export interface WebChatContact {
   email: string | null
   message: string | null
   created_at: string
-  /** Nobody has looked at it on this computer. False once it is older than two weeks. */
+  /** Nobody has looked at it on this computer. False once it is older than five weeks. */
   is_new: boolean
+  /** Nobody has marked it done on this computer. False once it is older than five weeks. */
+  is_open: boolean
 }
 
 /** The service requires an e-mail address, and stores this one for a visitor who left none. */

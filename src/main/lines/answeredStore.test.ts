@@ -44,4 +44,12 @@ test('only what a person did after reading a text answers it', () => {
   expect(answered()).toEqual(['a'])
   insertCall.run('reached', 'inbound', ANA, 'desk', 'answered', NOON + 5 * MINUTE)
   expect(answered()).toEqual(['a', 'b'])
+
+  const reached = () => (store.reachedAt('(503) 555-0100') - NOON) / MINUTE
+  text('confirmation', 11 * MINUTE, 'outbound', 'sent', { sender_id: 'system' })
+  expect(reached()).toBe(9)
+  text(writtenAt(9.5 * MINUTE, false), 9.5 * MINUTE, 'outbound', 'sent', { sender_id: 'kivo:sam' })
+  expect(reached()).toBe(9.5)
+  insertCall.run('again', 'outbound', 'desk', ANA, 'answered', NOON + 10 * MINUTE)
+  expect(reached()).toBe(10)
 })

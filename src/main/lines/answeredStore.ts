@@ -1,7 +1,8 @@
 import type { Database } from 'better-sqlite3'
 
+import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { bareNumber } from '#shared/phone.ts'
+import { bareNumber, phoneKey, samePhone, toE164Number } from '#shared/phone.ts'
 
 import { answersNobody } from './textIds.ts'
 
@@ -11,12 +12,15 @@ export const GROUP_TEXT_MS = 10_000
 /** Nobody reads a text and writes an answer to it faster: the two crossed. */
 export const READING_MS = 10_000
 
+/** Whether a person wrote one of the practice's texts: the service sends some under a name of its own. */
+const isWritten = (text: string) =>
+  `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members))`
+
 /**
  * Whether a person wrote one of the practice's texts, and had read the client's: the service sends some under a name of its
  * own, such as the confirmation of a visit, and others were written offline or outside the conversation.
  */
-export const isReply = (text: string) =>
-  `(${text}.sender_id IS NULL OR ${text}.sender_id IN (SELECT user_id FROM line_members)) AND NOT ${answersNobody(text)}`
+export const isReply = (text: string) => `${isWritten(text)} AND NOT ${answersNobody(text)}`
 
 /** Whether a row of `messages answer` isn't part of a group text. */
 export const TO_ONE_CLIENT = `NOT EXISTS (
@@ -56,7 +60,33 @@ export function createAnsweredStore(getDb: () => Database) {
       .pluck(),
   )
 
+  const reached = perConnection(getDb, (db) => ({
+    conversations: db.prepare<[string], { id: string; lineId: string }>(
+      'SELECT id, line_id AS lineId FROM conversations WHERE contact_phone_norm = ?',
+    ),
+    written: db
+      .prepare<{ id: string; lineId: string }, number | null>(
+        `SELECT MAX(created_at) FROM messages answer WHERE conversation_id = @id AND direction = 'outbound'
+           AND automatic IS NULL AND status IN ('sent', 'delivered', 'read') AND ${isWritten('answer')} AND ${TO_ONE_CLIENT}`,
+      )
+      .pluck(),
+    spoken: db.prepare<[string], { number: string; at: number }>(
+      `SELECT iif(direction = 'outbound', to_number, from_number) AS number, created_at AS at FROM calls
+       WHERE ${LAST_DIGITS} = ? AND outcome = 'answered' ORDER BY created_at DESC`,
+    ),
+  }))
+
   return {
+    /**
+     * When somebody at the practice last wrote to this number alone, or talked with it, on any line; 0 for never. A first
+     * text counts, though it answers none.
+     */
+    reachedAt: (phone: string): number => {
+      const { conversations, written, spoken } = reached()
+      const texts = conversations.all(toE164Number(phone) ?? bareNumber(phone)).map((one) => written.get(one) ?? 0)
+      const call = spoken.all(phoneKey(phone)).find(({ number }) => samePhone(number, phone))
+      return Math.max(call?.at ?? 0, ...texts)
+    },
     isAnswered: (id: string, lineId: string, phone: string): boolean =>
       statements().get({ id, lineId, phone: bareNumber(phone) }) === 1,
   }

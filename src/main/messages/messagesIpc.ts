@@ -64,6 +64,7 @@ export const messageHandlers: HandlersOf<{
       messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply),
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
+  MESSAGES_REACHED_AT: checked(z.strictObject({ phones: several }), ({ phones }) => messagesService.reachedAt(phones)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),

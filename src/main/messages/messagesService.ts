@@ -45,6 +45,7 @@ const { info, warn, error } = logger
 // Own texts sort among the service's rows, so they carry its time.
 const { now } = serviceClock
 const feedStore = createTextFeedStore(getDb)
+const answeredStore = createAnsweredStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
 const threadsStore = createThreadsStore(getDb)
 const changes = createConversationChanges(getDb)
@@ -98,7 +99,7 @@ const textFeed = createTextFeed({
     notify,
     nameOf: getContactName,
     lineLabel: getLineLabel,
-    ...createAnsweredStore(getDb),
+    isAnswered: answeredStore.isAnswered,
     isUnread: (id) => feedStore.storedTexts([id]).get(id)?.status === 'new',
     warn,
   }),
@@ -136,6 +137,8 @@ export const messagesService = {
   ...createScheduledTexts({ ...deps, textSent }),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
+  /** The numbers that somebody at the practice has reached, with the last time. */
+  reachedAt: (phones: string[]) => Object.fromEntries(phones.map((phone) => [phone, answeredStore.reachedAt(phone)])),
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),

@@ -73,7 +73,7 @@ function toMessage(row: Row, index: number): WebChatMessage {
   }
 }
 
-function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new'> {
+function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new' | 'is_open'> {
   return {
     id: idOf(row.id) ?? `#${index}`,
     session_id: idOf(row.session_id),
@@ -84,6 +84,8 @@ function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new'> {
     created_at: textOf(row.created_at),
   }
 }
+
+const doneId = (id: string) => `done:${id}`
 
 /** The server's message, with the field that it is about. */
 function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): string {
@@ -98,13 +100,14 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
 /** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
 export interface ChatbotDeps {
   request: ApiRequest
-  /** Those of the visitors' details that somebody has looked at on this computer. */
-  seenAmong: (ids: string[]) => Set<string>
-  markSeen: (id: string) => void
+  /** What somebody has settled on this computer: an id for a visitor's details that were looked at, `doneId` for done. */
+  settledAmong: (ids: string[]) => Set<string>
+  settle: (id: string) => void
+  unsettle: (id: string) => void
   now: () => number
 }
 
-export function createChatbotCore({ request, seenAmong, markSeen, now }: ChatbotDeps) {
+export function createChatbotCore({ request, settledAmong, settle, unsettle, now }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -131,9 +134,12 @@ export function createChatbotCore({ request, seenAmong, markSeen, now }: Chatbot
 
   async function getContacts(): Promise<WebChatContact[]> {
     const contacts = await readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact)
-    const seen = seenAmong(contacts.map(({ id }) => id))
+    const settled = settledAmong(contacts.flatMap(({ id }) => [id, doneId(id)]))
     const isRecent = (at: string) => !(now() - Date.parse(at) > WAITING_DAYS * DAY_MS)
-    return contacts.map((contact) => ({ ...contact, is_new: !seen.has(contact.id) && isRecent(contact.created_at) }))
+    return contacts.map((contact) => {
+      const waits = (id: string) => !settled.has(id) && isRecent(contact.created_at)
+      return { ...contact, is_new: waits(contact.id), is_open: waits(doneId(contact.id)) }
+    })
   }
 
   return {
@@ -143,6 +149,7 @@ export function createChatbotCore({ request, seenAmong, markSeen, now }: Chatbot
     getSessionMessages: (sessionId: string) =>
       readList(`/practice/chat-sessions/${idInPath(sessionId)}/messages`, 'Couldn’t load this chat', toMessage),
     getContacts,
-    markContactsSeen: (ids: string[]) => ids.forEach(markSeen),
+    markContactsSeen: (ids: string[]) => ids.forEach(settle),
+    markContactDone: (id: string, done: boolean) => (done ? settle : unsettle)(doneId(id)),
   }
 }

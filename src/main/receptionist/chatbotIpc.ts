@@ -23,6 +23,10 @@ export const chatbotHandlers: HandlersOf<typeof chatbot> = {
   CHATBOT_MARK_CONTACTS_SEEN: checked(z.strictObject({ ids: z.array(z.string().min(1)) }), async ({ ids }) =>
     (await service()).markContactsSeen(ids),
   ),
+  CHATBOT_MARK_CONTACT_DONE: checked(
+    z.strictObject({ id: z.string().min(1), done: z.boolean() }),
+    async ({ id, done }) => (await service()).markContactDone(id, done),
+  ),
   CHATBOT_UPLOAD_AVATAR: checked(picture, async (file) => (await images()).uploadAvatar(file)),
   CHATBOT_REMOVE_AVATAR: async () => (await images()).removeAvatar(),
   CHATBOT_UPLOAD_LOGO: checked(picture, async (file) => (await images()).uploadLogo(file)),

@@ -4,15 +4,16 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
 
 import { createChatbotCore } from './chatbotCore.ts'
 import { createChatImages } from './chatImagesCore.ts'
 
 export const chatbotService = createChatbotCore({
   request: signedInRequest,
-  seenAmong: (ids) => settledAmong(getDb(), ids),
-  markSeen: (id) => keepSettled(getDb(), id, runtime().now()),
+  settledAmong: (ids) => settledAmong(getDb(), ids),
+  settle: (id) => void keepSettled(getDb(), id, runtime().now()),
+  unsettle: (id) => forgetSettled(getDb(), id),
   now: () => runtime().now(),
 })
 export const chatImages = createChatImages({

@@ -84,8 +84,9 @@ test.each([
 ])('website chat settings that aren’t saved say "$says"', async ({ outcome, says }) => {
   const chat = createChatbotCore({
     ...createTestRequest({ 'PATCH /practice/chat-config': outcome }),
-    seenAmong: () => new Set(),
-    markSeen: () => {},
+    settledAmong: () => new Set(),
+    settle: () => {},
+    unsettle: () => {},
     now: () => 0,
   })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)

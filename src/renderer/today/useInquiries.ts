@@ -1,11 +1,10 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useFormsCounts } from '#renderer/frame/shell/useFormsCounts.ts'
-import { useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import { useWaitingVisitors } from '#renderer/messages/website/useWebChats.ts'
 
 /** New clients often write here first, and without these Today would say that nobody needs anything. */
 export function useInquiries() {
   const { inbox: forms = 0 } = useFormsCounts(kivoConfig.practiceScope)
-  const { data: contacts = [], loading } = useWebContacts()
-  const visitors = contacts.filter(({ is_new }) => is_new).length
-  return { forms, visitors, loading }
+  const { visitors, loading } = useWaitingVisitors()
+  return { forms, visitors: visitors.length, loading }
 }

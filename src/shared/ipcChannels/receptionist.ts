@@ -59,6 +59,7 @@ export const chatbot = {
   >(),
   getContacts: call('CHATBOT_GET_CONTACTS').gives<WebChatContact[]>(),
   markContactsSeen: call('CHATBOT_MARK_CONTACTS_SEEN', (ids: string[]) => ({ ids })).gives<void>(),
+  markContactDone: call('CHATBOT_MARK_CONTACT_DONE', (id: string, done: boolean) => ({ id, done })).gives<void>(),
   uploadAvatar: call('CHATBOT_UPLOAD_AVATAR', asGiven<PictureFile>).gives<{ url: string; avatar_id: 'custom' }>(),
   removeAvatar: call('CHATBOT_REMOVE_AVATAR').gives<ChatImageRemoval>(),
   removeLogo: call('CHATBOT_REMOVE_LOGO').gives<ChatImageRemoval>(),

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSeen } from '#renderer/data/useSeen.ts'
+import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import type { WebChatContact, WebChatSession } from '#shared/webChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
@@ -18,6 +19,20 @@ export const useWebSessions = () =>
 /** What visitors left so that the practice can reach them. */
 export const useWebContacts = () =>
   useLoad({ key: CONTACTS_KEY, load: () => window.kivo.chatbot.getContacts(), live: LIVE })
+
+/** Visitors whom nobody has reached or marked done. To have read what they left isn't an answer: the chat takes none. */
+export function useWaitingVisitors() {
+  const { data = [], loading } = useWebContacts()
+  const open = data.filter(({ is_open }) => is_open)
+  const reached = useReachedAt(open.flatMap(({ phone }) => phone ?? []))
+  const visitors = open.filter(({ phone, created_at }) => !(reached.reachedAt(phone) > Date.parse(created_at)))
+  return { visitors, loading: loading || reached.loading }
+}
+
+export async function markVisitorDone(id: string, done: boolean): Promise<void> {
+  await window.kivo.chatbot.markContactDone(id, done)
+  void reloadQueries(CONTACTS_KEY)
+}
 
 export const useWebChatMessages = (sessionId: string) =>
   useLoad({

@@ -1,11 +1,20 @@
+import { useState } from 'react'
+
 import './chatbotPage.css'
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { useAction } from '#renderer/data/useAction.ts'
 import { useCallVisitor } from '#renderer/messages/website/useVisitor.ts'
-import { useContactsSeen, useWebContacts } from '#renderer/messages/website/useWebChats.ts'
+import {
+  markVisitorDone,
+  useContactsSeen,
+  useWaitingVisitors,
+  useWebContacts,
+} from '#renderer/messages/website/useWebChats.ts'
 import { shortWhen } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -14,12 +23,35 @@ import { useNow } from '#ui/useNow.ts'
 const newestFirst = (contacts: readonly WebChatContact[]) =>
   contacts.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
 
+/** For whoever was reached elsewhere, or needs no answer: Kivo sees only calls and texts. */
+function VisitorDone({ id, waits }: { id: string; waits: boolean }) {
+  const [isMarked, setMarked] = useState(false)
+  const mark = useAction(
+    async (done: boolean) => {
+      await markVisitorDone(id, done)
+      setMarked(done)
+    },
+    { failure: 'Couldn’t mark it done. Try again.' },
+  )
+  if (!waits && !isMarked) return null
+  return (
+    <p className="kivo-flow-row">
+      {isMarked && <span role="status">Marked done</span>}
+      {/* One button, so that the keyboard stays on it. */}
+      <ActionButton busy={mark.busy} onClick={() => mark.run(!isMarked)}>
+        {isMarked ? 'Undo' : 'Done'}
+      </ActionButton>
+    </p>
+  )
+}
+
 /** What visitors left in the chat's contact form, newest first. */
 export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
   const call = useCallVisitor(lines)
   const contacts = useWebContacts()
   const now = useNow().getTime()
   useContactsSeen('contacts', contacts.data)
+  const { visitors } = useWaitingVisitors()
   return (
     <section className="kivo-chatbot-page__contacts" aria-label="Contacts">
       <Loaded from={contacts} what="contact submissions">
@@ -53,6 +85,7 @@ export function ChatContacts({ lines }: { lines: readonly LineRecord[] }) {
                     </p>
                   )}
                   {message && <p className="kivo-chatbot-page__message">{message}</p>}
+                  <VisitorDone id={id} waits={visitors.some((one) => one.id === id)} />
                 </article>
               )
             })

@@ -4,7 +4,7 @@ import { useState, type CSSProperties } from 'react'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { useWebContacts, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
+import { useWaitingVisitors, useWebContacts, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
 import { readableWithWhite } from '#shared/brand.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -20,8 +20,8 @@ type Tab = 'conversations' | 'contacts'
 export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
   const sessions = useWebSessions()
   const contacts = useWebContacts()
-  const newContacts = contacts.data?.filter(({ is_new }) => is_new).length ?? 0
-  const [tab, setTab] = useState<Tab>(newContacts > 0 ? 'contacts' : 'conversations')
+  const waiting = useWaitingVisitors().visitors.length
+  const [tab, setTab] = useState<Tab>(waiting > 0 ? 'contacts' : 'conversations')
   const [selected, setSelected] = useState<string | null>(null)
   const { data: config } = useLoad({
     key: ['receptionist', 'chatLook'],
@@ -49,7 +49,7 @@ export function ChatbotPage({ lines, onNavigate }: PageProps<'ChatbotPage'>) {
           aria-label="Website chat"
           items={[
             { value: 'conversations', label: 'Conversations' },
-            { value: 'contacts', label: 'Contacts', count: newContacts },
+            { value: 'contacts', label: 'Contacts', count: waiting },
           ]}
           value={tab}
           onChange={setTab}

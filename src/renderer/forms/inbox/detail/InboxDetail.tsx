@@ -9,6 +9,8 @@ import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.
 import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { shortWhen } from '#shared/day.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
 import { mayBeSamePerson } from '#shared/nameSearch.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -45,6 +47,8 @@ interface InboxDetailProps {
 export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
   const ids = submissionIdsOf(item)
   const { phone, call, text, hint } = useReach(item.phone)
+  // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
+  const reachedAt = useReachedAt(phone ? [phone] : []).reachedAt(phone)
   const faxThis = useFaxThis(ids)
   const hintId = useId()
   const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null
@@ -99,6 +103,9 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
         <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
+        {item.status === 'new' && reachedAt > item.receivedAt && (
+          <p>Somebody at your practice has been in touch since: {shortWhen(reachedAt, now)}</p>
+        )}
         <p className="kivo-inbox-detail__privacy">
           <LockIcon size={14} />
           {COPY.privacy}

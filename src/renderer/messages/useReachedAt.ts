@@ -1,0 +1,17 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+
+/**
+ * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't
+ * known.
+ */
+export function useReachedAt(phones: readonly string[]) {
+  const { data, loading } = useLoad({
+    key: ['messages', 'reachedAt', ...phones],
+    load: () => window.kivo.messages.reachedAt([...phones]),
+    enabled: phones.length > 0,
+    // Each time is looked up by its own number.
+    keepPrevious: true,
+    live: { signals: ['sms', 'calls'], pollMs: false },
+  })
+  return { reachedAt: (phone: string | null): number => (phone && data?.[phone]) || 0, loading }
+}
