@@ -158,6 +158,9 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
           onClose={() => setSheet(null)}
           onSave={save}
           onOpenExisting={reveal}
+          onMerge={async (other) => {
+            if (edited) await changes.merge(edited.person_id, other.person_id)
+          }}
         />
       )}
     </>

@@ -2,7 +2,7 @@ import './newContactSheet.css'
 import { Button, Input, Select } from 'antd'
 import { useId, useMemo, useState, type FormEvent } from 'react'
 
-import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/contactsCopy.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -15,6 +15,7 @@ import {
   type PersonRecord,
 } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -49,10 +50,12 @@ export interface NewContactSheetProps {
   onClose: () => void
   onSave: (input: ContactInput) => Promise<void>
   onOpenExisting: (contact: PersonRecord) => void
+  /** Merges another contact into the one being edited. */
+  onMerge: (other: PersonRecord) => Promise<void>
 }
 
 export function NewContactSheet(props: NewContactSheetProps) {
-  const { contact, gone, initialPhone, contacts, members, onClose, onSave, onOpenExisting } = props
+  const { contact, gone, initialPhone, contacts, members, onClose, onSave, onOpenExisting, onMerge } = props
   useFocusBack()
   const formId = useId()
   const [opened] = useState(() => formOf(contact, initialPhone))
@@ -63,6 +66,23 @@ export function NewContactSheet(props: NewContactSheetProps) {
     inline: true,
     failure: COPY.saveFailed,
   })
+  const confirm = useConfirm()
+  const merge = useAction(onMerge, {
+    check: ['contacts'],
+    inline: true,
+    failure: COPY.saveFailed,
+    codes: MERGE_FAILURES,
+  })
+  const error = gone ? COPY.gone : (merge.error ?? save.error)
+
+  async function askToMerge(other: PersonRecord) {
+    const agreed = await confirm({
+      title: `Is ${listName(other)} the same person?`,
+      text: `Their numbers, emails, tags and note move here, and ${listName(other)} is removed.`,
+      confirmLabel: 'Merge',
+    })
+    if (agreed) merge.run(other)
+  }
 
   const editedId = contact?.person_id
   const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
@@ -149,6 +169,11 @@ export function NewContactSheet(props: NewContactSheetProps) {
                 </p>
                 <p className="kivo-text-quiet">{STATUS_LABEL[taken.owner.status]}</p>
               </div>
+              {contact && !gone && (
+                <LinkButton disabled={merge.busy} onClick={() => void askToMerge(taken.owner)}>
+                  Merge
+                </LinkButton>
+              )}
               <LinkButton onClick={() => onOpenExisting(taken.owner)}>
                 Open {taken.owner.first_name.trim() || listName(taken.owner)}
               </LinkButton>
@@ -200,9 +225,9 @@ export function NewContactSheet(props: NewContactSheetProps) {
           </Field>
           {noteChanged && <p className="kivo-text-quiet">{COPY.noteChanged(contact.notes)}</p>}
           <p className="kivo-text-quiet">Only a name and a phone or email are needed.</p>
-          {(gone || save.error) && (
+          {error && (
             <p className="kivo-field__error" role="alert">
-              {gone ? COPY.gone : save.error}
+              {error}
             </p>
           )}
         </Fields>

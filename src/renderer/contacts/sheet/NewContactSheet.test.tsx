@@ -1,0 +1,38 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { testContact } from '#renderer/contacts/testContacts.ts'
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import { NewContactSheet, type NewContactSheetProps } from './NewContactSheet.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('one person under two names becomes one contact, once somebody enters what both have', async () => {
+  playKivo({})
+  const kate = testContact({ person_id: 'kate', first_name: 'Kate', phones: ['+15035550206'], emails: [] })
+  const katherine = testContact({ person_id: 'katherine', first_name: 'Katherine', emails: ['k@example.com'] })
+  const onMerge = vi.fn<NewContactSheetProps['onMerge']>(async () => {})
+  render(
+    <NewContactSheet
+      contact={kate}
+      gone={false}
+      initialPhone={undefined}
+      contacts={[kate, katherine]}
+      members={[]}
+      lines={[]}
+      onClose={() => {}}
+      onSave={async () => {}}
+      onOpenExisting={() => {}}
+      onMerge={onMerge}
+    />,
+    { wrapper: KivoThemeProvider },
+  )
+  fireEvent.change(screen.getByLabelText('Email'), { target: { value: 'k@example.com' } })
+  fireEvent.click(await screen.findByRole('button', { name: 'Merge' }))
+  await screen.findByText('Is Katherine Chen the same person?')
+  const [, ...asked] = screen.getAllByRole('button', { name: 'Merge', hidden: true })
+  for (const button of asked) fireEvent.click(button)
+  await vi.waitFor(() => expect(onMerge).toHaveBeenCalledWith(katherine))
+})
