@@ -266,7 +266,7 @@ test.each([
   await linesLogOut()
 })
 
-test('after a sleep that killed every connection unseen, lines ring again and 911 gets through', async () => {
+test('after every connection died unseen, in a sleep or without one, lines ring again and 911 gets through', async () => {
   const { service, kivo, page, callIs, hears } = await atARingingDesk()
   const openPhone = await outsidePhones(service)
   const [maya, dispatcher] = [await openPhone(MAYA), await openPhone('911', 1000)]
@@ -275,6 +275,13 @@ test('after a sleep that killed every connection unseen, lines ring again and 91
   service.telephony.forgetComputers()
   await kivo.desk.tell('resume')
   await linesLogIn(service)
+  await maya.call()
+  await callIs({ status: 'ringing' })
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+
+  // Only the service's word of the call can tell.
+  service.telephony.forgetComputers()
   await maya.call()
   await callIs({ status: 'ringing' })
   await maya.press('Hang up')

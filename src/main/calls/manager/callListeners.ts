@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
+import { answersAgain } from '#main/core/api/apiClient.ts'
 import { isOnCall, noteServiceLines } from '#main/core/lateBound.ts'
 import { push } from '#main/core/push.ts'
 import { onQuit } from '#main/core/quitting.ts'
@@ -19,9 +20,14 @@ import { callActions, callManager, callShortcuts } from './callManagerService.ts
 
 const HANG_UP_MS = 700
 
+/** The lines' connections may have died, which the page notices late. */
+const checkLogins = () => push.toMain('call:check-logins')
+
 onSignal('call_event', {
   run: async (frame) => {
     callManager.handleCallEvent(frame)
+    // On a dead connection the client would ring in vain.
+    if (frame.call_action === 'ring') checkLogins()
     return true
   },
   ofLine: true,
@@ -32,12 +38,15 @@ onSignal('blocked_numbers', { event: () => ({ type: 'blocked-numbers' }) })
 isOnCall.bind(() => isRunning(callManager.getActiveCall()))
 noteServiceLines.bind(emergencyPolicy.noteLines)
 signalOpened.add(() => void emergencyReport.flush())
+// After an outage, clients call again before the provider's SDK has noticed that it is over.
+signalOpened.add(checkLogins)
+answersAgain.add(checkLogins)
 onSessionEnd('leaving', 'emergency reports', emergencyReport.flush)
 onSessionEnd('leaving', 'the call', () => callManager.endCall())
 onSessionEnd('left', 'call identities', () => {
   callIdentity.forget()
   // A computer that was removed from the practice has to log its lines out, and a repaired one to name them again.
-  push.toMain('call:check-logins')
+  checkLogins()
 })
 lockChanged.add(callManager.updatePrivacy)
 computerPrefs.onChange(callShortcuts.refresh)
@@ -57,8 +66,7 @@ function hangUpOrphanedCall(): void {
 /** A call's audio lives in the main window's page. Without that page the call is dead, and would block the next one. */
 export function watchCallPage(window: ShellWindow): void {
   window.onFocus(callShortcuts.focusChanged)
-  // The lines' connections have died in the sleep, which the page can't tell.
-  runtime().shell.on('resume', () => push.toMain('call:check-logins'))
+  runtime().shell.on('resume', checkLogins)
   window.on('crashed', () => {
     hangUpOrphanedCall()
     // An unanswered call goes on ringing on other devices.

@@ -1,6 +1,6 @@
 import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
 
-import { CLIENT_REPLACE_DELAY_MS, type Connection, type OpenConnection } from './connection.ts'
+import { CLIENT_REPLACE_DELAY_MS, DIAL_CONNECT_TIMEOUT_MS, type Connection, type OpenConnection } from './connection.ts'
 import type { MainClient } from './mainClient.ts'
 import { createQueue, createTimer, type Timer } from './timing.ts'
 import { trace } from './trace.ts'
@@ -18,6 +18,7 @@ interface RingEntry {
   client: Connection
   sipUsername: string
   expiresAt: number
+  startedAt: number
   reconnectTimer: Timer
   renewRetryTimer: Timer
   renewFailures: number
@@ -74,6 +75,7 @@ export function createRingClients({ open, main, callInProgress, hasCall, drop }:
       }),
       sipUsername: creds.sipUsername,
       expiresAt: creds.expiresAt ?? Date.now() + 24 * HOUR_MS,
+      startedAt: performance.now(),
       reconnectTimer,
       renewRetryTimer: createTimer(() => renewRingClient(entry)),
       renewFailures: 0,
@@ -209,9 +211,12 @@ export function createRingClients({ open, main, callInProgress, hasCall, drop }:
       retries = 0
       main.checkLogin()
       for (const entry of ringEntries.values()) {
-        if (!entry.client.ready || entry.renewRetryTimer.isPending()) {
+        if (entry.renewRetryTimer.isPending()) {
           entry.renewRetryTimer.cancel()
           renewRingClient(entry)
+        } else if (!entry.client.ready) {
+          // A login that has just begun may only be slow, and never end if it began anew each time.
+          entry.reconnectTimer.start(Math.max(0, entry.startedAt + DIAL_CONNECT_TIMEOUT_MS - performance.now()))
         } else if (!callInProgress()) void entry.client.check()
       }
       void reconcile()
