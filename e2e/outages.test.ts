@@ -9,14 +9,16 @@ import { addFaxNumber, faxOf, keyVersionOf } from '#standin/fax/faxRecords.ts'
 import { addForm, inboxKeysOf } from '#standin/forms/formRecords.ts'
 import { playSubmission } from '#standin/forms/playSubmission.ts'
 import { assignments } from '#standin/forms/sends.ts'
-import { textFromClient } from '#standin/messages.ts'
+import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { playSecureChat } from '#standin/messages/secureClient.ts'
 import { refusing } from '#standin/router.ts'
 import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
+import { endSessions } from '#standin/world.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { PASSWORD } from './support/portal.ts'
 import { rowsOf } from './support/rowsOf.ts'
+import { signIn } from './support/signIn.ts'
 import { newIn, run, soon } from './support/steps.ts'
 
 test('what arrives while the service fails for a moment is fetched without another event', async () => {
@@ -80,4 +82,15 @@ test('what is sent again after Kivo was killed while sending it goes out once', 
   const again = await Promise.all(calls.map((call) => run(next, call)))
   expect(again).toMatchObject([{ body: 'On my way' }, { ok: true }, { ok: true }])
   expect(arrived()).toEqual([1, 1, 1])
+})
+
+test('a text that was written after the session had ended goes out at the next sign-in', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  const added = newIn(() => sentTexts(world))
+  endSessions(world, () => true, 'AUTH_EXPIRED')
+  await run(page, `messages.send('willow-front', '+15035550142', 'I’ll call you at five')`)
+  expect(added()).toEqual([])
+  await signIn(kivo)
+  await vi.waitFor(() => expect(added()).toMatchObject([{ body: 'I’ll call you at five' }]), soon)
 })

@@ -86,6 +86,8 @@ export const localSubmissionContact =
 export const tellClientJourneys =
   lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<void>>('tellClientJourneys')
 export const startSignal = lateBound<() => void>('startSignal')
+/** Opens the socket anew if there is one. */
+export const renewSignal = lateBound<() => void>('renewSignal')
 export const stopSignal = lateBound<() => void>('stopSignal')
 /** Also while a call is being set up, or rings. */
 export const isOnCall = lateBound<() => boolean>('isOnCall')

@@ -9,7 +9,7 @@ import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/device/deviceRegistrationService.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
-import { keysAreOpen, openKeysFromTransfer, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
+import { keysAreOpen, openKeysFromTransfer, renewSignal, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -150,6 +150,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
   },
   keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run },
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
+  renewSignal: renewSignal.run,
   resetAttempts: unlockAttempts.reset,
   now,
   info,

@@ -44,6 +44,7 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
     keys: { isUnlocked: () => false, openFromTransfer: () => Promise.resolve() },
     lock: { pending: () => known.locked === true, signedIn: () => {} },
     resetAttempts: () => {},
+    renewSignal: () => {},
     now: () => 0,
     info: () => {},
     warn: () => {},

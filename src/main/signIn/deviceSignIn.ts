@@ -38,6 +38,7 @@ export interface DeviceSignInDeps {
     openFromTransfer: (record: DeviceTransfer, deviceCode: string) => Promise<void>
   }
   lock: { pending: () => boolean; signedIn: (via: string) => void }
+  renewSignal: () => void
   resetAttempts: () => void
   now: () => number
   info: LogEvent
@@ -184,6 +185,7 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
     if (!(await openKeys(body, deviceCode, again))) return { status: 'error', error: 'keys_not_checked' }
     quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'))
     quietly(deps.resetAttempts)
+    quietly(deps.renewSignal)
     return { status: 'authorized', token }
   }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { presence } from '#main/core/desktop/presence.ts'
-import { keysAreOpen, openKeysWithPassword, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
+import { keysAreOpen, openKeysWithPassword, renewSignal, restoreKeyVault, startSignal } from '#main/core/lateBound.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import { checked, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { auth, biometric, pin, session } from '#shared/ipcChannels/signIn.ts'
@@ -41,6 +41,7 @@ async function renewWithPassword(password: string) {
     await openKeysWithPassword.run(password).catch((error: unknown) => {
       if (wereOpen) throw error
     })
+    renewSignal.run()
   }
   if (status === 'wrong_password') unlockAttempts.recordFailure()
   return { status: status === 'cancelled' ? ('unavailable' as const) : status }

@@ -6,7 +6,7 @@ import { SecureAgent } from '#main/core/api/secureAgent.ts'
 import { createListeners } from '#main/core/async/listeners.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { getActiveSession, startSignal, stopSignal } from '#main/core/lateBound.ts'
+import { getActiveSession, renewSignal, startSignal, stopSignal } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -79,6 +79,7 @@ export const signalClient = createSignalClient({
 signalOpened.add(() => notifyRenderer({ type: 'opened' }))
 signalOpened.add(catchUpOnSignals)
 startSignal.bind(signalClient.start)
+renewSignal.bind(signalClient.renew)
 stopSignal.bind(signalClient.stop)
 onQuit(signalClient.stop)
 answersAgain.add(signalClient.reconnectNow)

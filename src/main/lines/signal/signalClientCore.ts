@@ -185,6 +185,16 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
     void connect()
   })
 
+  /** The service can be reached again, or the computer has woken: a dead socket is replaced without a pause. */
+  function reconnectNow(): void {
+    beat()
+    if (!reconnectTimer) return
+    cancelReconnect()
+    // Should this attempt fail too, the next one follows soon.
+    attempts = 1
+    void connect()
+  }
+
   return {
     start: (): void => {
       if (socket || connecting) return
@@ -201,14 +211,11 @@ export function createSignalClient({ url, legalHold, now, info, warn, ...deps }:
       discard()?.close(1000, 'Client stopped')
       info('signal_stopped')
     },
-    /** The service can be reached again, or the computer has woken: a dead socket is replaced without a pause. */
-    reconnectNow: (): void => {
-      beat()
-      if (!reconnectTimer) return
-      cancelReconnect()
-      // Should this attempt fail too, the next one follows soon.
-      attempts = 1
-      void connect()
+    reconnectNow,
+    /** After a new sign-in: nothing may come any more for the last one, and what it was refused can go out now. */
+    renew: (): void => {
+      if (socket) dropSocket()
+      reconnectNow()
     },
     isConnected: (): boolean => socket?.isOpen() ?? false,
   }
