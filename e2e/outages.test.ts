@@ -19,7 +19,7 @@ import { atTheDesk } from './support/atTheDesk.ts'
 import { PASSWORD } from './support/portal.ts'
 import { rowsOf } from './support/rowsOf.ts'
 import { signIn } from './support/signIn.ts'
-import { newIn, run, soon } from './support/steps.ts'
+import { button, go, newIn, run, soon } from './support/steps.ts'
 
 test('what arrives while the service fails for a moment is fetched without another event', async () => {
   const { service, kivo } = await atTheDesk({ hasScreens: false })
@@ -93,4 +93,22 @@ test('a text that was written after the session had ended goes out at the next s
   expect(added()).toEqual([])
   await signIn(kivo)
   await vi.waitFor(() => expect(added()).toMatchObject([{ body: 'I’ll call you at five' }]), soon)
+})
+
+test('while the feeds alone can’t be read, no page looks as if nobody had written', async () => {
+  const { service, page } = await atTheDesk()
+  const mayBeMissing = page.getByText('Someone who is waiting may be missing from this list.')
+  const outOfDate = page.getByText('What you see may be out of date.')
+  await go(page, '/dashboard')
+  service.router.fail('GET /lines/:id/envelopes', refusing(500, 'INTERNAL'), Infinity)
+  textFromClient(service.world, 'willow-front', { from: '+15035550142', body: 'Is anybody there?' })
+  await mayBeMissing.waitFor(soon)
+  for (const path of ['/calls', '/messages']) {
+    await go(page, path)
+    await outOfDate.waitFor(soon)
+  }
+  service.router.heal()
+  await button(page, 'Try again').click()
+  await page.getByText('Is anybody there?').first().waitFor(soon)
+  await vi.waitFor(async () => expect(await outOfDate.count()).toBe(0), soon)
 })

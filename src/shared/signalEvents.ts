@@ -6,6 +6,8 @@ interface OfLine {
 export type SignalEnvelopeEvent =
   /** The connection is there, perhaps again. What changed before it was never announced. */
   | { type: 'opened' }
+  /** A line's new items can't be fetched any more, or can again. */
+  | { type: 'feeds' }
   | (OfLine & { type: 'sms' | 'calls' | 'team-messages' | 'line' })
   | { type: 'people' | 'website-chat' | 'forms' | 'my-calls' | 'quick-replies' | 'blocked-numbers' }
   | { type: 'fax'; faxId: string | null; status: string | null }

@@ -95,6 +95,7 @@ async function computer(folder: string, feed: Item[]) {
     keyVersions: () => [1],
     settle: silent,
     onBackgroundPass: silent,
+    onBehind: silent,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

@@ -3,6 +3,7 @@ import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { useFeeds } from '#renderer/data/useFeeds.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
@@ -58,7 +59,8 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
 
   // An unread secure message must not go missing from "All" without a word.
   const all = { ...texts, stale: texts.stale || secure.stale, reload: () => reloadQueries(['messages']) }
-  const loads = { all, texts, secure, website, group: texts }
+  const { mark } = useFeeds()
+  const loads = { all: mark(all), texts: mark(texts), secure, website, group: texts }
   const shutLines = useShutLines()
   const ofLines = tab === 'all' || tab === 'texts' ? shutLinesText(shutLines.lines, lineId) : null
 

@@ -54,6 +54,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       keyVersions: () => [...keyVersions],
       settle: () => {},
       onBackgroundPass: () => {},
+      onBehind: () => {},
       epochGuard: () => () => signedIn,
       now: Date.now,
       info: () => {},

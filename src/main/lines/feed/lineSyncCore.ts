@@ -21,6 +21,8 @@ const HISTORY_PAUSE_MS = 1000
 const RETRY_FIRST_MS = 1000
 const RETRY_LAST_MS = 60_000
 const LONGEST_TIMER_MS = 3_600_000
+/** A shorter fault is over before anybody has read of it. */
+const BEHIND_AFTER_MS = 5000
 const FETCHED_AGAIN = { cursor: null, waits_for_key: null, look_at: null, attempts: 0, announce: 0 } as const
 
 export interface LineSyncDeps {
@@ -37,6 +39,8 @@ export interface LineSyncDeps {
   settle: (lineId: string, history: TimeSpan | null) => void
   /** A pass that nobody waits for has ended, so nobody else tells the screens. */
   onBackgroundPass: (lineId: string) => void
+  /** `isBehind` may have changed. */
+  onBehind: () => void
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -56,6 +60,7 @@ interface PassResult extends SyncResult {
 
 interface LineReader {
   isCurrent: () => boolean
+  isBehind: () => boolean
   pass: () => Promise<SyncResult>
 }
 
@@ -129,6 +134,16 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     const isCurrent = deps.epochGuard()
     let timer: NodeJS.Timeout | undefined
     let retryMs = RETRY_FIRST_MS
+    /** When the first of the passes began that haven't read the line's newest items. */
+    let unreadSince = Infinity
+    let behind = false
+
+    function noteUnread(isUnread: boolean, began: number): void {
+      unreadSince = isUnread ? Math.min(unreadSince, began) : Infinity
+      const before = behind
+      behind = performance.now() - unreadSince >= BEHIND_AFTER_MS
+      if (behind !== before && isCurrent()) deps.onBehind()
+    }
 
     function schedule(again: PassResult['again'], tookMs = 0): void {
       const delays = { now: 0, history: Math.max(HISTORY_PAUSE_MS, 2 * tookMs), later: retryMs }
@@ -141,14 +156,19 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     const pass = oneMoreRun(async () => {
       clearTimeout(timer)
       const began = performance.now()
-      const { again, ...result } = await readLine(lineId, isCurrent).catch((error: unknown) => {
-        schedule('later')
-        throw error
-      })
+      let isUnread = false
+      const { again, ...result } = await readLine(lineId, isCurrent, () => (isUnread = true)).catch(
+        (error: unknown) => {
+          noteUnread(true, began)
+          schedule('later')
+          throw error
+        },
+      )
+      noteUnread(isUnread, began)
       schedule(again, performance.now() - began)
       return result
     })
-    return { isCurrent, pass }
+    return { isCurrent, isBehind: () => behind, pass }
   }
 
   /** For an item whose stored copy turned out to be damaged. */
@@ -157,7 +177,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     void syncInBackground(lineId)
   }
 
-  async function readLine(lineId: string, isCurrent: () => boolean): Promise<PassResult> {
+  async function readLine(lineId: string, isCurrent: () => boolean, newestUnread: () => void): Promise<PassResult> {
     const practiceId = await deps.practiceId()
     if (!practiceId) return { ok: false, count: 0, again: null }
     const keyVersions = () => deps.keyVersions(lineId)
@@ -177,6 +197,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
         warn('line_sync_fetch_failed', { line_id: lineId, status: answer.status })
         isRefused = answer.outcome === 'refused'
         isGone = answer.status === 404
+        if (cursor === null && !isRefused) newestUnread()
         return null
       }
       const page = pageFromApi(body, lineId, deps.now())
@@ -267,5 +288,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return allRead
   }
 
-  return { sync: syncWithNewKey, syncAll, withoutKey, fetchAgain }
+  /** Whether somebody may have written or called on a line of whom nothing here can tell, because its feed can't be read. */
+  const isBehind = () =>
+    deps.lineIds().some((lineId) => {
+      const reader = readers.get(lineId)
+      return reader?.isCurrent() === true && reader.isBehind()
+    })
+
+  return { sync: syncWithNewKey, syncAll, isBehind, withoutKey, fetchAgain }
 }

@@ -10,7 +10,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
 import { GROUP_TEXT_MS } from '#main/lines/answeredStore.ts'
-import { notifyStored } from '#main/lines/signal/screenEvents.ts'
+import { notifyRenderer, notifyStored } from '#main/lines/signal/screenEvents.ts'
 
 import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
@@ -52,6 +52,7 @@ export const lineSyncService = createLineSync({
   keyVersions: (lineId) => lineKeyCache.getAllKeypairs(lineId).map((pair) => pair.version),
   settle,
   onBackgroundPass: (lineId) => notifyStored({ type: 'calls', lineId }),
+  onBehind: () => notifyRenderer({ type: 'feeds' }),
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
   info: logger.info,

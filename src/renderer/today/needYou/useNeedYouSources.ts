@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 
+import { useFeeds } from '#renderer/data/useFeeds.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -47,6 +48,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const secureChats = useSecureChats(lines)
   const catchUp = useCatchUp(lines)
   const shutLines = useShutLines()
+  const feeds = useFeeds()
   useLiveRefresh(() => Promise.all([conversations.reload(), secureChats.reload()]), {
     pageEvents: ['kivo:need-you-stale'],
     focus: false,
@@ -86,6 +88,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const unknownLines = { loading: false, failed: true, stale: false, reload: onLinesChanged }
   const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp, shutLines]
   if (linesStatus === 'unknown') sources.push(unknownLines)
+  if (feeds.isBehind) sources.push({ loading: false, failed: true, stale: false, reload: feeds.readAgain })
   const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
   const reopening = useReloadAfterLock(reloadAll)
   const waiting = reopening || sources.some(({ loading }) => loading)
