@@ -1,3 +1,6 @@
+import { randomInt } from 'node:crypto'
+import { setTimeout as wait } from 'node:timers/promises'
+
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
@@ -48,8 +51,14 @@ const deps = {
   error: logger.error,
 }
 
+const SPREAD_MS = 10_000
+
 /** A new line needs a key, keys change hands with the people, and whoever joined a line can read its feed. */
 async function peopleChanged(): Promise<void> {
+  const isCurrent = sessionEpoch.guard()
+  // The practice's computers often notice at the same moment, and one key is enough.
+  await wait(randomInt(SPREAD_MS))
+  if (!isCurrent()) return
   await lineKeyManager.makeMissingKeypairs().catch(warnOf(logger.warn, 'missing_line_keys_failed'))
   await lineSyncService.syncAll()
 }
