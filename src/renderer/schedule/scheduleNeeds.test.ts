@@ -35,3 +35,22 @@ test('whoever closes the practice for a day reads who comes all the same, and wh
     expect.stringMatching(/^Clients can still book Own then/),
   ])
 })
+
+test('whoever removes a colleague reads of the visits on that person’s own line, which name no clinician', async () => {
+  const weekly_hours = [{ day: 1, start_time: '09:00', end_time: '17:00' }]
+  playKivo({
+    lines: {
+      list: async () => ['Sam', 'Front desk'].map((id) => ({ id, display_name: id })) as never,
+      getScheduling: async () => ({ form_id: 'form', enabled: true, notify_line_id: null, data: { weekly_hours } }),
+      getSchedulingAppointments: async (id) => [testAppointment(id, march(9, 9), march(9, 10))],
+    },
+    lineControls: { all: async () => [{ id: 'Sam', owner: { kind: 'person', person_user_id: 'sam' } }] as never },
+    schedule: { formsBookings: async () => [] },
+    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
+  })
+  const needs = await scheduleNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })
+  expect(needs.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^Sam has 1 upcoming visit/),
+    'Clients can still book visits with Sam on Sam.',
+  ])
+})

@@ -68,17 +68,29 @@ const otherZones = (zone: string): Promise<Need[]> =>
       `The booking hours of ${name} are on ${timezoneName(timezone)}.`,
   )
 
+/** The lines that are this person's own. Whoever books there comes to them, though the booking may not say so. */
+async function ownLines(userId: string): Promise<Set<string>> {
+  const lines = await window.kivo.lineControls.all()
+  return new Set(
+    lines.flatMap(({ id, owner }) => (owner?.kind === 'person' && owner.person_user_id === userId ? [id] : [])),
+  )
+}
+
 export const scheduleNeeds: NeedSource = async (thing) => {
   switch (thing.kind) {
     case 'colleague': {
       const first = firstName(thing.name)
+      const [ahead, own] = await Promise.all([visitsAhead(), ownLines(thing.id)])
       const visits = needOf(
-        (await visitsAhead()).filter(({ clinicianSub }) => clinicianSub === thing.id),
+        ahead.filter(({ clinicianSub, calendarId, lineId }) =>
+          clinicianSub ? clinicianSub === thing.id : own.has(lineId ?? calendarId),
+        ),
         (count, when) => `${first} has ${count} (${when}).`,
       )
-      const offered = calendarNeeds(
-        ({ name, config }) =>
-          !!config.clinician_subs?.includes(thing.id) && `Clients can choose ${first} when they book on ${name}.`,
+      const offered = calendarNeeds(({ id, name, config: { clinician_subs: clinicians = [] } }) =>
+        clinicians.includes(thing.id)
+          ? `Clients can choose ${first} when they book on ${name}.`
+          : clinicians.length === 0 && own.has(id) && `Clients can still book visits with ${first} on ${name}.`,
       )
       return (await Promise.all([visits, offered])).flat()
     }
