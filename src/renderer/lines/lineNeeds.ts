@@ -1,18 +1,16 @@
 import { needsOfEach, type Leaver, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { everRings, forwardNumbers } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
-import { samePhone } from '#shared/phone.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
 import { listOf, recordOf } from '#shared/read.ts'
-import { firstName } from '#shared/words.ts'
+import { firstName, possessive } from '#shared/words.ts'
 
 import { nameOfLine } from './lineWords.ts'
 
 const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 
 /** Lines whose texts and voicemails nobody could open without the devices of the one who leaves. */
-async function linesLostWith({ id: userId, name }: Leaver): Promise<Need[]> {
-  const first = firstName(name) ?? name
-  const lines = await window.kivo.lineControls.all()
+async function linesLostWith(userId: string, first: string, lines: readonly ServerLine[]): Promise<Need[]> {
   const theirs = lines.filter(({ members }) => listOf(members).some((one) => recordOf(one).user_id === userId))
   return needsOfEach(theirs, async (line) => {
     const links = (await window.kivo.deviceLinks.list(line.id)).filter(({ status }) => status === 'active')
@@ -24,12 +22,31 @@ async function linesLostWith({ id: userId, name }: Leaver): Promise<Need[]> {
   })
 }
 
+/** Nothing says whose phone an outside number is, and it often is the phone of whoever is on call. */
+function forwardedOutside(first: string, lines: readonly ServerLine[]): Need[] {
+  return lines.flatMap((line) => {
+    const numbers = forwardNumbers(line, Date.now()).flatMap((number) =>
+      number && !lines.some(({ telnyx_number }) => samePhone(telnyx_number, number)) ? formatPhone(number) : [],
+    )
+    return [...new Set(numbers)].map((number) => ({
+      text: `${nameOfLine(line)} forwards calls to ${number}. Check that this isn’t ${possessive(first)} phone.`,
+      path: pathOf(line),
+    }))
+  })
+}
+
+async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
+  const first = firstName(name) ?? name
+  const lines = await window.kivo.lineControls.all()
+  return [...forwardedOutside(first, lines), ...(await linesLostWith(id, first, lines))]
+}
+
 /**
  * Lines whose callers would reach a number that is no longer the practice's, and for days on which the practice is closed
  * those that ring all the same.
  */
 export const lineNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'colleague') return linesLostWith(thing)
+  if (thing.kind === 'colleague') return colleagueNeeds(thing)
   if (thing.kind !== 'line' && thing.kind !== 'closedDays') return []
   const lines = await window.kivo.lineControls.all()
   if (thing.kind === 'closedDays')
