@@ -53,11 +53,15 @@ async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null
   }
 }
 
-async function greetingNeed(line: ServerLine, name: string): Promise<Need | null> {
+async function greetingNeed(
+  line: ServerLine,
+  name: string,
+  isIn = (greeting: string) => greeting.includes(name),
+): Promise<Need | null> {
   const ai = textOf((await window.kivo.aiPanel.config(line.id))?.greeting)
-  if (ai.includes(name))
+  if (isIn(ai))
     return { text: `The AI on ${nameOfLine(line)} still greets callers with “${name}”.`, path: aiPath(line) }
-  if (!textOf(line.voicemail_greeting).includes(name)) return null
+  if (!isIn(textOf(line.voicemail_greeting))) return null
   return {
     text: `The voicemail greeting of ${nameOfLine(line)} still says “${name}”.`,
     path: `/lines/${encodeURIComponent(line.id)}`,
@@ -108,5 +112,9 @@ export const receptionistNeeds: NeedSource = async (thing) => {
     )
   })
   if (thing.kind === 'line') return transfers
-  return [...(await needsOfEach(lines, (line) => crisisNeed(line, thing))), ...transfers]
+  const first = firstName(thing.name) ?? thing.name
+  // Callers would wait for somebody who has left. A first name may be part of another word.
+  const isWord = (greeting: string) => greeting.split(/[^\p{L}\p{N}]+/u).includes(first)
+  const greetings = await needsOfEach(lines, (line) => greetingNeed(line, first, isWord))
+  return [...(await needsOfEach(lines, (line) => crisisNeed(line, thing))), ...transfers, ...greetings]
 }
