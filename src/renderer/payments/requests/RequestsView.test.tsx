@@ -73,6 +73,27 @@ test('of two quick changes the later one stays, and a refused reminder can be se
   await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
 })
 
+test('no reminder goes to a number that the client has given up since', async () => {
+  const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
+    error: { code: 'OFFLINE' },
+  }))
+  const created_at = '2026-03-01T17:00:00Z'
+  const rows = [
+    rowOf('Ana', { recipient: '+15035550142', created_at }),
+    rowOf('Ben', { recipient: 'ben@example.com', created_at }),
+  ]
+  const owner = { phone: '+15035550142', until: Date.parse('2026-03-02'), phoneNow: '+15035550199', shared: false }
+  playKivo({
+    payments: { list: async () => pageOf(...rows), remind },
+    people: { pastOwners: async () => [{ ...owner, personId: 'ana', name: 'Ana' }] },
+  })
+  show()
+  await userEvent.click(await screen.findByRole('button', { name: 'Remind, Ana' }))
+  expect((await screen.findByRole('alert')).textContent).toMatch(/^Not sent/)
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Ben' }))
+  await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben']))
+})
+
 test('whoever reminds clients reads that they can’t pay now', async () => {
   const account = { status: 'restricted', charges_enabled: false, payouts_enabled: false }
   playKivo({

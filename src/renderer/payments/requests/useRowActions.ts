@@ -3,9 +3,11 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'
+import { samePhone } from '#shared/phone.ts'
+import { pastOwnerAt } from '#shared/phoneOwners.ts'
 
 import { errorWords } from './requestsCopy.ts'
-import { afterActionWords, type SendKind } from './requestWords.ts'
+import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
 import type { Requests } from './useRequests.ts'
 
 export interface RowNote {
@@ -19,6 +21,14 @@ const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain'
 
 const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
 
+/** The service sends to where the request went first, and that phone may be somebody else's by now. */
+async function hasNewNumber({ recipient, has_payer, created_at }: PaymentRequestRow): Promise<boolean> {
+  if (!recipient || has_payer) return false
+  const owners = await window.kivo.people.pastOwners().catch(() => [])
+  const owner = pastOwnerAt(owners, recipient, timeIn(created_at) ?? Date.now())
+  return !!owner && !samePhone(owner.phoneNow, recipient)
+}
+
 /** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
 export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
   const [notes, setNotes] = useState<Readonly<Record<string, RowNote>>>({})
@@ -26,9 +36,11 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
   const note = (requestId: string, own: RowNote) => setNotes((before) => ({ ...before, [requestId]: own }))
 
   const action = useAction(
-    ({ id }: PaymentRequestRow, kind: SendKind) =>
-      // After a lost answer, the main process sends the first attempt's key again.
-      window.kivo.payments[METHODS[kind]](id, crypto.randomUUID()),
+    async (record: PaymentRequestRow, kind: SendKind) =>
+      (await hasNewNumber(record))
+        ? { error: { code: 'NUMBER_CHANGED' } }
+        : // After a lost answer, the main process sends the first attempt's key again.
+          window.kivo.payments[METHODS[kind]](record.id, crypto.randomUUID()),
     {
       keyOf: ({ id }) => id,
       onFailed: (failure, { id }, kind) => {
