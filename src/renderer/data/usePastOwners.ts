@@ -1,4 +1,4 @@
-import type { PastOwner } from '#shared/phoneOwners.ts'
+import { reachAt, type PastOwner } from '#shared/phoneOwners.ts'
 
 import { useLoad } from './useLoad.ts'
 
@@ -12,4 +12,10 @@ export function usePastOwners(): readonly PastOwner[] {
     live: { signals: ['people'], focus: false, pollMs: false },
   })
   return data ?? NONE
+}
+
+/** Where whoever gave that number at that moment is reached now. Empty without a number. */
+export function useReachNow(phone: string | null | undefined, givenAt: string | number | null): string {
+  const owners = usePastOwners()
+  return phone ? reachAt(owners, phone, new Date(givenAt ?? NaN).getTime()) : ''
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { dueLabel } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { addDays } from '#shared/day.ts'
@@ -58,7 +59,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const { formsSent } = window.kivo
   const { busy, error } = action
   const first = firstName(row.recipient_name)
-  const phone = toE164Number(detail?.recipient_phone ?? '')
+  const phone = toE164Number(useReachNow(detail?.recipient_phone, row.sent_at))
   const waiting = tabOf(row, now) === 'waiting'
   const live = isLive(row)
   const shell = { busy, error, onClose: () => setDialog(null) }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
@@ -66,7 +67,8 @@ function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: Wait
     },
   )
 
-  const [lineId, phone] = [entry?.action_line_id, entry?.client_phone]
+  const lineId = entry?.action_line_id
+  const phone = useReachNow(entry?.client_phone, entry?.created_at ?? null)
   if (offer.dry_run) return <Words tone="action" text="Text from this computer, after you send" />
   if (!lineId || !phone) return <Words tone="action" text="Their number opens on a computer with this line’s key" />
   if (sent)

@@ -1,5 +1,6 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -21,11 +22,12 @@ interface WaitlistRowProps {
 }
 
 export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) {
-  const { id, client_name, client_phone: phone, client_email, submission_id } = entry
+  const { id, client_name, client_email, submission_id } = entry
+  const phone = useReachNow(entry.client_phone, entry.created_at)
   const { name, known, hint, openForm } = waitlistWho(entry)
   const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'
-  const calling = useCallBack(entry.action_line_id, phone ?? '')
+  const calling = useCallBack(entry.action_line_id, phone)
   const note = actions.note?.id === id ? actions.note : null
   return (
     <li className="kivo-waitlist__row">

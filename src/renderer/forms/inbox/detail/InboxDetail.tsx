@@ -4,6 +4,7 @@ import './inboxDetail.css'
 import { useReach } from '#renderer/contacts/useReach.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
@@ -46,7 +47,7 @@ interface InboxDetailProps {
 
 export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
   const ids = submissionIdsOf(item)
-  const { phone, call, text, hint } = useReach(item.phone)
+  const { phone, call, text, hint } = useReach(useReachNow(item.phone, item.receivedAt))
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
   const reachedAt = useReachedAt(phone ? [phone] : []).reachedAt(phone)
   const faxThis = useFaxThis(ids)
