@@ -55,7 +55,7 @@ export function Duplicates({ contact, contacts, onMerge }: DuplicatesProps) {
               <>
                 <AboutSub>
                   Their numbers, emails, tags and note move here, and {other.first_name.trim() || 'that contact'} is
-                  removed.
+                  removed. This can’t be undone.
                 </AboutSub>
                 <AboutActions>
                   <LinkButton autoFocus disabled={merge.busy} onClick={() => setAskedId(null)}>

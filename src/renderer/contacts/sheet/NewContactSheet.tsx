@@ -78,7 +78,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
   async function askToMerge(other: PersonRecord) {
     const agreed = await confirm({
       title: `Is ${listName(other)} the same person?`,
-      text: `Their numbers, emails, tags and note move here, and ${listName(other)} is removed.`,
+      text: `Their numbers, emails, tags and note move here, and ${listName(other)} is removed. This can’t be undone.`,
       confirmLabel: 'Merge',
     })
     if (agreed) merge.run(other)
