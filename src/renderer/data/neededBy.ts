@@ -8,6 +8,8 @@ interface Kinds {
   contact: { person: PersonRecord }
   /** A number or an email address that a client gives up. It is its own id. */
   formerAddress: { person: PersonRecord }
+  /** The number of the person's former mobile is its id. */
+  formerMobile: object
   /** Also one that is unpublished. */
   form: object
   line: object

@@ -129,3 +129,24 @@ test('whoever gives a client another address reads what still goes to the former
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
   ])
 })
+
+test('whoever changes their mobile reads which calls still ring the former one', async () => {
+  const line = (id: string, display_name: string, more: object = {}) => ({ id, display_name, ...more })
+  const forwarding_rule = { hours: 'practice', closed_mode: 'forward', closed_forward_to: '+15035550177' }
+  const oncall = [{ name: 'Theo Marsh', number: '+15035550177' }]
+  playKivo({
+    lineControls: { all: async () => [line('desk', 'Desk', { forwarding_rule }), line('intake', 'Intake')] as never },
+    lines: {
+      getCrisis: async (id) => ({
+        config: { mode: 'oncall_then_988', oncall: id === 'intake' ? oncall : [], ring_secs: 25 },
+        lifeline_stand_in: false,
+      }),
+    },
+  })
+  const thing = { kind: 'formerMobile', id: '+15035550177' } as const
+  const needs = await Promise.all([linesFeature, receptionistFeature].map(async (feature) => feature.needs?.(thing)))
+  expect(needs.flat().map((need) => need?.text)).toEqual([
+    'Desk still forwards calls to (503) 555-0177.',
+    'Callers in crisis on Intake are still put through to (503) 555-0177.',
+  ])
+})

@@ -47,7 +47,7 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
  */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
-  if (thing.kind !== 'line' && thing.kind !== 'closedDays') return []
+  if (thing.kind !== 'line' && thing.kind !== 'closedDays' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
   if (thing.kind === 'closedDays')
     return needsOfEach(lines, async (line) =>
@@ -55,10 +55,14 @@ export const lineNeeds: NeedSource = async (thing) => {
         ? { text: `${nameOfLine(line)} still rings then: it doesn’t follow these hours.`, path: pathOf(line) }
         : null,
     )
-  const number = lines.find(({ id }) => id === thing.id)?.telnyx_number
+  const isLine = thing.kind === 'line'
+  const number = isLine ? lines.find(({ id }) => id === thing.id)?.telnyx_number : thing.id
   return needsOfEach(lines, async (line) =>
     line.id !== thing.id && forwardNumbers(line, Date.now()).some((one) => samePhone(one, number))
-      ? { text: `${nameOfLine(line)} forwards calls to it.`, path: pathOf(line) }
+      ? {
+          text: `${nameOfLine(line)} ${isLine ? 'forwards calls to it' : `still forwards calls to ${formatPhone(thing.id)}`}.`,
+          path: pathOf(line),
+        }
       : null,
   )
 }

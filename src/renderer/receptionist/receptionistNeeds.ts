@@ -8,8 +8,9 @@ import {
   type Successor,
 } from '#renderer/data/neededBy.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
-import type { OnCallContact } from '#shared/crisis.ts'
+import { ringsOnCall, type OnCallContact } from '#shared/crisis.ts'
 import type { ServerLine } from '#shared/lines.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
 import { textOf } from '#shared/read.ts'
 import { firstName } from '#shared/words.ts'
 
@@ -51,6 +52,18 @@ async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null
     handOver: async (successor) =>
       window.kivo.lines.updateCrisis(line.id, await crisisWithout(leaver, line.id, successor)),
   }
+}
+
+/** Somebody on call who was entered with a number, rather than as a member of the practice. */
+async function onCallNeed(line: ServerLine, number: string): Promise<Need | false> {
+  const { config } = await window.kivo.lines.getCrisis(line.id)
+  return (
+    ringsOnCall(config) &&
+    config.oncall.some((contact) => !contact.user_id && samePhone(contact.number, number)) && {
+      text: `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(number)}.`,
+      path: aiPath(line),
+    }
+  )
 }
 
 async function greetingNeed(
@@ -96,6 +109,8 @@ async function linkNeeds(thing: Removable): Promise<Need[]> {
 export const receptionistNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
   if (thing.kind === 'packet') return linkNeeds(thing)
+  if (thing.kind === 'formerMobile')
+    return needsOfEach(await window.kivo.lineControls.all(), (line) => onCallNeed(line, thing.id))
   if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []
   const lines = (await window.kivo.lineControls.all()).filter(({ id }) => id !== thing.id)
   if (thing.kind === 'practiceName') return needsOfEach(lines, (line) => greetingNeed(line, thing.id))

@@ -162,6 +162,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     }
     case 'form':
     case 'packet':
+    case 'formerMobile':
     case 'practiceName':
     case 'sender':
       return []

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { UnreadRow } from '#renderer/account/settings/UnreadRow.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -16,6 +17,7 @@ const LABEL = 'Your mobile'
 export function MobileRow() {
   const saved = useSaved()
   const [open, setOpen] = useState(false)
+  const [former, setFormer] = useState<string | null>(null)
   const mobile = useLoad({ key: ['account', 'mobile'], load: () => window.kivo.profile.mobile() })
   if (mobile.data === null) return null
   if (!mobile.data) return <UnreadRow label={LABEL} from={mobile} />
@@ -32,7 +34,12 @@ export function MobileRow() {
     <>
       <SettingsRow
         label={LABEL}
-        description="Calls passed to you ring here."
+        description={
+          <>
+            Calls passed to you ring here.
+            {former && <StillUsed key={former} thing={{ kind: 'formerMobile', id: former }} />}
+          </>
+        }
         value={value ?? 'Not added'}
         control={
           <LinkButton onClick={() => setOpen(true)}>{!phone ? 'Add' : verified ? 'Change' : 'Confirm'}</LinkButton>
@@ -48,6 +55,7 @@ export function MobileRow() {
           }}
           onDone={(confirmed) => {
             setOpen(false)
+            if (phone && phone !== confirmed) setFormer(phone)
             mobile.set({ ...status, phone_e164: confirmed, verified: true })
             saved()
           }}
