@@ -1,7 +1,7 @@
 import { createListeners } from '#main/core/async/listeners.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 
-import { httpRequest } from './httpRequest.ts'
+import { httpRequest, repeatWaitingReads } from './httpRequest.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
 import { createReachability } from './reachability.ts'
 
@@ -22,7 +22,10 @@ export const answersAgain = createListeners()
 const reachability = createReachability({
   // Any response will do, also a refusal.
   ask: () => httpRequest(`${apiBaseUrl}/status/notice`, { silenceMs: 5000 }),
-  isBack: answersAgain.tell,
+  isBack: () => {
+    repeatWaitingReads()
+    answersAgain.tell()
+  },
 })
 
 export const apiClient: ApiClient = (path, options) => reachability.watch(client(path, options))

@@ -3,7 +3,7 @@ import { createServer as createSecureServer } from 'node:https'
 import type { AddressInfo, Server } from 'node:net'
 
 import { generate } from 'selfsigned'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 
 import {
   AnswerLostError,
@@ -11,6 +11,7 @@ import {
   createHttpRequest,
   type HttpRequest,
   NotSentError,
+  repeatWaitingReads,
 } from './httpRequest.ts'
 
 type Stage = (request: IncomingMessage, response: ServerResponse) => void
@@ -110,6 +111,18 @@ test('a read survives an idle connection that the server has closed; a write nev
 
   await request(address)
   expect((await request(address, { method: 'POST' })).status).toBe(200)
+})
+
+test('after an outage a read is sent again on a new connection, and a write is not', async () => {
+  stage = () => {}
+  const read = request(address)
+  const write = outcomeOf(request(address, { method: 'POST', silenceMs: 500 }))
+  await vi.waitFor(() => expect(arrived).toHaveLength(2))
+  stage = answers
+  repeatWaitingReads()
+  expect((await read).status).toBe(200)
+  expect(await write).toBeInstanceOf(AnswerLostError)
+  expect(arrived.toSorted()).toEqual(['GET', 'GET', 'POST'])
 })
 
 test.each<{ why: string; stage: Stage }>([

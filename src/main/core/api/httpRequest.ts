@@ -40,6 +40,17 @@ const SILENCE_MS = { read: 60_000, write: 30_000 }
 
 class ClosedWhileIdleError extends AnswerLostError {}
 
+/** The reads that have no answer yet, and haven't been repeated. */
+const waitingReads = new Set<AbortController>()
+
+/**
+ * After an outage, what was asked during it is asked once more: those connections may stay open and silent, and a client's
+ * text would come a minute late.
+ */
+export function repeatWaitingReads(): void {
+  for (const read of waitingReads) read.abort()
+}
+
 export type HttpRequest = (url: string, options?: HttpOptions) => Promise<HttpAnswer>
 
 export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof certificateIsPinned): HttpRequest {
@@ -53,11 +64,23 @@ export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof ce
     // A server may close an idle connection while a request is in flight, and then nobody knows whether it arrived. A
     // read can be retried; other requests never reuse such a connection.
     const patient = { silenceMs: SILENCE_MS.read, ...options }
+    const read = new AbortController()
+    const { signal } = read
+    const answered = () => void waitingReads.delete(read)
+    waitingReads.add(read)
     kept.dropStale()
-    return send(url, patient, kept).catch((error: unknown) => {
-      if (error instanceof ClosedWhileIdleError) return send(url, patient, fresh)
-      throw error
-    })
+    return send(
+      url,
+      { ...patient, signal: options.signal ? AbortSignal.any([options.signal, signal]) : signal },
+      kept,
+      answered,
+    )
+      .finally(answered)
+      .catch((error: unknown) => {
+        if (options.signal?.aborted) throw error
+        if (error instanceof ClosedWhileIdleError || signal.aborted) return send(url, patient, fresh)
+        throw error
+      })
   }
 }
 
@@ -68,6 +91,7 @@ function send(
   url: string,
   { body, silenceMs = 0, maxBytes = Infinity, ...options }: HttpOptions,
   agent: SecureAgent,
+  answered = () => {},
 ): Promise<HttpAnswer> {
   return new Promise((resolve, reject) => {
     let sent = false
@@ -91,6 +115,7 @@ function send(
     request.setTimeout(silenceMs, () => request.destroy(new Error('SERVER_SILENT')))
     request.once('response', (response) => {
       answering = true
+      answered()
       response.on('error', fail)
       const cutOff = () => {
         reject(new AnswerTooLargeError('ANSWER_TOO_LARGE'))
