@@ -30,11 +30,11 @@ test.each<{ why: string; of: Partial<Routing>; refused: RegExp | null }>([
   expect(refusal ?? 'saved').toMatch(refused ?? /^saved$/)
 })
 
-test('a line without a rule rings, and a rule without a mode takes voicemail', () => {
-  expect([null, {}, { default_mode: 'ai' }].map((stored) => routingOf(stored).default_mode)).toEqual([
-    'ring',
-    'voicemail',
-    'ai',
+test('a line without a rule rings everywhere, and a rule that says nothing takes voicemail', () => {
+  expect([null, {}, { default_mode: 'ai' }].map(routingOf)).toMatchObject([
+    { default_mode: 'ring', ring_targets: 'both' },
+    { default_mode: 'voicemail', ring_targets: 'mobile' },
+    { default_mode: 'ai' },
   ])
 })
 

@@ -54,14 +54,14 @@ export const newTemporaryForward = (now: number): TemporaryForward => ({
   reason: '',
 })
 
-/** A line without a rule rings; a rule without a mode takes voicemail. */
+/** A line without a rule rings everywhere. A rule without a mode takes voicemail, and one without targets rings phones. */
 export function routingOf(stored: unknown): Routing {
   const rule = recordOf(stored)
   const away = rule.temporary_forward
   return {
     default_mode: isRecordObject(stored) ? routeOf(textOf(rule.default_mode)).mode : 'ring',
     default_forward_to: textOf(rule.default_forward_to),
-    ring_targets: oneOf(TARGETS, rule.ring_targets) ?? 'mobile',
+    ring_targets: oneOf(TARGETS, rule.ring_targets) ?? (isRecordObject(stored) ? 'mobile' : 'both'),
     schedule: listOf(rule.schedule).map(recordOf).map(slotOf),
     temporary_forward: isRecordObject(away)
       ? {
