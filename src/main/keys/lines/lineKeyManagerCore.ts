@@ -16,6 +16,7 @@ import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { LookAgain } from '#main/keys/lookAgain.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
+import { createInTurn } from '#shared/inTurn.ts'
 import type { DeviceTransfer } from '#shared/keyApi.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -67,6 +68,9 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     selfDeclare: deviceLinks.selfDeclare,
     backUpSoon,
   })
+
+  /** Two that find a line without a key at the same moment would both make one. */
+  const inTurn = createInTurn()
 
   async function signedIn(): Promise<SignedIn> {
     const me = await deps.whoIsSignedIn()
@@ -191,12 +195,13 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   }
 
   /** For lines that came while the keys were open, such as a number that has moved in: what clients text it is sealed. */
-  async function makeMissingKeypairs(): Promise<void> {
-    if (!vault.mayMakeKeys() || deps.approval.isRequired()) return
-    const me = await signedIn()
-    const { copies, failed } = await fetchLineKeys(me)
-    if (!failed) await repairMissingKeypairs(me, copies)
-  }
+  const makeMissingKeypairs = (): Promise<void> =>
+    inTurn('first keys', async () => {
+      if (!vault.mayMakeKeys() || deps.approval.isRequired()) return
+      const me = await signedIn()
+      const { copies, failed } = await fetchLineKeys(me)
+      if (!failed) await repairMissingKeypairs(me, copies)
+    })
 
   /** The service decides whether it is the line's first key or its next version. */
   async function createLineKeypair(lineId: string, session?: SignedIn): Promise<NewKeypair> {
@@ -287,16 +292,17 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
   }
 
   /** For a line that the service made. A key that exists is never replaced. */
-  async function ensureLineKeypair(lineId: string): Promise<'created' | 'has_key' | 'unknown'> {
-    const me = await deps.whoIsSignedIn()
-    if (!vault.mayMakeKeys() || !me) return 'unknown'
-    const answer = await me.request(linePath(lineId))
-    if (!succeeded(answer) || !answer.data) return 'unknown'
-    if (publicKeyOf(recordOf(answer.data))) return 'has_key'
-    await createLineKeypair(lineId, me)
-    info('line_keypair_created_for_server_line', { line_id: lineId })
-    return 'created'
-  }
+  const ensureLineKeypair = (lineId: string): Promise<'created' | 'has_key' | 'unknown'> =>
+    inTurn('first keys', async () => {
+      const me = await deps.whoIsSignedIn()
+      if (!vault.mayMakeKeys() || !me) return 'unknown'
+      const answer = await me.request(linePath(lineId))
+      if (!succeeded(answer) || !answer.data) return 'unknown'
+      if (publicKeyOf(recordOf(answer.data))) return 'has_key'
+      await createLineKeypair(lineId, me)
+      info('line_keypair_created_for_server_line', { line_id: lineId })
+      return 'created'
+    })
 
   /** Checks the person's password before an export. Wrong ones count as tries; rejects when it can't be checked. */
   async function verifyPassword(password: string): Promise<boolean> {
