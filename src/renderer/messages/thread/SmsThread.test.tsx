@@ -10,6 +10,7 @@ import { testConversation, testText } from '#renderer/messages/testTexts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { UNREADABLE_TEXT, type DecryptedMessage } from '#shared/messages.ts'
+import type { PastOwner } from '#shared/phoneOwners.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { addFiles } from './attachedFiles.ts'
@@ -25,7 +26,7 @@ afterEach(() => {
 
 function openThread(
   texts: DecryptedMessage[],
-  { conv = testConversation(), lines = [] as KnownLine[], onOtherLine = () => {} } = {},
+  { conv = testConversation(), lines = [] as KnownLine[], onOtherLine = () => {}, owners = [] as PastOwner[] } = {},
 ) {
   let refuse = (_error: Error) => {}
   const calls = {
@@ -39,6 +40,7 @@ function openThread(
     messages: { ...calls, listDecrypted: async () => [...texts] },
     conversations: calls,
     links: calls,
+    people: { pastOwners: async () => owners },
     session: { noteInput: async () => {} },
   })
   const thread = (
@@ -72,6 +74,20 @@ test.each([
   if (signsOut) resetPage()
   await refuse()
   expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
+})
+
+test('whoever answers a client that has another number by now is led there, until somebody else writes', async () => {
+  const conv = testConversation()
+  const phoneNow = '+15035550211'
+  const anna = { phone: conv.contact_phone, until: 5, personId: 'anna', name: 'Anna Brandt', phoneNow, shared: false }
+  const hers = testText({ id: 'hers', direction: 'inbound', created_at: 4 })
+  const { unmount } = openThread([hers], { conv, owners: [anna] })
+  await screen.findByText('Anna Brandt has another number now: (503) 555-0211.')
+  unmount()
+  const his = testText({ id: 'his', direction: 'inbound', created_at: 6 })
+  openThread([hers, his], { conv, owners: [anna] })
+  await screen.findByText(/this was Anna Brandt’s number/)
+  expect(screen.queryByRole('button', { name: 'Text there' })).toBeNull()
 })
 
 test('a chosen file stays while another thread is open, also after it couldn’t be sent', async () => {

@@ -3,6 +3,8 @@ import { useEffect, useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { mixedSenders, textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
@@ -10,7 +12,8 @@ import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
-import { isNamedSender } from '#shared/phone.ts'
+import { formatPhone, isNamedSender, samePhone } from '#shared/phone.ts'
+import { lastOwnerOf } from '#shared/phoneOwners.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
@@ -42,6 +45,11 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const line = lines.find(({ id }) => id === conv.line_id)
   const phone = conv.contact_phone_norm || conv.contact_phone
   const pref = useChannelPref(phone)
+  const owner = lastOwnerOf(usePastOwners(), phone)
+  // Whoever has the number now may have written here since, and is then the one to answer.
+  const isAnothers =
+    thread.data?.some((text) => text.direction === 'inbound' && text.created_at >= (owner?.until ?? 0)) ?? true
+  const moved = owner?.name && owner.phoneNow && !samePhone(owner.phoneNow, phone) && !isAnothers ? owner : null
   const block = threadBlock({
     refusal: textRefusalFor(phone) ?? serverRefusal,
     gate: mixedSenders(conv) ?? textingGate(line, name),
@@ -103,6 +111,13 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
           </div>
         ) : (
           <>
+            {moved && (
+              <div className="kivo-sms-thread__block">
+                <Banner action="Text there" onAction={() => navigateTo(textsPath(moved.phoneNow, conv.line_id))}>
+                  {moved.name} has another number now: {formatPhone(moved.phoneNow)}.
+                </Banner>
+              </div>
+            )}
             {pref && stopsTexts(pref) && (
               <div className="kivo-sms-thread__block">
                 <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>
