@@ -17,7 +17,7 @@ const OUTAGE_MS = 5000
 const LATE_MS = 30 * MINUTE_MS
 
 export interface RetryTextsDeps {
-  store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'noteUnsent' | 'settle'>
+  store: Pick<ThreadsStore, 'pending' | 'failed' | 'failedOne' | 'isOvertaken' | 'noteUnsent' | 'settle'>
   delivery: TextDelivery
   /** Rejects when nobody is signed in. */
   requireSession: () => Promise<{ practiceId: string }>
@@ -26,7 +26,7 @@ export interface RetryTextsDeps {
   changed: (lineId: string) => void
   /** A text went out without these files, and no screen was waiting for the result. */
   filesLeftOut: (to: string, files: string[]) => void
-  /** Without anybody asking, a text went out long after it was written. */
+  /** Without anybody asking, a text went out long after it was written, or after newer ones. */
   sentLate: (practiceId: string, text: OutgoingRow, isCurrent: () => boolean) => Promise<void>
   /** These texts failed more than a day ago, so they no longer go out by themselves. Called once for each. */
   leftUnsent: (practiceId: string, texts: OutgoingRow[], isCurrent: () => boolean) => Promise<void>
@@ -52,6 +52,9 @@ interface Retried {
 
 /** Sends what didn't go out, or may not have, once more. */
 export function createRetryTexts({ store, delivery, requireSession, now, info, warn, ...deps }: RetryTextsDeps) {
+  /** The texts that went out without anybody asking. */
+  const sentUnasked = new Set<string>()
+
   /** Returns the number of texts that were sent. */
   async function retryFailed({ messageId, unasked = false }: RetryOptions = {}): Promise<number> {
     const one = messageId && retry(() => [store.failedOne(messageId) ?? []].flat())
@@ -79,7 +82,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (result === 'unreached' || result === 'unknown') reached = false
       if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
-      if (result === 'sent' && unasked && isLate(row)) await deps.sentLate(practiceId, row, isCurrent)
+      if (result === 'sent' && unasked) await tellIfLate(practiceId, row, isCurrent)
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
@@ -135,6 +138,18 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   }
 
   const isLate = (row: OutgoingRow) => now() - row.created_at > LATE_MS
+
+  /**
+   * A newer text makes it late, too: the client reads it as the answer to what they have written since, or after what a
+   * colleague has answered meanwhile.
+   */
+  async function tellIfLate(practiceId: string, row: OutgoingRow, isCurrent: () => boolean): Promise<void> {
+    // Two retries may both have asked for it.
+    if (sentUnasked.has(row.id)) return
+    sentUnasked.add(row.id)
+    if (!isLate(row)) await deps.readFeed(row.line_id).catch(() => false)
+    if (isCurrent() && (isLate(row) || store.isOvertaken(row.id))) await deps.sentLate(practiceId, row, isCurrent)
+  }
 
   /**
    * Of some failed texts, only the answer got lost: their copy on the line's feed settles them, so that nobody is told that

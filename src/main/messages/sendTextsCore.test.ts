@@ -265,6 +265,15 @@ test('a text that waits for the connection can be cancelled, and one that goes o
   expect(late).toEqual(['sms_out_m3'])
 })
 
+test('a text that goes out after a newer one is told once', async () => {
+  const { send, catchUp, retryFailed, late, pass } = computer(offline)
+  const { id } = await send('l1', MAYA, 'Yes, four works')
+  pass(1000)
+  await send('l1', MAYA, 'Please come tomorrow instead')
+  await Promise.all([catchUp(), retryFailed({ unasked: true })])
+  expect(late).toEqual([id])
+})
+
 test('texts that a broken service may not have taken are sent until it has, without a new connection', async () => {
   const { send, catchUp, rows, unreached } = computer(...Array.from({ length: 8 }, () => refuses(503)))
   await send('l1', MAYA, 'On my way')

@@ -286,6 +286,15 @@ export function createThreadsStore(getDb: () => Database) {
     pending,
     failed,
     failedOne,
+    /** Whether the client or the practice has written in its conversation since. */
+    isOvertaken: (id: string): boolean =>
+      getDb()
+        .prepare(
+          `SELECT 1 FROM messages text JOIN messages later ON later.conversation_id = text.conversation_id
+           WHERE text.id = ? AND later.created_at > text.created_at AND later.automatic IS NULL
+             AND later.status IN ('new', 'read', 'sent', 'delivered')`,
+        )
+        .get(id) !== undefined,
     /** False when this was noted before. */
     noteUnsent: (id: string, at: number): boolean => keepSettled(getDb(), `unsent:${id}`, at),
     settle,
