@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { BulkTextAudience, BulkTextOptions, BulkTextPreview } from '#shared/bulkTexts.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const WAIT_MS = { withBody: 500, withoutBody: 250 }
+const RECOUNT_MS = 5000
 const COUNT_FAILED = 'Couldn’t count who gets it. Try again.'
 
 /** Everything that decides who gets the text and whose appointments are cancelled. */
@@ -50,6 +52,9 @@ export function useGroupCount(target: GroupTarget | null, typed: string) {
       startCount()
     }
   }, [hasTarget, targetKey, body, startCount])
+
+  // Whoever is told to try again can't, as long as nobody has been counted.
+  useLiveRefresh(count, { pollMs: RECOUNT_MS }, hasTarget && Boolean(counted?.error))
 
   const isForTarget = hasTarget && counted?.target === targetKey
   const counting = hasTarget && !(isForTarget && counted.body === body)
