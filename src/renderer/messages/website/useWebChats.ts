@@ -31,7 +31,7 @@ export function useWaitingVisitors() {
 
 export async function markVisitorDone(id: string, done: boolean): Promise<void> {
   await window.kivo.chatbot.markContactDone(id, done)
-  void reloadQueries(CONTACTS_KEY)
+  await reloadQueries(CONTACTS_KEY)
 }
 
 export const useWebChatMessages = (sessionId: string) =>

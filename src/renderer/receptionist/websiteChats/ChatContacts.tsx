@@ -25,22 +25,20 @@ const newestFirst = (contacts: readonly WebChatContact[]) =>
 
 /** For whoever was reached elsewhere, or needs no answer: Kivo sees only calls and texts. */
 function VisitorDone({ id, waits }: { id: string; waits: boolean }) {
-  const [isMarked, setMarked] = useState(false)
+  const [canUndo, setCanUndo] = useState(false)
   const mark = useAction(
-    async (done: boolean) => {
-      await markVisitorDone(id, done)
-      setMarked(done)
+    async () => {
+      setCanUndo(true)
+      await markVisitorDone(id, waits)
     },
-    { failure: 'Couldn’t mark it done. Try again.' },
+    { failure: 'Couldn’t change it. Try again.' },
   )
-  if (!waits && !isMarked) return null
+  if (!waits && !canUndo) return null
   return (
     <p className="kivo-flow-row">
-      {isMarked && <span role="status">Marked done</span>}
-      {/* One button, so that the keyboard stays on it. */}
-      <ActionButton busy={mark.busy} onClick={() => mark.run(!isMarked)}>
-        {isMarked ? 'Undo' : 'Done'}
-      </ActionButton>
+      {!waits && <span role="status">Marked done</span>}
+      {/* One button, so that the keyboard stays on it. The second click of a double click would undo the first. */}
+      <ActionButton onClick={({ detail: clicks }) => clicks > 1 || mark.run()}>{waits ? 'Done' : 'Undo'}</ActionButton>
     </p>
   )
 }
