@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import './contactStory.css'
-import { AboutActions, AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
+import { AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
 import { ContactPaymentFields } from '#renderer/contacts/about/ContactPaymentFields.tsx'
 import { Duplicates } from '#renderer/contacts/about/Duplicates.tsx'
 import { NextVisit } from '#renderer/contacts/about/NextVisit.tsx'
@@ -10,8 +10,9 @@ import { Tags } from '#renderer/contacts/about/Tags.tsx'
 import { TeamNote } from '#renderer/contacts/about/TeamNote.tsx'
 import { TextingConsent } from '#renderer/contacts/about/TextingConsent.tsx'
 import type { ContactPaymentsView } from '#renderer/contacts/about/useContactPaymentsView.ts'
+import { WhoIsThis } from '#renderer/contacts/about/WhoIsThis.tsx'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
-import { CONTACTS_SPINE_COPY as COPY, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
+import { sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
@@ -25,7 +26,6 @@ import { useNow } from '#ui/useNow.ts'
 import { buildStory, nextVisitOf } from './buildStory.ts'
 import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
 import { CrisisBlock } from './CrisisBlock.tsx'
-import { SendFormsButton } from './SendFormsButton.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
 import { StoryHeader } from './StoryHeader.tsx'
 import { useStoryFaxes } from './useStoryFaxes.ts'
@@ -145,14 +145,7 @@ export function ContactStory(props: ContactStoryProps) {
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />
           )}
-          {!fullName(contact) && (
-            <AboutBlock label={COPY.whoTitle}>
-              <AboutSub>{COPY.whoText(contact)}</AboutSub>
-              <AboutActions>
-                <SendFormsButton contact={contact} label="Send a form" />
-              </AboutActions>
-            </AboutBlock>
-          )}
+          {!fullName(contact) && <WhoIsThis contact={contact} now={now} />}
           <TeamNote
             personId={contact.person_id}
             note={contact.notes}
