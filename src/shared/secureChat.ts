@@ -13,6 +13,8 @@ export interface SecureChatSession {
   session_id: string
   line_id: string
   patient_phone_hash: string
+  /** Null if this computer neither sent the invite nor knows the client's texts. */
+  patient_phone: string | null
   /** "***" and the last four digits; only "***" on a computer that didn't send the invite. */
   patient_phone_display: string
   practice_display_name: string

@@ -22,7 +22,6 @@ function practiceWith(contacts: number) {
       list: async () => cache.all(),
       pastOwners: async () => cache.pastOwners(),
       findAllByPhone: async (phone) => cache.allByPhone(phone),
-      findByPhone: async (phone) => cache.byPhone(phone),
       isComplete: async () => true,
     },
     cards: { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() },

@@ -7,7 +7,7 @@ import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'findByPhone' | 'pastOwners' | 'findAllByPhone' | 'isComplete'>
+  people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
 
@@ -34,14 +34,24 @@ function asContactRecord(person: PersonRecord): ContactCard {
   }
 }
 
+const namesOf = (people: readonly PersonRecord[]) =>
+  [...new Set(people.flatMap((person) => fullName(person) || []))].join(' or ')
+
+/** Nobody can tell which of those who share a number is meant: they are all named, and no mail goes to one of them. */
+function asSharedRecord(first: PersonRecord, sharing: readonly PersonRecord[]): ContactCard {
+  const names = { first_name: '', last_name: '', display_name: namesOf(sharing) }
+  return { ...asContactRecord(first), ...names, email: '', notes: '' }
+}
+
 /** Looks up who has a number: a practice contact or, in the line-only build, a contact card. */
 export function createContactLookups({ practiceScope, people, cards }: ContactLookupsDeps) {
   async function getByPhone(practiceId: string, phone: string): Promise<ContactCard | null> {
     if (!practiceScope()) return cards.getByPhone(practiceId, phone)
-    const person = await people.findByPhone(phone)
+    const [person, ...others] = await people.findAllByPhone(phone)
     // Reporting "no contact" here could get a client blocked as a stranger, without a warning.
     if (!person && !(await people.isComplete())) throw new Error('CONTACTS_NOT_READ')
-    return person && asContactRecord(person)
+    if (!person) return null
+    return others.length > 0 ? asSharedRecord(person, [person, ...others]) : asContactRecord(person)
   }
 
   async function listAll(practiceId: string): Promise<ContactCard[]> {
@@ -53,8 +63,8 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     if (!practiceScope()) return Object.fromEntries(await cards.batchLookupNames(practiceId, phones))
     const found: [string, string][] = []
     for (const phone of phones) {
-      const names = new Set((await people.findAllByPhone(phone)).flatMap((person) => fullName(person) || []))
-      if (names.size > 0) found.push([phone, [...names].join(' or ')])
+      const names = namesOf(await people.findAllByPhone(phone))
+      if (names) found.push([phone, names])
     }
     return Object.fromEntries(found)
   }

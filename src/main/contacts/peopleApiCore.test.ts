@@ -151,15 +151,19 @@ test('a phone that a family shares keeps its history with those who keep it and 
   expect(ownersNameAt(owners, ANA, NOW + 1, 'Ana')).toBe('Ana')
 })
 
-test('a visit that was booked with an email address names whose of a family it is', async () => {
+test('a visit that was booked with an email address names whose of a family it is, and without one all are named', async () => {
   const { api, people } = await office()
   await api.create({ first_name: 'Ana', phones: [ANA], emails: ['ana@example.com'] })
   const ben = await api.create({ first_name: 'Ben', emails: ['ben@example.com'] })
   if (ben.ok) await api.update(ben.contact.person_id, { phones: [ANA] })
   const cards = { getByPhone: async () => null, listAll: async () => [], batchLookupNames: async () => new Map() }
-  const { nameFor } = createContactLookups({ practiceScope: () => true, people, cards })
+  const { nameFor, getByPhone } = createContactLookups({ practiceScope: () => true, people, cards })
   const names = ['Ben@example.com', 'x@example.com'].map((email) => nameFor('p', ANA, null, email))
   expect(await Promise.all(names)).toEqual(['Ben', 'Ana or Ben'])
+  expect(await getByPhone('p', ANA), 'no mail to the other one').toMatchObject({
+    display_name: 'Ana or Ben',
+    email: '',
+  })
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {

@@ -26,6 +26,8 @@ interface Sources {
   /** Contact names by phone. */
   names: Record<string, string>
   secure: ReturnType<typeof useSecureChats>
+  /** By session id. */
+  secureTitles: ReadonlyMap<string, string>
   website: ReturnType<typeof useWebChats>
   groups: ReturnType<typeof useGroupTexts>
   bulkAvailable: boolean | null
@@ -128,7 +130,10 @@ function paneFor(props: ConversationPaneProps): ReactNode {
   if (conversation) return <TextPane key={conversation.id} conversation={conversation} {...props} />
 
   const chat = selection?.kind === 'secure' && secure.sessions.find((one) => one.session_id === selection.id)
-  if (chat) return <SecureChatThread key={chat.session_id} session={chat} onSessionClosed={secure.reload} />
+  if (chat) {
+    const title = sources.secureTitles.get(chat.session_id)
+    return <SecureChatThread key={chat.session_id} session={chat} title={title} onSessionClosed={secure.reload} />
+  }
 
   return !isEmpty && selection?.kind !== 'opening' && hint('Pick a conversation', 'Or start one with New text.')
 }

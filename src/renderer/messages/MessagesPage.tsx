@@ -14,6 +14,7 @@ import { GroupTextList } from './list/GroupTextList.tsx'
 import { buildListItems, itemKey, type MessageListItem } from './list/listItems.ts'
 import { MessagesSpineList } from './list/MessagesSpineList.tsx'
 import { useSecureChats } from './secure/useSecureChats.ts'
+import { useSecureTitles } from './secure/useSecureTitles.ts'
 import { useConversationNames } from './useConversationNames.ts'
 import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
 import { newGroupText, useMessagesSelection } from './useMessagesSelection.ts'
@@ -31,6 +32,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const others = useMemo(() => linesOfOthers(lines, admin), [lines, admin])
   const conversations = texts.data ?? NO_CONVERSATIONS
   const secure = useSecureChats(lines)
+  const secureTitles = useSecureTitles(secure.sessions)
   const website = useWebChats()
   const bulkAvailable = useBulkAvailable()
   const tab = view.tab === 'group' && bulkAvailable === false ? 'all' : view.tab
@@ -51,10 +53,11 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
             conversations: conversations.values(),
             drafts: JSON.parse(draftsAsJson),
             secure: secure.sessions,
+            secureTitles,
             website: website.sessions,
             webDetails: website.details,
           }),
-    [listed, lineId, conversations, draftsAsJson, secure.sessions, website.sessions, website.details],
+    [listed, lineId, conversations, draftsAsJson, secure.sessions, secureTitles, website.sessions, website.details],
   )
 
   // An unread secure message must not go missing from "All" without a word.
@@ -97,7 +100,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
       />
       <ConversationPane
         view={{ ...view, tab }}
-        sources={{ conversations, names, secure, website, groups, bulkAvailable }}
+        sources={{ conversations, names, secure, secureTitles, website, groups, bulkAvailable }}
         lines={lines}
         isEmpty={listed && allItems.length === 0 && lineId === null}
         onOpenContact={onOpenContact}

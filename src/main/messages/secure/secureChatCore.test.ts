@@ -50,7 +50,8 @@ function computer() {
     [`GET ${CHAT}/attachments/b/download-url`]: gives({ ok: true, download_url: 'https://down' }),
   }
   const { request, seen } = createTestRequest(routes)
-  const store = createSecureChatStore(createTestDatabase().getDb)
+  const { getDb } = createTestDatabase()
+  const store = createSecureChatStore(getDb)
   const copy = async (_practice: string, _purpose: string, bytes: string | Uint8Array) => Buffer.from(bytes)
   const open: typeof copy = async (...given) => {
     if (String(given[2]) === DAMAGED) throw new FieldUnreadableError('damaged')
@@ -104,6 +105,7 @@ function computer() {
   return {
     service,
     restart,
+    getDb,
     store,
     routes,
     seen,
@@ -221,6 +223,27 @@ test('the same words after a successful send are a new message, and a receipt ma
   service.handleReadReceipt({ session_id: 's1', message_ids: ['m0', 'own1'], read_at: NOW })
   service.handleReadReceipt({ session_id: 'other', message_ids: ['own2'], read_at: NOW })
   expect((await messages()).map(({ status }) => status)).toEqual(['delivered', 'read', 'sent'])
+})
+
+test('a chat tells whose it is where the invite was sent, and wherever the client’s texts are', async () => {
+  const colleague = computer()
+  const mine = computer()
+  for (const { routes } of [mine, colleague]) {
+    const sessions = ['s1', 's2'].map((id) => ({ session_id: id, patient_phone_hash: `ph_${id}`, status: 'pending' }))
+    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+    routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
+  }
+  await mine.service.createSession('l1', '+15035550101')
+  colleague.getDb().exec(
+    `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, contact_hash)
+       VALUES ('c', 'l1', '+15035550102', '+15035550102', 'ph_s2')`,
+  )
+  const phones = async ({ restart }: typeof mine) =>
+    (await restart().listSessions('l1')).map(({ patient_phone }) => patient_phone)
+  expect([await phones(mine), await phones(colleague)]).toEqual([
+    ['+15035550101', null],
+    [null, '+15035550102'],
+  ])
 })
 
 test('a message that the client never read waits for the practice, from the chat’s end until somebody has seen that', async () => {

@@ -86,7 +86,10 @@ export function relayedMessageFrom(value: unknown, sessionId: string, now: numbe
   }
 }
 
-export type ListedSession = Omit<SecureChatSession, 'patient_phone_display' | 'unread_count' | 'missed_by_client'>
+export type ListedSession = Omit<
+  SecureChatSession,
+  'patient_phone' | 'patient_phone_display' | 'unread_count' | 'missed_by_client'
+>
 
 export function sessionFromApi(value: unknown, lineId: string): ListedSession | null {
   const row = recordOf(value)

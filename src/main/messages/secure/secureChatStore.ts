@@ -13,6 +13,8 @@ export interface SessionRow {
   last_activity_at: number
   expires_at: number
   session_key_enc: Buffer | null
+  /** Null on a computer that didn't send the invite. */
+  patient_phone_enc: Buffer | null
 }
 
 export interface MessageRow {
@@ -35,9 +37,14 @@ const prepareStatements = (db: Database) => ({
   session: db.prepare<[string], SessionRow>('SELECT * FROM secure_chat_sessions WHERE session_id = ?'),
   saveSession: db.prepare<[SessionRow]>(
     `INSERT INTO secure_chat_sessions
-       (session_id, line_id, patient_phone_display, status, created_at, last_activity_at, expires_at, session_key_enc)
-     VALUES (@session_id, @line_id, @patient_phone_display, @status, @created_at, @last_activity_at, @expires_at, @session_key_enc)
+       (session_id, line_id, patient_phone_display, status, created_at, last_activity_at, expires_at, session_key_enc,
+        patient_phone_enc)
+     VALUES (@session_id, @line_id, @patient_phone_display, @status, @created_at, @last_activity_at, @expires_at, @session_key_enc,
+       @patient_phone_enc)
      ON CONFLICT (session_id) DO UPDATE SET session_key_enc = excluded.session_key_enc`,
+  ),
+  phonesByHash: db.prepare<[string], { contact_hash: string; contact_phone: string }>(
+    'SELECT contact_hash, contact_phone FROM conversations WHERE contact_hash IN (SELECT value FROM json_each(?))',
   ),
   close: db.prepare<[string]>(`UPDATE secure_chat_sessions SET status = 'closed' WHERE session_id = ?`),
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
@@ -127,6 +134,13 @@ export function createSecureChatStore(getDb: () => Database) {
 
   return {
     session: (sessionId: string) => sql().session.get(sessionId),
+    /** The numbers of clients who have texted, by the service's hashes of them. */
+    phonesByHash: (hashes: string[]): Map<string, string> =>
+      new Map(
+        sql()
+          .phonesByHash.all(JSON.stringify(hashes))
+          .map((row) => [row.contact_hash, row.contact_phone]),
+      ),
     /** Of a session that exists, only the key is replaced. */
     saveSession: (row: SessionRow) => void sql().saveSession.run(row),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),

@@ -90,8 +90,11 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     const at = now()
     const invite_url = `${base}#k=${raw.toString('base64url')}`
     const times = { created_at: at, last_activity_at: at, expires_at: at + SESSION_LIFETIME_MS }
-    const patient_phone_display = maskPhone(patient_phone)
-    await keys.keep(practice, { session_id, line_id, patient_phone_display, status: 'pending', ...times }, raw)
+    const client = {
+      patient_phone_display: maskPhone(patient_phone),
+      patient_phone_enc: await practice.encrypt(patient_phone),
+    }
+    await keys.keep(practice, { session_id, line_id, ...client, status: 'pending', ...times }, raw)
     deps.secureChatStarted(patient_phone, at)
     info('secure_chat_session_created', { session_id, line_id })
     return { session_id, invite_url }
@@ -172,7 +175,13 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
       if (status === 'closed' && (store.session(session_id)?.status ?? 'closed') !== 'closed')
         handleSessionClosed(session_id)
     syncThoseBehind(sessions, practice.isCurrent).catch(warnOfCatchUp)
-    return sessions.map((session) => ({
+    const phones = store.phonesByHash(sessions.map((session) => session.patient_phone_hash))
+    async function phoneOf({ session_id, patient_phone_hash }: ListedSession): Promise<string | null> {
+      const stored = store.session(session_id)?.patient_phone_enc
+      return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
+    }
+    const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
+    return (await Promise.all(withPhones)).map((session) => ({
       ...session,
       patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
       unread_count: store.unreadCount(session.session_id),

@@ -60,8 +60,8 @@ export function createSessionKeys({ request, store, openSealedBytesForLine, now,
     const { lineId, sealed } = await fetchSealedKey(session_id)
     const raw = decodeSealedSessionKey(openSealedBytesForLine(lineId, { ciphertext_b64: sealed }))
     const times = { created_at: now(), last_activity_at: now(), expires_at: now() }
-    const row = { session_id, line_id: lineId, patient_phone_display: '***', status: 'active', ...times } as const
-    const key = await keep(practice, row, raw)
+    const client = { patient_phone_display: '***', patient_phone_enc: null }
+    const key = await keep(practice, { session_id, line_id: lineId, ...client, status: 'active', ...times }, raw)
     info('secure_chat_key_opened_from_sealed_copy', { session_id })
     return key
   }

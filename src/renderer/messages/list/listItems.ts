@@ -1,4 +1,4 @@
-import { secureChatTitle, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
+import { secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
 import { dayOffset, formatDate, shortDate } from '#shared/day.ts'
@@ -39,6 +39,8 @@ export interface ListSources {
   /** By conversation id. */
   drafts: Record<string, string>
   secure: readonly SecureChatSession[]
+  /** By session id. Whoever only counts needs none. */
+  secureTitles?: ReadonlyMap<string, string>
   website: readonly WebChatSession[]
   webDetails: Record<string, VisitorDetails>
 }
@@ -50,13 +52,13 @@ export const buildListItems = (sources: ListSources, now = Date.now()): MessageL
   listItems(sources, now).sort((one, other) => other.at - one.at)
 
 export function listItems(sources: ListSources, now = Date.now()): MessageListItem[] {
-  const { lineId, conversations, drafts, secure, website, webDetails } = sources
+  const { lineId, conversations, drafts, secure, secureTitles, website, webDetails } = sources
   const isOnLine = ({ line_id }: { line_id: string }) => lineId === null || line_id === lineId
   return [
     ...[...conversations]
       .filter((one) => isOnLine(one) && (!one.channel || one.channel === 'sms'))
       .map((one) => textItem(one, drafts[one.id]?.trim())),
-    ...secure.filter(isOnLine).map((session) => secureItem(session, now)),
+    ...secure.filter(isOnLine).map((session) => secureItem(session, secureTitles?.get(session.session_id), now)),
     ...website.filter((one) => one.message_count !== 0).map((one) => websiteItem(one, webDetails[one.session_id])),
   ]
 }
@@ -98,13 +100,13 @@ function markOf(newest: ConversationPreview | null): MessageListItem['mark'] {
 
 const clip = (text: string) => (text.length > LONGEST_PREVIEW ? `${text.slice(0, LONGEST_PREVIEW - 1)}…` : text)
 
-const secureItem = (session: SecureChatSession, now: number): MessageListItem => ({
+const secureItem = (session: SecureChatSession, title = 'Secure chat', now: number): MessageListItem => ({
   kind: 'secure',
   id: session.session_id,
   key: itemKey('secure', session.session_id),
   lineId: session.line_id,
   phone: session.patient_phone_display,
-  title: secureChatTitle(session.patient_phone_display),
+  title,
   at: session.last_activity_at,
   unread: session.unread_count,
   preview: secureStatusText(session, now),

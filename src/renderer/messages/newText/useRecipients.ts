@@ -43,7 +43,8 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
     /** Those who will get the text. */
     reached: textable.filter(({ phone }) => !isSkipped(phone)),
     label: (phone: string) =>
-      recipientLabel({ phone, name: recipients.find((one) => one.phone === phone)?.name || names[phone] }),
+      // The looked-up name comes first: of a shared phone, it names everyone who will read the text.
+      recipientLabel({ phone, name: names[phone] || recipients.find((one) => one.phone === phone)?.name }),
     add: (added: Recipient[]) => setAdded((now) => addRecipients(now.recipients, added)),
     remove: (phone: string) =>
       setAdded((now) => ({ ...now, recipients: now.recipients.filter((one) => one.phone !== phone) })),

@@ -12,7 +12,7 @@ import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { SECURE_COPY } from './secureChatCopy.ts'
-import { EXPIRED, formatTimeLeft, secureChatTitle, WAITING_TO_JOIN } from './secureChatWords.ts'
+import { EXPIRED, formatTimeLeft, WAITING_TO_JOIN } from './secureChatWords.ts'
 
 function JoinedLine({ created_at, expires_at }: SecureChatSession) {
   const timeLeft = formatTimeLeft(expires_at, useNow('second').getTime())
@@ -25,11 +25,12 @@ function JoinedLine({ created_at, expires_at }: SecureChatSession) {
 
 interface SecureChatHeaderProps {
   session: SecureChatSession
+  title: string | undefined
   status: SecureChatStatus
   onEnded: () => void
 }
 
-export function SecureChatHeader({ session, status, onEnded }: SecureChatHeaderProps) {
+export function SecureChatHeader({ session, title = 'Secure chat', status, onEnded }: SecureChatHeaderProps) {
   const confirm = useConfirm()
   const toast = useToast()
 
@@ -53,7 +54,7 @@ export function SecureChatHeader({ session, status, onEnded }: SecureChatHeaderP
   return (
     <ChatHeader
       icon={<MessageLockIcon size={22} />}
-      title={secureChatTitle(session.patient_phone_display)}
+      title={title}
       subtitle={{ pending: WAITING_TO_JOIN, active: <JoinedLine {...session} />, closed: 'Ended' }[status]}
     >
       {status !== 'closed' && <ActionButton onClick={handleClose}>End chat</ActionButton>}

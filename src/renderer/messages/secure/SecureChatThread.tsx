@@ -67,11 +67,12 @@ function ChatEnded({ sessionId, messages }: { sessionId: string; messages: Secur
 
 export interface SecureChatThreadProps {
   session: SecureChatSession
+  title: string | undefined
   onSessionClosed: () => unknown
 }
 
 /** Needs a `key` per session. */
-export function SecureChatThread({ session, onSessionClosed }: SecureChatThreadProps) {
+export function SecureChatThread({ session, title, onSessionClosed }: SecureChatThreadProps) {
   const { page, status, markEnded, photoSends, sendPhoto } = useSecureThread(session)
   const [photo, setPhoto] = useState<OpenedPhoto | null>(null)
   const [sentHere, setSentHere] = useState<string | null>(null)
@@ -89,6 +90,7 @@ export function SecureChatThread({ session, onSessionClosed }: SecureChatThreadP
   return (
     <ChatPane>
       <SecureChatHeader
+        title={title}
         session={session}
         status={status}
         onEnded={() => {

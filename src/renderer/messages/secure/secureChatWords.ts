@@ -1,14 +1,14 @@
 import { HOUR_MS, MINUTE_MS } from '#shared/day.ts'
 import { SECURE_CHAT_STATUSES, type SecureChatSession, type SecureChatStatus } from '#shared/secureChat.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import { dots } from '#shared/words.ts'
 
 export const WAITING_TO_JOIN = 'Invite sent · waiting to join'
 export const EXPIRED = 'Expired'
 
-/** Only the computer that sent the invite knows the client's last four digits. */
-export function secureChatTitle(maskedPhone: string): string {
-  return /\d/.test(maskedPhone) ? `Secure chat · ${maskedPhone}` : 'Secure chat'
-}
+/** Whoever writes in one of several chats must see whose it is. Without a contact, the last four digits are shown. */
+export const secureChatTitle = (name: string | null | undefined, maskedPhone: string): string =>
+  dots('Secure chat', name || (/\d/.test(maskedPhone) && maskedPhone))
 
 export function secureStatusText(session: Pick<SecureChatSession, 'status' | 'expires_at'>, now: number): string {
   if (session.status === 'pending') return WAITING_TO_JOIN

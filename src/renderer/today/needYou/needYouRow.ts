@@ -60,7 +60,8 @@ export interface NeedYouRow {
     email: string | null
   }
   /** `unread` is 0 for a chat that ended before the client read the practice's last message. */
-  secure?: { sessionId: string; unread: number }
+  /** `phone` of the row is masked. */
+  secure?: { sessionId: string; unread: number; phone: string | null; invitedAt: number }
 }
 
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */

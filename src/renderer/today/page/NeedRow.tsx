@@ -35,8 +35,8 @@ const LOOK = {
   secure: { status: 'none', icon: MessageLockIcon },
 } as const
 
-export function titleOf({ kind, phone, at, journey, callback }: NeedYouRow, { names }: RowContext): string {
-  if (kind === 'secure') return secureChatTitle(phone)
+export function titleOf({ kind, phone, at, journey, callback, secure }: NeedYouRow, { names }: RowContext): string {
+  if (kind === 'secure') return secureChatTitle(secure?.phone && names.saved(secure.phone, secure.invitedAt), phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
   if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
   return phone ? names.person(phone, at) : (callback?.email ?? 'A caller')

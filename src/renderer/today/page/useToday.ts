@@ -50,7 +50,10 @@ export function useToday(shell: ShellProps) {
   const ownVisits = admin ? data.visits : data.visits.filter(({ kind, lineId }) => kind !== 'booking' || !lineId)
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
 
-  const phones = [...rows.filter(({ kind }) => kind !== 'secure'), ...aiRows].map(({ phone }) => phone)
+  const phones = [
+    ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
+    ...aiRows.map(({ phone }) => phone),
+  ]
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)

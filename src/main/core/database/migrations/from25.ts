@@ -262,4 +262,5 @@ export const FROM_25: Migration[] = [
       'CREATE INDEX IF NOT EXISTS idx_text_files_message ON text_files (message_id, position)',
     ],
   },
+  { version: 49, run: add('secure_chat_sessions', { patient_phone_enc: 'BLOB' }) },
 ]

@@ -1,0 +1,25 @@
+import { useMemo } from 'react'
+
+import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { ownersNameAt } from '#shared/phoneOwners.ts'
+import type { SecureChatSession } from '#shared/secureChat.ts'
+
+import { secureChatTitle } from './secureChatWords.ts'
+
+/** What each secure chat is called, by its id. It belongs to whoever had the number when they were invited. */
+export function useSecureTitles(sessions: readonly SecureChatSession[]): ReadonlyMap<string, string> {
+  const phones = useMemo(() => sessions.map(({ patient_phone }) => patient_phone), [sessions])
+  const names = useContactNames(phones)
+  const owners = usePastOwners()
+  return useMemo(
+    () =>
+      new Map(
+        sessions.map(({ session_id, patient_phone, patient_phone_display, created_at }) => {
+          const name = ownersNameAt(owners, patient_phone, created_at, names[patient_phone ?? ''])
+          return [session_id, secureChatTitle(name, patient_phone_display)]
+        }),
+      ),
+    [sessions, names, owners],
+  )
+}
