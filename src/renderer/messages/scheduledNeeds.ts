@@ -1,8 +1,17 @@
-import { needsOfEach, type Need, type Removable } from '#renderer/data/neededBy.ts'
+import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/neededBy.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { firstName, plural } from '#shared/words.ts'
 
+import { at } from './group/groupTextWords.ts'
+
 const path = '/messages'
+
+/** The service doesn't say to whom a group text goes. */
+async function groupTexts(whom: string): Promise<Need[]> {
+  const list = await window.kivo.bulkTexts.list()
+  const ahead = list.available ? list.items.filter(({ status }) => status === 'scheduled') : []
+  return ahead.map(({ send_at }) => ({ text: `The group text for ${at(send_at)} may still go to ${whom}.`, path }))
+}
 
 /** A text doesn't say who wrote it, so whoever removes a colleague looks through those of the colleague's lines. */
 export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
@@ -12,6 +21,8 @@ export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
     if (count === null) return [{ text: 'Texts that may be scheduled from it won’t go out. You can’t see them here.' }]
     return count > 0 ? [{ text: `${plural(count, 'text')} that you scheduled from it won’t go out.`, path }] : []
   }
+  if (thing.kind === 'contact') return thing.person.phones.length > 0 ? groupTexts('them') : []
+  if (thing.kind === 'formerAddress') return thing.id.includes('@') ? [] : groupTexts(addressText(thing.id))
   if (thing.kind !== 'colleague') return []
   return needsOfEach(await lines.list(), async (line) => {
     const count = await messages.countScheduled(line.id)

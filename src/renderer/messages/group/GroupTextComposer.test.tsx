@@ -9,7 +9,7 @@ import type {
   BulkTextAudience,
   BulkTextPreview,
 } from '#shared/bulkTexts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineAppointment, LineRecord } from '#shared/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'
@@ -101,4 +101,37 @@ test.each<{ why: string; answer: BulkTextAnswer; says: string; handedOn: number 
   await wait(3000)
   await wait(100)
   expect([document.body.textContent, onSent.mock.calls.length]).toEqual([expect.stringContaining(says), handedOn])
+})
+
+test('whoever is cancelled and can’t be texted is named, so that somebody calls them', async () => {
+  const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>
+    ({
+      id,
+      caller_name,
+      caller_number,
+      starts_at: '2026-03-05T10:00:00Z',
+      ends_at: '2026-03-05T11:00:00Z',
+      ...more,
+    }) as unknown as LineAppointment
+  playKivo({
+    bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, skipped: { opted_out: 2, no_number: 1 } as never }) },
+    lines: {
+      getSchedulingAppointments: async () => [
+        visit('1', 'Ana', '+15035550101'),
+        visit('2', 'Ben', '+15035550102'),
+        visit('3', 'Cleo', null),
+        visit('4', 'Dev', '+15035550104'),
+        visit('5', 'Eva', '+15035550102', { status: 'cancelled' }),
+      ],
+      checkRecipients: async () => ({ opted_out: ['+15035550102'], blocked: [] }),
+    },
+    schedule: { formsBookings: async () => [] },
+    people: { channelPrefs: async () => ({ '+15035550104': 'secure_only' }) },
+    contacts: { batchLookupNames: async () => ({}) },
+  })
+  openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect((await screen.findByText(/^Not texted/)).textContent).toBe('Not texted: Ben, Cleo and Dev.')
 })

@@ -20,7 +20,9 @@ import {
   progressFraction,
   reachedCount,
   skippedReasonText,
+  notTexted,
 } from './groupTextWords.ts'
+import { useLeftOutOf } from './leftOutNames.ts'
 import { useGroupTextDetail } from './useGroupTextDetail.ts'
 import { isUnderWay } from './useGroupTexts.ts'
 
@@ -173,6 +175,7 @@ function Appointments({ item: { cancel, status, send_at, cancelled_appointments:
 export function GroupTextDetail(props: GroupTextDetailProps) {
   const { item, lines, onChanged, onClose } = props
   const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
+  const leftOut = useLeftOutOf(item.id)
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
 
@@ -223,6 +226,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
         textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
       />
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
+      {leftOut.length > 0 && <GroupHint>{notTexted(leftOut)}</GroupHint>}
       <GroupHint>Everyone got their own text. Replies land in each person’s conversation.</GroupHint>
     </GroupPane>
   )

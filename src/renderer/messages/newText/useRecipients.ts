@@ -54,7 +54,7 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
 export type Recipients = ReturnType<typeof useRecipients>
 
 /** The line knows who answered STOP, and the contacts know who asked the practice for no texts. */
-async function checkRecipients(lineId: string, phones: string[]): Promise<RecipientCheck> {
+export async function checkRecipients(lineId: string, phones: string[]): Promise<RecipientCheck> {
   const [check, prefs] = await Promise.all([
     window.kivo.lines.checkRecipients(lineId, phones),
     window.kivo.people.channelPrefs(phones).catch((): Record<string, ChannelPref> => ({})),

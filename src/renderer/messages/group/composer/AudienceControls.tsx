@@ -3,13 +3,16 @@ import { DatePicker, Select } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useState } from 'react'
 
+import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { GroupAlert, GroupHint } from '#renderer/messages/group/GroupPane.tsx'
+import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import type { AudienceKind } from '#shared/bulkTexts.ts'
 import { dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -20,7 +23,8 @@ import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { appointmentDays, DAY_CHOICES, daysLabel, withPeople, type Days } from './audienceChoice.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
 
-const PEOPLE_SHOWN = 8
+/** A whole therapy group. */
+const PEOPLE_SHOWN = 12
 /** The first is shown; the other can be typed, since the calendar can't be worked by keyboard. */
 const DAY_FORMATS = ['ddd, MMM D', 'M/D/YYYY']
 
@@ -128,6 +132,20 @@ function ClinicianControls({ draft, change, today, clinicians }: GroupComposer) 
   )
 }
 
+function People({ people }: { people: NonNullable<GroupTextPrefill['people']> }) {
+  if (people.length === 0) return null
+  return (
+    <ul className="kivo-group-composer__people" aria-label="People">
+      {people.slice(0, PEOPLE_SHOWN).map(({ name, detail }, index) => (
+        <li key={index}>
+          {name} {detail && <small>{detail}</small>}
+        </li>
+      ))}
+      {people.length > PEOPLE_SHOWN && <li>and {people.length - PEOPLE_SHOWN} more</li>}
+    </ul>
+  )
+}
+
 function PickedInSchedule({ draft: { row }, fixedRow, prefill }: GroupComposer) {
   if (row !== fixedRow)
     return (
@@ -143,18 +161,7 @@ function PickedInSchedule({ draft: { row }, fixedRow, prefill }: GroupComposer) 
         </ActionButton>
       </>
     )
-  const people = prefill?.people ?? []
-  if (people.length === 0) return null
-  return (
-    <ul className="kivo-group-composer__people" aria-label="People">
-      {people.slice(0, PEOPLE_SHOWN).map(({ name, detail }, index) => (
-        <li key={index}>
-          {name} {detail && <small>{detail}</small>}
-        </li>
-      ))}
-      {people.length > PEOPLE_SHOWN && <li>and {people.length - PEOPLE_SHOWN} more</li>}
-    </ul>
-  )
+  return <People people={prefill?.people ?? []} />
 }
 
 function ListControls({ draft, change, mailingLists: { available, lists, error, reload } }: GroupComposer) {
@@ -181,20 +188,25 @@ function ListControls({ draft, change, mailingLists: { available, lists, error, 
 
 function PeopleControls({ draft: { people }, change }: GroupComposer) {
   const contacts = useTextContacts()
+  const phones = people.map(({ phone }) => phone)
+  const names = useContactNames(phones)
   const [picking, setPicking] = useState(false)
   return (
-    <div className="kivo-group-composer__line">
-      {people.length === 0 ? 'Nobody picked yet' : `${peopleCount(people.length)} picked`}
-      <LinkButton onClick={() => setPicking(true)}>Choose from Contacts</LinkButton>
-      {people.length > 0 && <LinkButton onClick={() => change({ people: [] })}>Clear</LinkButton>}
-      <RecipientPicker
-        open={picking}
-        contacts={contacts}
-        chosen={people.map(({ phone }) => phone)}
-        onClose={() => setPicking(false)}
-        onAdd={(added) => change({ people: withPeople(people, added) })}
-      />
-    </div>
+    <>
+      <div className="kivo-group-composer__line">
+        {people.length === 0 ? 'Nobody picked yet' : `${peopleCount(people.length)} picked`}
+        <LinkButton onClick={() => setPicking(true)}>Choose from Contacts</LinkButton>
+        {people.length > 0 && <LinkButton onClick={() => change({ people: [] })}>Clear</LinkButton>}
+        <RecipientPicker
+          open={picking}
+          contacts={contacts}
+          chosen={phones}
+          onClose={() => setPicking(false)}
+          onAdd={(added) => change({ people: withPeople(people, added) })}
+        />
+      </div>
+      <People people={people.map(({ phone, name }) => ({ name: names[phone] || name || formatPhone(phone) }))} />
+    </>
   )
 }
 

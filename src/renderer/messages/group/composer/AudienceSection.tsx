@@ -1,5 +1,6 @@
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
+import { notTexted } from '#renderer/messages/group/groupTextWords.ts'
 import type { BulkTextPreview } from '#shared/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -11,7 +12,7 @@ import { skippedRows } from './previewWords.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
 import type { GroupCount } from './useGroupCount.ts'
 
-function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
+function Figures({ sendable, skipped, daily_limit, names }: BulkTextPreview & { names: string[] }) {
   const leftOut = skippedRows(skipped)
   return (
     <>
@@ -26,6 +27,7 @@ function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
               <li key={text}>{text}</li>
             ))}
           </ul>
+          {names.length > 0 && <GroupHint>{notTexted(names)}</GroupHint>}
         </>
       )}
       {sendable > daily_limit && (
@@ -37,7 +39,7 @@ function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
   )
 }
 
-function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
+function Summary({ counting, error, preview, lastPreview, retry, names }: GroupCount & { names: string[] }) {
   return (
     <div
       className="kivo-text-quiet kivo-group-composer__summary"
@@ -50,7 +52,7 @@ function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
           {error} <LinkButton onClick={retry}>Count again</LinkButton>
         </GroupAlert>
       ) : lastPreview ? (
-        <Figures {...lastPreview} />
+        <Figures {...lastPreview} names={names} />
       ) : (
         <GroupHint>Counting who gets it…</GroupHint>
       )}
@@ -80,7 +82,7 @@ export function AudienceSection(composer: GroupComposer) {
               <div className="kivo-group-composer__controls">
                 <AudienceControls row={id} composer={composer} />
                 {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
-                {hasAudience && <Summary {...count} />}
+                {hasAudience && <Summary {...count} names={composer.leftOut} />}
               </div>
             ),
           }),

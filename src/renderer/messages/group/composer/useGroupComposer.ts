@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeDay } from '#renderer/data/usePracticeZone.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
+import { keepLeftOut } from '#renderer/messages/group/leftOutNames.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
@@ -22,6 +23,7 @@ import {
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
+import { useLeftOut } from './useLeftOut.ts'
 
 export interface GroupTextComposerProps {
   lines: readonly LineRecord[]
@@ -103,7 +105,11 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
       : null
   const count = useGroupCount(target, body)
-  const sending = useGroupSend(count.count, onSent)
+  const leftOut = useLeftOut(target, count.preview, lines)
+  const sending = useGroupSend(count.count, (item) => {
+    keepLeftOut(item.id, leftOut)
+    onSent(item)
+  })
 
   const { preview, lastPreview } = count
   const placeholders = preview?.placeholders ?? placeholdersFor(kind)
@@ -149,6 +155,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     /** The days of the chosen appointments have passed. */
     isOver,
     count,
+    leftOut,
     placeholders,
     problems,
     sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),
