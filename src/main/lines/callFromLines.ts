@@ -10,6 +10,7 @@ import { membership, namesOf } from './lineMembers.ts'
 import {
   callFromLine,
   createdAt,
+  isLineList,
   lineCanPlaceCalls,
   lineCanPlaceEmergencyCalls,
   lineId,
@@ -60,8 +61,8 @@ export function createCallFromLines(deps: CallFromLinesDeps) {
 
   async function readLists(key: string, practiceId: string, me: string[]): Promise<Lists | null> {
     const [isCurrent, clearedBefore, at] = [deps.epochGuard(), cleared, now()]
-    const { outcome, data } = await request('/lines')
-    if (outcome !== 'done' || !data) return null
+    const { outcome, data } = await request('/lines', { usable: isLineList })
+    if (outcome !== 'done') return null
     const listed = listedLines(data).toSorted((one, other) => createdAt(one) - createdAt(other))
     deps.noteLines(listed)
 

@@ -13,7 +13,15 @@ import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { namesOf } from './lineMembers.ts'
-import { isReleased, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
+import {
+  isLineList,
+  isReleased,
+  lineId,
+  lineNumber,
+  listedLines,
+  toLineRecord,
+  type ListedLine,
+} from './lineRecords.ts'
 import { createOrderedLine, type NewMember } from './orderedLine.ts'
 
 const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const
@@ -190,8 +198,8 @@ export function createLineNumbers(deps: LineNumbersDeps) {
 
   /** The practice's lines; null when they can't be fetched. */
   async function listed(): Promise<ListedLine[] | null> {
-    const { outcome, data } = await request('/lines')
-    return outcome === 'done' && data ? listedLines(data).filter((line) => !isReleased(line)) : null
+    const { outcome, data } = await request('/lines', { usable: isLineList })
+    return outcome === 'done' ? listedLines(data).filter((line) => !isReleased(line)) : null
   }
 
   return { searchAvailable, provision, finishOrder, deactivate }

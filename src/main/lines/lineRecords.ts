@@ -8,6 +8,9 @@ import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNul
 /** A raw line from the service's list; its fields are validated where they are used. */
 export type ListedLine = Record<string, unknown>
 
+/** Whether an answer lists lines at all: one that doesn't can't say that there are none. */
+export const isLineList = (data: unknown): boolean => Array.isArray(data) || Array.isArray(recordOf(data).lines)
+
 /** The list may be bare or wrapped in a record; lines without an id are skipped. */
 export function listedLines(data: unknown): ListedLine[] {
   const lines = Array.isArray(data) ? data : listOf(recordOf(data).lines)

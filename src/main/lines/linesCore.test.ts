@@ -82,9 +82,12 @@ test('a refresh takes lines over in either shape and forgets none', async () => 
   expect(lines.listKnown('p').map((line) => line.display_name)).toEqual(['Back', 'Desk'])
   expect(lines.listMembers('a')).toEqual([{ line_id: 'a', ...member, can_read_messages: 1 }])
 
-  routes['GET /lines?practice_id=p'] = refuses(503)
-  await expect(lines.refreshFromServer()).rejects.toThrow('kivo_api_error|lines_fetch_failed|503|')
-  expect(lines.listKnown()).toHaveLength(2)
+  // Neither says that the lines are gone, which would then no longer ring here.
+  for (const answer of [refuses(503), gives({})]) {
+    routes['GET /lines?practice_id=p'] = answer
+    await expect(lines.refreshFromServer()).rejects.toThrow(`kivo_api_error|lines_fetch_failed|${answer.status}|`)
+    expect(lines.list()).toHaveLength(1)
+  }
 })
 
 test('a line that the practice no longer has stays in the history alone until it comes back', async () => {
@@ -229,11 +232,13 @@ test('without the service, stored lines are used, except released ones', async (
   const lines = newLines(routes)
   await lines.refreshFromServer()
   await lines.listCallFromLines()
-  routes['GET /lines'] = new NotSentError('ENOTFOUND')
   const idsOf = async (emergency: boolean) =>
     (await lines.listCallFromLines({ emergency, fresh: true })).map((line) => line.id)
-  expect(await idsOf(true)).toEqual(['old', 'new'])
-  expect(await idsOf(false)).toEqual(['old', 'new'])
+  for (const answer of [new NotSentError('ENOTFOUND'), gives({})]) {
+    routes['GET /lines'] = answer
+    expect(await idsOf(true)).toEqual(['old', 'new'])
+    expect(await idsOf(false)).toEqual(['old', 'new'])
+  }
   meta.delete('callable_lines:p')
   expect(await idsOf(true)).toEqual(['suspended', 'gone', 'old', 'other', 'new'])
 })

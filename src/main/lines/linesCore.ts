@@ -12,6 +12,7 @@ import type { CallableLines } from './callableLines.ts'
 import { checkedSettings } from './checkedSettings.ts'
 import { isAmong, namesOf } from './lineMembers.ts'
 import {
+  isLineList,
   isReleased,
   lineCanPlaceCalls,
   lineId,
@@ -52,8 +53,8 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     const isCurrent = epochGuard()
     const { practiceId } = await requireSession()
     const me = namesOf(await deps.activeSession())
-    const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`)
-    if (answer.outcome !== 'done' || !answer.data) throw byStatus('lines_fetch_failed', answer)
+    const answer = await request(`/lines?practice_id=${encodeURIComponent(practiceId)}`, { usable: isLineList })
+    if (answer.outcome !== 'done') throw byStatus('lines_fetch_failed', answer)
     if (!isCurrent()) throw new Error('No active session')
 
     const lines = listedLines(answer.data)
