@@ -10,6 +10,7 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { GroupTextComposer } from './group/GroupTextComposer.tsx'
 import { GroupTextDetail } from './group/GroupTextDetail.tsx'
 import type { useGroupTexts } from './group/useGroupTexts.ts'
+import { shownPreview } from './list/listItems.ts'
 import { NewText } from './newText/NewText.tsx'
 import { SecureChatInviteModal } from './secure/SecureChatInviteModal.tsx'
 import { SecureChatThread } from './secure/SecureChatThread.tsx'
@@ -183,7 +184,12 @@ function replyRowsOf({ line_id, reply_conversation_ids }: BulkText, { conversati
   return reply_conversation_ids.flatMap((id) => {
     const found = byHash.get(id) ?? conversations.get(id)
     if (!found) return []
-    const preview = found.preview?.direction === 'inbound' ? found.preview.body : null
-    return { conversationId: found.id, name: names[found.contact_phone] ?? senderLabel(found.contact_phone), preview }
+    const preview = shownPreview(found)
+    const words = preview?.direction === 'inbound' ? preview.body : null
+    return {
+      conversationId: found.id,
+      name: names[found.contact_phone] ?? senderLabel(found.contact_phone),
+      preview: words,
+    }
   })
 }
