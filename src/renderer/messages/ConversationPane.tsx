@@ -10,7 +10,6 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { GroupTextComposer } from './group/GroupTextComposer.tsx'
 import { GroupTextDetail } from './group/GroupTextDetail.tsx'
 import type { useGroupTexts } from './group/useGroupTexts.ts'
-import { shownPreview } from './list/listItems.ts'
 import { NewText } from './newText/NewText.tsx'
 import { SecureChatInviteModal } from './secure/SecureChatInviteModal.tsx'
 import { SecureChatThread } from './secure/SecureChatThread.tsx'
@@ -184,12 +183,8 @@ function replyRowsOf({ line_id, reply_conversation_ids }: BulkText, { conversati
   return reply_conversation_ids.flatMap((id) => {
     const found = byHash.get(id) ?? conversations.get(id)
     if (!found) return []
-    const preview = shownPreview(found)
-    const words = preview?.direction === 'inbound' ? preview.body : null
-    return {
-      conversationId: found.id,
-      name: names[found.contact_phone] ?? senderLabel(found.contact_phone),
-      preview: words,
-    }
+    // An automatic text or a reminder may have followed what the client wrote.
+    const preview = found.preview?.direction === 'inbound' ? found.preview.body : (found.unread_text?.body ?? null)
+    return { conversationId: found.id, name: names[found.contact_phone] ?? senderLabel(found.contact_phone), preview }
   })
 }

@@ -65,16 +65,14 @@ export function listItems(sources: ListSources, now = Date.now()): MessageListIt
 
 const RECEIVED = { direction: 'inbound', status: 'new', automatic: null } as const
 
-/** An automatic text must not hide what the client has just written. */
-export const shownPreview = ({ preview, unread_text }: ListedConversation): ConversationPreview | null =>
-  preview?.automatic && unread_text ? { ...RECEIVED, body: unread_text.body } : preview
-
 // An unchanged conversation gives the same item, so a new text redraws one row and costs one item.
 const textItems = new WeakMap<ListedConversation, MessageListItem>()
 
 function textItem(conversation: ListedConversation, draft: string | undefined): MessageListItem {
-  const { id, line_id, contact_phone, last_message_at, unread_count } = conversation
-  const preview = shownPreview(conversation)
+  const { id, line_id, contact_phone, last_message_at, unread_count, unread_text } = conversation
+  // An automatic text must not hide what the client has just written.
+  const preview =
+    conversation.preview?.automatic && unread_text ? { ...RECEIVED, body: unread_text.body } : conversation.preview
   let item = textItems.get(conversation)
   if (!item) {
     item = {
