@@ -12,19 +12,27 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
   const ask = (channel: string, argument: unknown) =>
     argument === undefined ? invoke(channel) : invoke(channel, argument)
 
-  // This script blocks the first paint, so each method is built on first use.
   function methodOf(entry: Entry): (...params: never[]) => unknown {
-    const channel = () => channelOf(entry.name)
-    if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel(), entry.argumentOf(...params))
-    if (entry.kind === 'send') return (...params: unknown[]) => send(channel(), ...entry.valuesOf(...params))
+    const channel = channelOf(entry.name)
+    if (entry.kind === 'call') return async (...params: unknown[]) => ask(channel, entry.argumentOf(...params))
+    if (entry.kind === 'send') return (...params: unknown[]) => send(channel, ...entry.valuesOf(...params))
     return (listener: (...heard: unknown[]) => void) =>
-      on(channel(), (payload) => listener(...entry.listenerArguments(payload)))
+      on(channel, (payload) => listener(...entry.listenerArguments(payload)))
   }
 
   function areaOf(area: object): object {
-    const methods = Object.entries(area).filter(([name]) => name !== 'unbridged')
-    return Object.fromEntries(methods.map(([name, entry]) => [name, isEntry(entry) ? methodOf(entry) : areaOf(entry)]))
+    const bridge: Record<string, unknown> = {}
+    for (const [name, entry] of Object.entries(area)) {
+      if (name !== 'unbridged') bridge[name] = isEntry(entry) ? methodOf(entry) : areaOf(entry)
+    }
+    return Object.freeze(bridge)
   }
 
-  return areaOf(areas) as KivoBridge
+  // This script blocks the first paint, so each area is built on first use.
+  const bridge = {}
+  for (const [name, area] of Object.entries(areas)) {
+    let built: object | undefined
+    Object.defineProperty(bridge, name, { enumerable: true, get: () => (built ??= areaOf(area)) })
+  }
+  return Object.freeze(bridge) as KivoBridge
 }

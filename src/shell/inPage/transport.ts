@@ -58,14 +58,9 @@ export function on(channel: string, hear: Listener): () => void {
   }
 }
 
-/** Puts the bridge on the page's global object, where no script can change it. */
+/** Puts the bridge on the page's global object, where no script can change it. What lies deeper comes frozen. */
 export function expose(name: string, bridge: object): void {
-  Object.defineProperty(globalThis, name, { value: frozen(bridge), enumerable: true })
-}
-
-function frozen<T extends object>(record: T): T {
-  for (const value of Object.values(record)) if (typeof value === 'object' && value !== null) frozen(value)
-  return Object.freeze(record)
+  Object.defineProperty(globalThis, name, { value: Object.freeze(bridge), enumerable: true })
 }
 
 const PIECES_AT_ONCE = 4
