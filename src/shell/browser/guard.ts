@@ -24,14 +24,16 @@ const KEYS = `f1 f3 f6 f7 shift+escape ctrl+f ctrl+g ctrl+n ctrl+t ctrl+p ctrl+s
 const DEVELOPERS_KEYS =
   'f5 shift+f5 ctrl+f5 browserrefresh f12 ctrl+r ctrl+shift+r ctrl+shift+i ctrl+shift+j ctrl+shift+c'
 
-/** Guards a page and all its frames. An out-of-process frame may have started before its guard is installed. */
-export async function installGuard(session: Session, options: GuardOptions, begun = false): Promise<void> {
+/** Watches a page and all its frames. The returned function puts the guard in place, also where a document has begun. */
+export async function prepareGuard(session: Session, options: GuardOptions): Promise<() => Promise<unknown>> {
   const { browser, development, hear } = options
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const frame = browser.session(sessionId)
     // The browser pauses new workers too, whatever the filter says. They have no keys to guard.
     if (targetInfo.type === 'worker') return frame.tell('Runtime.runIfWaitingForDebugger')
-    const guarded = installGuard(frame, options, true).catch(() => {})
+    const guarded = prepareGuard(frame, options)
+      .then((install) => install())
+      .catch(() => {})
     void guarded.then(() => frame.tell('Runtime.runIfWaitingForDebugger'))
   })
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
@@ -54,10 +56,11 @@ export async function installGuard(session: Session, options: GuardOptions, begu
     // Stack traces aren't used here, and capturing them makes the browser parse whole scripts again.
     session.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     session.send('Runtime.addBinding', { name: BINDING, executionContextName: SHELL_WORLD }),
+  ])
+  return () =>
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       worldName: SHELL_WORLD,
-      runImmediately: begun,
+      runImmediately: true,
       source: `(() => { const shellNotice = ${BINDING}, shellKeys = ${JSON.stringify(keys)}; ${source} })()`,
-    }),
-  ])
+    })
 }

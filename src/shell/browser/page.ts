@@ -5,7 +5,7 @@ import { createEvents } from '#shell/events.ts'
 
 import { linkBridge, type BridgeLink, type Receive } from './bridgeLink.ts'
 import type { Connection, Session } from './connection.ts'
-import { installGuard, type GuardNotice } from './guard.ts'
+import { prepareGuard, type GuardNotice } from './guard.ts'
 import { handleBeforeUnload } from './leaving.ts'
 import { BLANK_PATH, type Requester } from './requests.ts'
 
@@ -29,6 +29,11 @@ export interface PageDeps {
 }
 
 const WHEN_LOADED = `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`
+/** A hidden page draws no frames. */
+const WHEN_PAINTED = `new Promise((done) => {
+  requestAnimationFrame(() => setTimeout(done))
+  setTimeout(done, 50)
+})`
 let lastPage = 0
 
 /** Asks the page itself: an event could still be the last page's. */
@@ -40,6 +45,7 @@ export function createPage(options: PageOptions, { receive, development, quit }:
   const { on, emit } = createEvents<PageEvents>()
   const id = `page-${(lastPage += 1)}`
   let live: { browser: Connection; session: Session; targetId: string; link: BridgeLink | null } | null = null
+  let guard: (() => Promise<unknown>) | null = null
   let url = ''
   let wanted = ''
   let destroyed = false
@@ -87,9 +93,9 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     live = { browser, session, targetId, link: null }
     // It makes the window's first, empty document run all scripts for new documents, so it comes before there are any.
     session.tell('Runtime.enable')
-    const [link] = await Promise.all([
+    const [link, install] = await Promise.all([
       options.bridge ? linkBridge(session, targetId, options.bridge, (...message) => receive(page, ...message)) : null,
-      installGuard(session, {
+      prepareGuard(session, {
         browser,
         development,
         hear: (notice) => {
@@ -104,6 +110,7 @@ export function createPage(options: PageOptions, { receive, development, quit }:
       session.send('Inspector.enable'),
     ])
     live.link = link
+    guard = install
     await loadAgain()
   }
 
@@ -120,8 +127,18 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (sent = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
     await whenLoaded(session)
+    await guardOnce(session)
     // Going back would leave the page, which the browser asks for as if the window were to close.
     session.tell('Page.resetNavigationHistory')
+  }
+
+  /** Its world takes as long to make as half the page, so the first document is painted before. */
+  async function guardOnce(session: Session) {
+    if (!guard) return
+    await session.send('Runtime.evaluate', { expression: WHEN_PAINTED, awaitPromise: true })
+    const install = guard
+    guard = null
+    await install()
   }
 
   async function loadAgain() {
