@@ -66,6 +66,13 @@ const PREFERENCES = {
   },
 }
 
+const UNWANTED_FEATURES = [
+  'CalculateNativeWinOcclusion',
+  'IntensiveWakeUpThrottling',
+  // Each thread would keep large freed blocks for itself: 8 MB on Today.
+  'PartitionAllocLargeThreadCacheSize',
+]
+
 const FLAGS = [
   '--remote-debugging-pipe',
   // Otherwise the profile keeps routes with telephone numbers and typed words in clear text.
@@ -86,8 +93,6 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  // With the last, each thread would keep large freed blocks for itself: 8 MB on Today.
-  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,PartitionAllocLargeThreadCacheSize',
   '--autoplay-policy=no-user-gesture-required',
   // The microphone is granted where the page's own policy allows it; all else is refused without a question.
   '--use-fake-ui-for-media-stream',
@@ -159,8 +164,11 @@ function flagsFor(options: BrowserOptions): string[] {
   // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
   const hosts = [...silent, 'MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
   const root = platform === 'linux' && process.getuid?.() === 0
+  // On Linux a whole window waits for the next call (`openAhead`), so a process in reserve would only delay the start.
+  const unwanted = platform === 'linux' ? [...UNWANTED_FEATURES, 'SpareRendererForSitePerProcess'] : UNWANTED_FEATURES
   return [
     ...FLAGS,
+    `--disable-features=${unwanted.join(',')}`,
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=${hosts.join(', ')}`,
     ...(headless ? ['--headless=new'] : []),

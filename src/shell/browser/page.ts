@@ -127,17 +127,17 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     const { errorText } = await session.send('Page.navigate', { url: target }).finally(() => (sent = false))
     if (errorText) throw new Error(`PAGE_NOT_LOADED: ${errorText}`)
     await whenLoaded(session)
-    await guardOnce(session)
+    guardOnce(session).catch(() => {})
     // Going back would leave the page, which the browser asks for as if the window were to close.
     session.tell('Page.resetNavigationHistory')
   }
 
   /** Its world takes as long to make as half the page, so the first document is painted before. */
   async function guardOnce(session: Session) {
-    if (!guard) return
-    await session.send('Runtime.evaluate', { expression: WHEN_PAINTED, awaitPromise: true })
     const install = guard
     guard = null
+    if (!install) return
+    await session.send('Runtime.evaluate', { expression: WHEN_PAINTED, awaitPromise: true }).catch(() => {})
     await install()
   }
 
