@@ -65,26 +65,28 @@ export function createAnsweredStore(getDb: () => Database) {
       'SELECT id, line_id AS lineId FROM conversations WHERE contact_phone_norm = ?',
     ),
     written: db
-      .prepare<{ id: string; lineId: string }, number | null>(
-        `SELECT MAX(created_at) FROM messages answer WHERE conversation_id = @id AND direction = 'outbound'
+      .prepare<{ id: string; lineId: string; since: number }, number | null>(
+        `SELECT MAX(created_at) FROM messages answer WHERE conversation_id = @id AND created_at > @since AND direction = 'outbound'
            AND automatic IS NULL AND status IN ('sent', 'delivered', 'read') AND ${isWritten('answer')} AND ${TO_ONE_CLIENT}`,
       )
       .pluck(),
-    spoken: db.prepare<[string], { number: string; at: number }>(
+    spoken: db.prepare<[string, number], { number: string; at: number }>(
       `SELECT iif(direction = 'outbound', to_number, from_number) AS number, created_at AS at FROM calls
-       WHERE ${LAST_DIGITS} = ? AND outcome = 'answered' ORDER BY created_at DESC`,
+       WHERE ${LAST_DIGITS} = ? AND created_at > ? AND outcome = 'answered' ORDER BY created_at DESC`,
     ),
   }))
 
   return {
     /**
-     * When somebody at the practice last wrote to this number alone, or talked with it, on any line; 0 for never. A first
-     * text counts, though it answers none.
+     * When somebody at the practice last wrote to this number alone, or talked with it, on any line; 0 for not since then. A
+     * first text counts, though it answers none.
      */
-    reachedAt: (phone: string): number => {
+    reachedAt: (phone: string, since = 0): number => {
       const { conversations, written, spoken } = reached()
-      const texts = conversations.all(toE164Number(phone) ?? bareNumber(phone)).map((one) => written.get(one) ?? 0)
-      const call = spoken.all(phoneKey(phone)).find(({ number }) => samePhone(number, phone))
+      const texts = conversations
+        .all(toE164Number(phone) ?? bareNumber(phone))
+        .map((one) => written.get({ ...one, since }) ?? 0)
+      const call = spoken.all(phoneKey(phone), since).find(({ number }) => samePhone(number, phone))
       return Math.max(call?.at ?? 0, ...texts)
     },
     isAnswered: (id: string, lineId: string, phone: string): boolean =>

@@ -32,6 +32,7 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_MARK_UNREAD: checked(conversation, ({ conversationId }) =>
     messagesService.markConversationUnread(conversationId),
   ),
+  MESSAGES_LIST_READ: checked(z.object({ since: z.number() }), ({ since }) => messagesService.listReadTexts(since)),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
   CONVERSATIONS_CHANGES: checked(
@@ -64,7 +65,9 @@ export const messageHandlers: HandlersOf<{
       messagesService.send(lineId, toPhone, body, mediaUrls, sendAt, fileIds, isReply),
   ),
   MESSAGES_KEEP_FILE: checked(kept, (given) => messagesService.keepFile(given)),
-  MESSAGES_REACHED_AT: checked(z.strictObject({ phones: several }), ({ phones }) => messagesService.reachedAt(phones)),
+  MESSAGES_REACHED_AT: checked(z.strictObject({ phones: several, since: z.number() }), ({ phones, since }) =>
+    messagesService.reachedAt(phones, since),
+  ),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),

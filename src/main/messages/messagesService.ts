@@ -138,7 +138,8 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   /** The numbers that somebody at the practice has reached, with the last time. */
-  reachedAt: (phones: string[]) => Object.fromEntries(phones.map((phone) => [phone, answeredStore.reachedAt(phone)])),
+  reachedAt: (phones: string[], since: number) =>
+    Object.fromEntries(phones.map((phone) => [phone, answeredStore.reachedAt(phone, since)])),
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),

@@ -15,6 +15,7 @@ import {
   type DecryptedMessage,
   type ListedConversation,
   type MediaItem,
+  type ReadText,
 } from '#shared/messages.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { receivedFileName } from '#shared/receivedFileName.ts'
@@ -98,6 +99,14 @@ export function createThreads({
     return { ...position, changed, removed: ids.filter((id) => !present.has(id)) }
   }
 
+  async function listReadTexts(since: number): Promise<ReadText[]> {
+    const practiceId = await requirePractice()
+    const texts: ReadText[] = []
+    for (const { body_enc, ...text } of store.readTexts(practiceId, since))
+      texts.push({ ...text, body: (await previewOf(practiceId, body_enc)) ?? '' })
+    return texts
+  }
+
   async function listDecryptedMessages(
     conversationId: string,
     options?: PageOptions & { withoutFiles?: boolean | undefined },
@@ -179,6 +188,7 @@ export function createThreads({
     listAllConversations,
     getConversation: store.conversation,
     conversationChanges,
+    listReadTexts,
     attachmentsOf,
     listMessages: (conversationId: string, options?: PageOptions) => store.list(conversationId, ...pageOf(options)),
     listDecryptedMessages,

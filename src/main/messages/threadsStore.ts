@@ -5,7 +5,7 @@ import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
 import { isReply } from '#main/lines/answeredStore.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
+import type { ConversationPreview, ConversationRecord, MessageStatus, ReadText } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'
 
@@ -92,6 +92,17 @@ export function createThreadsStore(getDb: () => Database) {
          WHERE l.practice_id = ?`,
       )
       .all(JSON.stringify(ids), practiceId)
+
+  /** Clients' texts of conversations in which all is read. A word that only opts out isn't one. */
+  const readTexts = (practiceId: string, since: number) =>
+    getDb()
+      .prepare<[string, number, number], Omit<ReadText, 'body'> & { body_enc: Buffer }>(
+        `SELECT m.id, m.conversation_id, m.body_enc, m.created_at, c.line_id, c.contact_phone
+         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.conversation_id = c.id
+         WHERE l.practice_id = ? AND c.last_message_at > ? AND c.unread_count = 0
+           AND m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL`,
+      )
+      .all(practiceId, since, since)
 
   /** Oldest first, counted from the oldest. */
   const list = (conversationId: string, limit: number, offset: number): MessageRow[] =>
@@ -255,6 +266,7 @@ export function createThreadsStore(getDb: () => Database) {
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
     conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
     listed,
+    readTexts,
     sealedFiles: (id: string): Buffer | undefined =>
       getDb()
         .prepare<[string], Buffer>('SELECT attachments_enc FROM messages WHERE id = ? AND attachments_count > 0')

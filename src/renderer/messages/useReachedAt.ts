@@ -4,10 +4,10 @@ import { useLoad } from '#renderer/data/useLoad.ts'
  * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't
  * known.
  */
-export function useReachedAt(phones: readonly string[]) {
+export function useReachedAt(phones: readonly string[], since = 0) {
   const { data, loading } = useLoad({
-    key: ['messages', 'reachedAt', ...phones],
-    load: () => window.kivo.messages.reachedAt([...phones]),
+    key: ['messages', 'reachedAt', since, ...phones],
+    load: () => window.kivo.messages.reachedAt([...phones], since),
     enabled: phones.length > 0,
     // Each time is looked up by its own number.
     keepPrevious: true,

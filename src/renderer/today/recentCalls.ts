@@ -23,7 +23,7 @@ export const TODAY_RELOADS: LiveOptions = {
 export const callsReadAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
 /** The same for calls and voicemails: a call whose voicemail isn't among them would look like one without any. */
-export const recentCalls = () => ({ limit: 500, waitingSince: Date.now() - WAITING_DAYS * DAY_MS })
+const recentCalls = () => ({ limit: 500, waitingSince: Date.now() - WAITING_DAYS * DAY_MS })
 
 async function readCalls() {
   const isCurrent = sameSession()
@@ -34,5 +34,12 @@ async function readCalls() {
 
 /** The provider keeps this live; other callers share its result. */
 export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: CALLS_KEY, load: readCalls, live })
+
+export const useRecentVoicemails = (live?: LiveOptions) =>
+  useLoad({
+    key: ['today', 'voicemails'],
+    load: () => withTimeout(window.kivo.voicemails.listAll(recentCalls())),
+    live,
+  })
 
 export const reloadRecentCalls = () => reloadQueries(CALLS_KEY)

@@ -19,6 +19,7 @@ import type {
   DecryptedMessage,
   FilesLeftOut,
   OpenOptOut,
+  ReadText,
   SavedAttachment,
   SentMessage,
 } from '#shared/messages.ts'
@@ -87,8 +88,12 @@ export const messages = {
     mime,
     filename,
   })).gives<string>(),
-  /** By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for never. */
-  reachedAt: call('MESSAGES_REACHED_AT', (phones: string[]) => ({ phones })).gives<Record<string, number>>(),
+  /** Clients' texts since a time, of conversations in which all is read. */
+  listRead: call('MESSAGES_LIST_READ', (since: number) => ({ since })).gives<ReadText[]>(),
+  /** By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. */
+  reachedAt: call('MESSAGES_REACHED_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
+    Record<string, number>
+  >(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   /** Texts that were written for later and would go out from that line. */

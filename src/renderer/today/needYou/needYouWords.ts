@@ -10,7 +10,7 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
   reply_failed: 'The reply didn’t send',
 }
 
-function quoted(text: string, limit = 120): string {
+export function quoted(text: string, limit = 120): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
   return `“${
     characters.length > limit

@@ -9,7 +9,7 @@ import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
-import { recentCalls, TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
+import { TODAY_RELOADS, useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
@@ -24,11 +24,7 @@ type LinesOfShell = Pick<ShellProps, 'admin' | 'lines' | 'knownLines' | 'linesSt
 export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLinesChanged }: LinesOfShell) {
   const { kivo } = window
   const calls = useRecentCalls(TODAY_RELOADS)
-  const voicemails = useLoad({
-    key: ['today', 'voicemails'],
-    load: () => withTimeout(kivo.voicemails.listAll(recentCalls())),
-    live: TODAY_RELOADS,
-  })
+  const voicemails = useRecentVoicemails(TODAY_RELOADS)
   const callbacks = useLoad({
     key: ['today', 'callbacks'],
     load: () => withTimeout(kivo.callbacks.listOpen()),

@@ -4,6 +4,7 @@ import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
+import { UnansweredCard } from '#renderer/today/unanswered/UnansweredCard.tsx'
 import { formatDate } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
@@ -79,6 +80,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                 />
               )}
               <Body today={today} />
+              {loaded && <UnansweredCard rows={today.unanswered} context={context} />}
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
               )}
