@@ -3,8 +3,8 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
+import { StillOpenCard } from '#renderer/today/stillOpen/StillOpenCard.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
-import { UnansweredCard } from '#renderer/today/unanswered/UnansweredCard.tsx'
 import { formatDate } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
@@ -80,7 +80,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                 />
               )}
               <Body today={today} />
-              {loaded && <UnansweredCard rows={today.unanswered} context={context} />}
+              {loaded && <StillOpenCard rows={today.stillOpen} context={context} />}
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
               )}

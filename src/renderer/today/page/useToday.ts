@@ -7,13 +7,13 @@ import { useTodayData } from '#renderer/today/day/useTodayData.ts'
 import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
 import { useFirstRun } from '#renderer/today/firstRun/useFirstRun.ts'
 import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'
+import { useStillOpen } from '#renderer/today/stillOpen/useStillOpen.ts'
 import {
   hasUrgentTodo,
   refreshTodos,
   serverOwnsSystemRows,
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
-import { useUnanswered } from '#renderer/today/unanswered/useUnanswered.ts'
 import { useLostNumbers } from '#renderer/today/useLostNumbers.ts'
 import { useKeysShut } from '#ui/states/keysShut.ts'
 import { useOnline } from '#ui/states/useOnline.ts'
@@ -51,11 +51,11 @@ export function useToday(shell: ShellProps) {
   const ownVisits = admin ? data.visits : data.visits.filter(({ kind, lineId }) => kind !== 'booking' || !lineId)
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
 
-  const unanswered = useUnanswered(shell, now)
+  const stillOpen = useStillOpen(shell, now)
   const phones = [
     ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
     ...aiRows.map(({ phone }) => phone),
-    ...unanswered.rows.map(({ phone }) => phone),
+    ...stillOpen.rows.map(({ phone }) => phone),
   ]
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
@@ -82,8 +82,8 @@ export function useToday(shell: ShellProps) {
     faxes.loading ||
     opening.loading ||
     inquiries.loading ||
-    unanswered.loading ||
-    unanswered.rows.length > 0 ||
+    stillOpen.loading ||
+    stillOpen.rows.length > 0 ||
     todos.status === 'unknown' ||
     todos.failed
   // Without keys, what is set up already would look as if it were not.
@@ -120,7 +120,7 @@ export function useToday(shell: ShellProps) {
     opening,
     inquiries,
     lostNumbers,
-    unanswered: unanswered.rows,
+    stillOpen: stillOpen.rows,
     aiRows,
     visits,
     data,
