@@ -13,26 +13,34 @@ test('one person under two names becomes one contact, once somebody enters what 
   playKivo({})
   const kate = testContact({ person_id: 'kate', first_name: 'Kate', phones: ['+15035550206'], emails: [] })
   const katherine = testContact({ person_id: 'katherine', first_name: 'Katherine', emails: ['k@example.com'] })
+  const mother = testContact({ person_id: 'mother', first_name: 'Rosa', emails: ['rosa@example.com'] })
   const onMerge = vi.fn<NewContactSheetProps['onMerge']>(async () => {})
+  const onSave = vi.fn<NewContactSheetProps['onSave']>(async () => {})
   render(
     <NewContactSheet
       contact={kate}
       gone={false}
       initialPhone={undefined}
-      contacts={[kate, katherine]}
+      contacts={[kate, katherine, mother]}
       members={[]}
       lines={[]}
       onClose={() => {}}
-      onSave={async () => {}}
+      onSave={onSave}
       onOpenExisting={() => {}}
       onMerge={onMerge}
     />,
     { wrapper: KivoThemeProvider },
   )
-  fireEvent.change(screen.getByLabelText('Email'), { target: { value: 'k@example.com' } })
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Email'), { target: { value } })
+  type('rosa@example.com')
+  await screen.findByText('Rosa Chen already has this email')
+  expect(screen.queryByRole('button', { name: 'Merge' })).toBeNull()
+  type('k@example.com')
+  fireEvent.change(screen.getByLabelText('Last name'), { target: { value: 'Park' } })
   fireEvent.click(await screen.findByRole('button', { name: 'Merge' }))
-  await screen.findByText('Is Katherine Chen the same person?')
+  await screen.findByText('Are Kate Chen and Katherine Chen the same person?')
   const [, ...asked] = screen.getAllByRole('button', { name: 'Merge', hidden: true })
   for (const button of asked) fireEvent.click(button)
-  await vi.waitFor(() => expect(onMerge).toHaveBeenCalledWith(katherine))
+  await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith({ last_name: 'Park' }))
+  expect(onMerge).toHaveBeenCalledWith(katherine)
 })

@@ -24,7 +24,15 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
-import { checkForm, formOf, inputOf, replacedEmail, replacedPhone, type ContactForm } from './contactForm.ts'
+import {
+  checkForm,
+  formOf,
+  inputOf,
+  mayBeOnePerson,
+  replacedEmail,
+  replacedPhone,
+  type ContactForm,
+} from './contactForm.ts'
 import { OldNumber } from './OldNumber.tsx'
 
 const STATUS_TONE: Record<ContactStatus, StatusTone> = {
@@ -67,19 +75,24 @@ export function NewContactSheet(props: NewContactSheetProps) {
     failure: COPY.saveFailed,
   })
   const confirm = useConfirm()
-  const merge = useAction(onMerge, {
-    check: ['contacts'],
-    inline: true,
-    failure: COPY.saveFailed,
-    codes: MERGE_FAILURES,
-  })
+  const merge = useAction(
+    async (other: PersonRecord) => {
+      await onMerge(other)
+      // The merge has added what was typed. To save it as well would take the former number away.
+      const rest = { ...form, phone: opened.phone, email: opened.email }
+      setForm(rest)
+      await onSave(inputOf(rest, opened, contact))
+    },
+    { check: ['contacts'], inline: true, failure: COPY.saveFailed, codes: MERGE_FAILURES },
+  )
   const error = gone ? COPY.gone : (merge.error ?? save.error)
 
-  async function askToMerge(other: PersonRecord) {
+  async function askToMerge(kept: PersonRecord, other: PersonRecord) {
     const agreed = await confirm({
-      title: `Is ${listName(other)} the same person?`,
+      title: `Are ${listName(kept)} and ${listName(other)} the same person?`,
       text: `Their numbers, emails, tags and note move here, and ${listName(other)} is removed. This can’t be undone.`,
       confirmLabel: 'Merge',
+      danger: true,
     })
     if (agreed) merge.run(other)
   }
@@ -169,8 +182,8 @@ export function NewContactSheet(props: NewContactSheetProps) {
                 </p>
                 <p className="kivo-text-quiet">{STATUS_LABEL[taken.owner.status]}</p>
               </div>
-              {contact && !gone && (
-                <LinkButton disabled={merge.busy} onClick={() => void askToMerge(taken.owner)}>
+              {contact && !gone && mayBeOnePerson(form.first_name, taken.owner.first_name) && (
+                <LinkButton disabled={merge.busy} onClick={() => void askToMerge(contact, taken.owner)}>
                   Merge
                 </LinkButton>
               )}

@@ -8,6 +8,7 @@ import {
   type PersonRecord,
 } from '#shared/contacts.ts'
 import { readDialled, samePhone } from '#shared/phone.ts'
+import { fold } from '#shared/words.ts'
 
 export interface ContactForm {
   first_name: string
@@ -97,4 +98,13 @@ export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonR
     ...((phone ?? '') !== opened.phone && { phones }),
     ...((email ?? '') !== opened.email && { emails }),
   }
+}
+
+/**
+ * Families share phones, and a merge can't be undone. Kate may be Katherine, and Beth Elizabeth; whoever has no name may be
+ * anybody.
+ */
+export function mayBeOnePerson(...firstNames: [string, string]): boolean {
+  const [name, other] = firstNames.map((one) => fold(one.trim())) as [string, string]
+  return name.charAt(0) === other.charAt(0) || name.includes(other) || other.includes(name)
 }
