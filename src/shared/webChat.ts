@@ -29,7 +29,10 @@ export interface WebChatContact {
   created_at: string
   /** Nobody has looked at it on this computer. False once it is older than five weeks. */
   is_new: boolean
-  /** Nobody has marked it done on this computer. False once it is older than five weeks. */
+  /**
+   * Nobody has marked it done on this computer or, since it was looked at, the client as contacted. False once it is older
+   * than five weeks.
+   */
   is_open: boolean
 }
 

@@ -85,7 +85,7 @@ function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new' | 'is
   }
 }
 
-const doneId = (id: string) => `done:${id}`
+const seenId = (id: string) => `seen:${id}`
 
 /** The server's message, with the field that it is about. */
 function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): string {
@@ -100,14 +100,19 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
 /** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
 export interface ChatbotDeps {
   request: ApiRequest
-  /** What somebody has settled on this computer: an id for a visitor's details that were looked at, `doneId` for done. */
+  /**
+   * What somebody has settled on this computer: a visitor's id once they are done, `seenId` once they were looked at. Until
+   * December 2026, to look at them was to be done with them.
+   */
   settledAmong: (ids: string[]) => Set<string>
   settle: (id: string) => void
   unsettle: (id: string) => void
+  /** When somebody at the practice last said in Contacts that the client was contacted; 0 for never. */
+  contactedAt: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<number>
   now: () => number
 }
 
-export function createChatbotCore({ request, settledAmong, settle, unsettle, now }: ChatbotDeps) {
+export function createChatbotCore({ request, settledAmong, settle, unsettle, contactedAt, now }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -134,12 +139,17 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, now
 
   async function getContacts(): Promise<WebChatContact[]> {
     const contacts = await readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact)
-    const settled = settledAmong(contacts.flatMap(({ id }) => [id, doneId(id)]))
-    const isRecent = (at: string) => !(now() - Date.parse(at) > WAITING_DAYS * DAY_MS)
-    return contacts.map((contact) => {
-      const waits = (id: string) => !settled.has(id) && isRecent(contact.created_at)
-      return { ...contact, is_new: waits(contact.id), is_open: waits(doneId(contact.id)) }
-    })
+    const settled = settledAmong(contacts.flatMap(({ id }) => [id, seenId(id)]))
+    return Promise.all(
+      contacts.map(async (contact) => {
+        const { id, created_at } = contact
+        const at = Date.parse(created_at)
+        const waits = !settled.has(id) && !(now() - at > WAITING_DAYS * DAY_MS)
+        const is_new = waits && !settled.has(seenId(id))
+        // What nobody here has read waits, whatever a colleague changes about a client of long standing.
+        return { ...contact, is_new, is_open: is_new || (waits && !((await contactedAt(contact)) > at)) }
+      }),
+    )
   }
 
   return {
@@ -149,7 +159,7 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, now
     getSessionMessages: (sessionId: string) =>
       readList(`/practice/chat-sessions/${idInPath(sessionId)}/messages`, 'Couldn’t load this chat', toMessage),
     getContacts,
-    markContactsSeen: (ids: string[]) => ids.forEach(settle),
-    markContactDone: (id: string, done: boolean) => (done ? settle : unsettle)(doneId(id)),
+    markContactsSeen: (ids: string[]) => ids.map(seenId).forEach(settle),
+    markContactDone: (id: string, done: boolean) => (done ? settle : unsettle)(id),
   }
 }

@@ -87,9 +87,31 @@ test.each([
     settledAmong: () => new Set(),
     settle: () => {},
     unsettle: () => {},
+    contactedAt: async () => 0,
     now: () => 0,
   })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)
+})
+
+test('a visitor waits until somebody has read them, and is done with them or has marked the client as contacted', async () => {
+  const left = (id: string, created_at = '2026-12-20') => ({ id, created_at, email: `${id}@example.com` })
+  const rows = [left('unread'), left('read'), left('emailed'), left('done'), left('old', '2026-11-01')]
+  const settled = new Set(['done'])
+  const chat = createChatbotCore({
+    ...createTestRequest({ 'GET /practice/chat-contacts': gives({ data: rows }) }),
+    settledAmong: () => settled,
+    settle: (id) => void settled.add(id),
+    unsettle: (id) => void settled.delete(id),
+    contactedAt: async ({ email }) => (email?.startsWith('read') ? 0 : Date.parse('2026-12-21')),
+    now: () => Date.parse('2026-12-28'),
+  })
+  chat.markContactsSeen(['read', 'emailed'])
+  const waiting = async () => (await chat.getContacts()).filter(({ is_open }) => is_open).map(({ id }) => id)
+  expect(await waiting()).toEqual(['unread', 'read'])
+  chat.markContactDone('read', true)
+  expect(await waiting()).toEqual(['unread'])
+  chat.markContactDone('read', false)
+  expect(await waiting()).toEqual(['unread', 'read'])
 })
 
 const granted = gives({ upload_url: 'https://storage.example/1', gcs_path: 'a' })
