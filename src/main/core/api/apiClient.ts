@@ -22,8 +22,8 @@ export const answersAgain = createListeners()
 const reachability = createReachability({
   // Any response will do, also a refusal.
   ask: () => httpRequest(`${apiBaseUrl}/status/notice`, { silenceMs: 5000 }),
-  isBack: () => {
-    repeatWaitingReads()
+  isBack: (answeredAt) => {
+    repeatWaitingReads(answeredAt)
     answersAgain.tell()
   },
 })

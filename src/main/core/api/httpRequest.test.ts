@@ -113,16 +113,19 @@ test('a read survives an idle connection that the server has closed; a write nev
   expect((await request(address, { method: 'POST' })).status).toBe(200)
 })
 
-test('after an outage a read is sent again on a new connection, and a write is not', async () => {
+test('after an outage a read is sent again on a new connection; a write isn’t, nor what a slow service still has to answer', async () => {
   stage = () => {}
+  const slow = outcomeOf(request(address, { silenceMs: 500 }))
+  await vi.waitFor(() => expect(arrived).toHaveLength(1))
+  const lastAnswerAt = performance.now()
   const read = request(address)
   const write = outcomeOf(request(address, { method: 'POST', silenceMs: 500 }))
-  await vi.waitFor(() => expect(arrived).toHaveLength(2))
+  await vi.waitFor(() => expect(arrived).toHaveLength(3))
   stage = answers
-  repeatWaitingReads()
+  repeatWaitingReads(lastAnswerAt)
   expect((await read).status).toBe(200)
-  expect(await write).toBeInstanceOf(AnswerLostError)
-  expect(arrived.toSorted()).toEqual(['GET', 'GET', 'POST'])
+  expect(await Promise.all([slow, write])).toEqual([expect.any(AnswerLostError), expect.any(AnswerLostError)])
+  expect(arrived.toSorted()).toEqual(['GET', 'GET', 'GET', 'POST'])
 })
 
 test.each<{ why: string; stage: Stage }>([

@@ -40,15 +40,16 @@ const SILENCE_MS = { read: 60_000, write: 30_000 }
 
 class ClosedWhileIdleError extends AnswerLostError {}
 
-/** The reads that have no answer yet, and haven't been repeated. */
-const waitingReads = new Set<AbortController>()
+/** The reads that have no answer yet, and haven't been repeated, with the time when each was sent. */
+const waitingReads = new Map<AbortController, number>()
 
 /**
  * After an outage, what was asked during it is asked once more: those connections may stay open and silent, and a client's
- * text would come a minute late.
+ * text would come a minute late. Before the last answer the network was there, so what was asked by then has arrived: a
+ * service that is only slow would have to do it twice.
  */
-export function repeatWaitingReads(): void {
-  for (const read of waitingReads) read.abort()
+export function repeatWaitingReads(lastAnswerAt: number): void {
+  for (const [read, sentAt] of waitingReads) if (sentAt > lastAnswerAt) read.abort()
 }
 
 export type HttpRequest = (url: string, options?: HttpOptions) => Promise<HttpAnswer>
@@ -67,7 +68,7 @@ export function createHttpRequest(trust: AgentOptions = {}, isPinned?: typeof ce
     const read = new AbortController()
     const { signal } = read
     const answered = () => void waitingReads.delete(read)
-    waitingReads.add(read)
+    waitingReads.set(read, performance.now())
     kept.dropStale()
     return send(
       url,

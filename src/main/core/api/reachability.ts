@@ -10,8 +10,8 @@ interface Answer {
 interface ReachabilityDeps {
   /** A request that costs the service next to nothing. */
   ask: () => Promise<Answer>
-  /** Called when the service answers again. */
-  isBack: () => void
+  /** Called when the service answers again, with the time of its last answer before (of `performance.now`). */
+  isBack: (answeredAt: number) => void
 }
 
 /**
@@ -21,12 +21,13 @@ interface ReachabilityDeps {
 export function createReachability({ ask, isBack }: ReachabilityDeps) {
   /** Runs while the service is away. */
   let asking: NodeJS.Timeout | undefined
+  let answeredAt = 0
 
   function note(isAnswering: boolean): void {
     if (isAnswering !== Boolean(asking)) return
     clearInterval(asking)
     asking = undefined
-    if (isAnswering) return isBack()
+    if (isAnswering) return isBack(answeredAt)
     // An outage hits many computers at the same moment; they shouldn't all ask at the same moment, too.
     const pause = ASK_EVERY_MS * (0.75 + Math.random() / 2)
     asking = setInterval(() => void watch(ask()).catch(() => {}), pause).unref()
@@ -36,6 +37,7 @@ export function createReachability({ ask, isBack }: ReachabilityDeps) {
     try {
       const answer = await request
       note(!GATEWAY_FAILURES.includes(answer.status))
+      answeredAt = performance.now()
       return answer
     } catch (error) {
       note(false)
