@@ -72,7 +72,8 @@ export function createAnsweredStore(getDb: () => Database) {
       .pluck(),
     spoken: db.prepare<[string, number], { number: string; at: number }>(
       `SELECT iif(direction = 'outbound', to_number, from_number) AS number, created_at AS at FROM calls
-       WHERE ${LAST_DIGITS} = ? AND created_at > ? AND outcome = 'answered' ORDER BY created_at DESC`,
+       WHERE ${LAST_DIGITS} = ? AND created_at > ? AND (outcome = 'answered' OR outcome = 'forwarded' AND duration_s > 0)
+       ORDER BY created_at DESC`,
     ),
   }))
 

@@ -13,5 +13,10 @@ export function useReachedAt(phones: readonly string[], since = 0) {
     keepPrevious: true,
     live: { signals: ['sms', 'calls'], pollMs: false },
   })
-  return { reachedAt: (phone: string | null): number => (phone && data?.[phone]) || 0, loading }
+  return {
+    reachedAt: (phone: string | null): number => (phone && data?.[phone]) || 0,
+    /** Whether `reachedAt` knows of the number. */
+    knows: (phone: string): boolean => data?.[phone] !== undefined,
+    loading,
+  }
 }

@@ -51,7 +51,7 @@ export function useToday(shell: ShellProps) {
   const ownVisits = admin ? data.visits : data.visits.filter(({ kind, lineId }) => kind !== 'booking' || !lineId)
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
 
-  const stillOpen = useStillOpen(shell, now)
+  const stillOpen = useStillOpen(shell, now, rows)
   const phones = [
     ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
     ...aiRows.map(({ phone }) => phone),

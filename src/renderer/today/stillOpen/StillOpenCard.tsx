@@ -48,7 +48,7 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
               detail={dots(detailOf(item), shortWhen(item.at, now))}
               actions={
                 <>
-                  <LinkButton label={`Done: ${name}`} onClick={() => closeItem(item.id)}>
+                  <LinkButton label={`Done: ${name}`} onClick={() => closeItem(item)}>
                     Done
                   </LinkButton>
                   <LinkButton label={`Open: ${name}`} onClick={() => onNavigate(pathOf(item))}>

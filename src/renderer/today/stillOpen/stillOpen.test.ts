@@ -10,7 +10,10 @@ test.each([
   ['You’re a lifesaver, thank you!', true],
   ['Ok 👍', true],
   ['Liked “See you at four”', true],
+  ['Thanks Dana! See you Thursday at 4', true],
   ['See you then?', false],
+  ['Help', false],
+  ['So will you help', false],
   ['Thanks. I can’t come tomorrow', false],
   ['😭', false],
   // A picture.
@@ -41,7 +44,7 @@ test('clients stay until somebody has written or talked with them, each by their
     voicemails: [voicemail('heard', DAN), voicemail('done', EVE), voicemail('new', EVE, null)],
     calls: [missed('heard', DAN), missed('done', EVE, { done_at: 2 }), missed('new', EVE)],
   })
-  const open = stillOpen(begun, (phone) => (phone === BEN ? 3 : 0))
+  const open = stillOpen(begun, ({ phone }) => (phone === BEN ? 3 : 0))
   expect(open.map(({ id }) => id)).toEqual(['asked again', 'asked before', 'of heard'])
 })
 

@@ -71,33 +71,34 @@ export function begunItems({ texts, voicemails, calls }: Sources): OpenItem[] {
   ]
 }
 
-const CLOSING_WORDS = new Set(
-  `ok okay k kk great perfect cool awesome wonderful thanks thank thx ty you so much very appreciate it got sounds good
-   see then soon tomorrow yes yep yup sure will do bye for your help a the best lifesaver you're 👍 👌 🙏 ❤ 🙂 😊 🎉`.split(
-    /\s+/,
-  ),
+const CLOSING_WORDS = [
+  'ok(ay)?|kk?|yes|yep|yup|sure|great|good|perfect|cool|awesome|wonderful|got it|sounds good|will do',
+  "thanks|thank you|thx|ty|(so|very) much|for (all )?your help|(i )?appreciate it|you're (a lifesaver|the best)",
+  String.raw`see you( (then|there|soon|later|today|tomorrow|on|at|\w+day|\d[\d:]*( ?[ap]m)?))*`,
+]
+const CLOSING = new RegExp(
+  String.raw`\b(${CLOSING_WORDS.join('|')})\b|👍|👌|🙏|❤|🙂|😊|🎉|\p{Emoji_Modifier}|\uFE0F|[\s.,!]`,
+  'gu',
 )
+const THANKS_WITH_NAME = /([Tt]hanks|[Tt]hank you)(?: so much)?,? \p{Lu}\p{Ll}+/gu
 /** As phones write a reaction to a text. */
 const REACTION = /^(liked|loved|laughed at|emphasized|reacted .{1,12} to) “/i
 
 /** "Thanks, see you then!" ends a conversation. A question never does. */
 export function endsConversation(text: string): boolean {
   if (REACTION.test(text.trim())) return true
-  const words =
-    text
-      .toLowerCase()
-      .replaceAll('’', "'")
-      .match(/[\p{L}\p{N}']+|\p{Extended_Pictographic}/gu) ?? []
-  return words.length > 0 && !text.includes('?') && words.every((word) => CLOSING_WORDS.has(word))
+  const words = text.replaceAll('’', "'").replace(THANKS_WITH_NAME, '$1').toLowerCase()
+  return words.trim() !== '' && words.replace(CLOSING, '') === ''
 }
 
 /** The newest of each client whom nobody has written to or talked with since, newest first. */
-export function stillOpen(items: readonly OpenItem[], reachedAt: (phone: string) => number): OpenItem[] {
+export function stillOpen(items: readonly OpenItem[], reachedAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
     const { phone, at, text } = item
-    const waits = reachedAt(phone) <= at && !(text !== undefined && endsConversation(text))
-    if (waits && !newest.has(phoneKey(phone))) newest.set(phoneKey(phone), item)
+    const key = phoneKey(phone) || phone
+    const waits = reachedAt(item) <= at && !(text !== undefined && endsConversation(text))
+    if (waits && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()]
 }

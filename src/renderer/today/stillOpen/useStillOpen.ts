@@ -1,14 +1,17 @@
 import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
 import { addDays, startOfDay } from '#shared/day.ts'
 import { linesOfOthers } from '#shared/lines.ts'
+import { samePhone } from '#shared/phone.ts'
+import { reachAt } from '#shared/phoneOwners.ts'
 import { textsIn } from '#shared/read.ts'
 
-import { begunItems, stillOpen } from './stillOpen.ts'
+import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 
 /** What was read on a Friday afternoon is still there on Monday. */
 const DAYS = 3
@@ -16,11 +19,18 @@ const MOST_CLOSED = 200
 
 const closedIds = storedValue('kivo.today.closed', textsIn)
 
-/** No answer is needed. */
-export const closeItem = (id: string) => closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
+/** No answer is needed. Colleagues learn that of calls; a text has no such mark. */
+export function closeItem({ id, lineId, callId }: OpenItem): void {
+  closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
+  if (callId) void window.kivo.calls.markDone(lineId, callId).catch(reportError)
+}
 
-/** Clients whom somebody began to deal with, and nobody has answered since. */
-export function useStillOpen({ admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>, now: number) {
+/** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
+export function useStillOpen(
+  { admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>,
+  now: number,
+  rowsAbove: readonly { phone: string }[],
+) {
   const since = addDays(startOfDay(now), -DAYS)
   const texts = useLoad({
     key: ['today', 'readTexts', since],
@@ -29,14 +39,19 @@ export function useStillOpen({ admin, knownLines }: Pick<ShellProps, 'admin' | '
   })
   const { data: calls = [] } = useRecentCalls()
   const { data: voicemails = [] } = useRecentVoicemails()
+  const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
   const begun = begunItems({ texts: texts.data ?? [], voicemails, calls }).filter(
     ({ id, phone, lineId, at }) => phone && at > since && !others.has(lineId) && !closed.includes(id),
   )
-  const reached = useReachedAt([...new Set(begun.map(({ phone }) => phone))].toSorted(), since)
+  /** Whoever has given the number up since is answered at another. */
+  const phonesOf = ({ phone, at }: OpenItem) => [phone, reachAt(owners, phone, at)].filter(Boolean)
+  const reached = useReachedAt([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
+  const known = begun.filter((item) => phonesOf(item).every(reached.knows))
+  const open = stillOpen(known, (item) => Math.max(...phonesOf(item).map(reached.reachedAt)))
   return {
-    rows: reached.loading ? [] : stillOpen(begun, reached.reachedAt),
-    loading: texts.loading || reached.loading,
+    rows: open.filter(({ phone }) => !rowsAbove.some((row) => samePhone(row.phone, phone))),
+    loading: texts.data === undefined || known.length < begun.length,
   }
 }
