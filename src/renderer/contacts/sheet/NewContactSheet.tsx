@@ -77,11 +77,10 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const confirm = useConfirm()
   const merge = useAction(
     async (other: PersonRecord) => {
-      await onMerge(other)
-      // The merge has added what was typed. To save it as well would take the former number away.
-      const rest = { ...form, phone: opened.phone, email: opened.email }
-      setForm(rest)
-      await onSave(inputOf(rest, opened, contact))
+      // The merge adds what was typed, even if only later. To save it as well would take the former number away.
+      const ways = { phone: opened.phone, email: opened.email }
+      await onMerge(other).finally(() => edit(ways))
+      await onSave(inputOf({ ...form, ...ways }, opened, contact))
     },
     { check: ['contacts'], inline: true, failure: COPY.saveFailed, codes: MERGE_FAILURES },
   )
@@ -111,7 +110,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (canSave && !gone) save.run()
+    if (canSave && !gone && !merge.busy) save.run()
   }
 
   const nameField = (label: string, field: 'first_name' | 'last_name') => (
@@ -136,7 +135,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
       title={contact ? 'Edit details' : COPY.newContact}
       onClose={onClose}
       footerActions={
-        <Button type="primary" htmlType="submit" form={formId} disabled={!canSave || save.busy || gone}>
+        <Button type="primary" htmlType="submit" form={formId} disabled={!canSave || save.busy || merge.busy || gone}>
           {save.busy ? 'Saving…' : contact ? 'Save changes' : 'Save contact'}
         </Button>
       }
