@@ -26,7 +26,13 @@ afterEach(() => {
 
 function openThread(
   texts: DecryptedMessage[],
-  { conv = testConversation(), lines = [] as KnownLine[], onOtherLine = () => {}, owners = [] as PastOwner[] } = {},
+  {
+    conv = testConversation(),
+    lines = [] as KnownLine[],
+    saved = false,
+    onOtherLine = () => {},
+    owners = [] as PastOwner[],
+  } = {},
 ) {
   let refuse = (_error: Error) => {}
   const calls = {
@@ -44,13 +50,7 @@ function openThread(
     session: { noteInput: async () => {} },
   })
   const thread = (
-    <SmsThread
-      {...{ conv, lines, onOtherLine }}
-      name="Maya"
-      saved={false}
-      onOpenContact={String}
-      onSecureChat={String}
-    />
+    <SmsThread {...{ conv, lines, saved, onOtherLine }} name="Maya" onOpenContact={String} onSecureChat={String} />
   )
   const open = () => render(thread, { wrapper: KivoThemeProvider })
   const { unmount } = open()
@@ -76,7 +76,7 @@ test.each([
   expect(loadDraft(conversationDraftKey('c1'))).toBe(draft)
 })
 
-test('whoever answers a client that has another number by now is led there, until somebody else writes', async () => {
+test('whoever answers a client that has another number by now is led there, until somebody else is the one to answer', async () => {
   const conv = testConversation()
   const phoneNow = '+15035550211'
   const anna = { phone: conv.contact_phone, until: 5, personId: 'anna', name: 'Anna Brandt', phoneNow, shared: false }
@@ -84,10 +84,13 @@ test('whoever answers a client that has another number by now is led there, unti
   const { unmount } = openThread([hers], { conv, owners: [anna] })
   await screen.findByText('Anna Brandt has another number now: (503) 555-0211.')
   unmount()
-  const his = testText({ id: 'his', direction: 'inbound', created_at: 6 })
-  openThread([hers, his], { conv, owners: [anna] })
-  await screen.findByText(/this was Anna Brandt’s number/)
-  expect(screen.queryByRole('button', { name: 'Text there' })).toBeNull()
+  for (const direction of ['inbound', 'outbound'] as const) {
+    const later = testText({ id: 'later', direction, created_at: 6 })
+    const other = openThread([hers, later], { conv, owners: [anna], saved: direction === 'outbound' })
+    await screen.findByText(/this was Anna Brandt’s number/)
+    expect(screen.queryByRole('button', { name: 'Text there' })).toBeNull()
+    other.unmount()
+  }
 })
 
 test('a chosen file stays while another thread is open, also after it couldn’t be sent', async () => {

@@ -46,9 +46,12 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const phone = conv.contact_phone_norm || conv.contact_phone
   const pref = useChannelPref(phone)
   const owner = lastOwnerOf(usePastOwners(), phone)
-  // Whoever has the number now may have written here since, and is then the one to answer.
+  // Whoever has the number now is the one to answer, once they have written here or, as a known client, were written to.
   const isAnothers =
-    thread.data?.some((text) => text.direction === 'inbound' && text.created_at >= (owner?.until ?? 0)) ?? true
+    thread.data?.some(
+      ({ direction, automatic, created_at }) =>
+        created_at >= (owner?.until ?? 0) && (direction === 'inbound' || (saved && !automatic)),
+    ) ?? true
   const moved = owner?.name && owner.phoneNow && !samePhone(owner.phoneNow, phone) && !isAnothers ? owner : null
   const block = threadBlock({
     refusal: textRefusalFor(phone) ?? serverRefusal,
