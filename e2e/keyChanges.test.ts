@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 
 import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
 import { recordOf } from '#shared/read.ts'
+import { revokeComputer } from '#standin/account/account.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
@@ -112,10 +113,31 @@ test('once the only person with a line’s key has left it, its next texts can b
   await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: line.id })).toBe(1), soon)
 
   await run(page, 'lines.refresh()')
+  // Somebody who isn't on the line gets no copies of its keys, not even of one that they made.
+  service.router.fail('POST /lines/:id/keypair', { kind: 'lost-answer' })
   expect(await run(page, `lines.removeMember('${line.id}', 'kivo:sam')`)).toEqual({ keyRotated: true })
   textFromClient(world, line.id, { from: CLIENTS.maya.phone, body: 'Is Sam still there?' })
   const texts = () => run(page, `messages.listDecrypted('${line.id}::${CLIENTS.maya.phone}')`)
   await vi.waitFor(async () => expect(await texts()).toMatchObject([{ body: 'Is Sam still there?' }]), soon)
+})
+
+test('a new computer makes no keys while the old ones wait for the recovery code', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  const [code] = (await run<{ codes: string[] }>(page, 'recoveryCodes.regenerate()')).codes
+  const lost = world.records.devices.at(-1)?.deviceId ?? ''
+  await kivo.killApplication()
+  revokeComputer(world, lost)
+  for (const link of keyRecords(world).links) if (link.deviceId === lost) link.revoked = 'device_removed'
+  for (const key of keyRecords(world).keys) key.rotationRequired = true
+  for (const person of world.records.people) person.password = 'reset password'
+
+  const next = await signIn(await launchMainProcess({ service }), { password: 'reset password' })
+  await run(next, 'lineSync.syncAll()')
+  expect(await run(next, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+  expect(await run(next, `recoveryCodes.restoreKeys('${code}')`)).toMatchObject({ ok: true })
+  await run(next, 'lineSync.syncAll()')
+  expect(versionOf(service, FRONT)).toBe(2)
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

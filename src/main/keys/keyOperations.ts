@@ -11,6 +11,8 @@ export interface LineKeyOperations {
   isUnlocked: () => boolean
   /** Not while keys from before a forgotten password wait to be opened. */
   mayMakeKeys: () => boolean
+  /** Keys from before a forgotten password may still come back, for example with the recovery code. */
+  needsRecovery: () => boolean
   wrapSecret: (privateKey: Uint8Array) => WrappedPrivateKey
   /** The caller zeroes the private key. */
   unwrapSecret: (wrapped: WrappedPrivateKey) => Buffer

@@ -239,6 +239,19 @@ test('a key whose upload got no response is adopted if the service stored it', a
   expect(cache.getKeypair('l1')?.version).toBe(2)
   service.planned.set('POST /lines/l1/keypair', { status: 0, data: null })
   await expect(manager.createLineKeypair('l1')).rejects.toThrow('line_keypair_upload_failed:0')
+
+  const outage = { status: 0, data: null }
+  service.planned.set('POST /lines/l1/keypair', {
+    data: null,
+    lost: true,
+    get status() {
+      service.planned.set('GET /users/me/line-keys', outage)
+      return 0
+    },
+  })
+  await expect(manager.createLineKeypair('l1')).rejects.toThrow('line_keypair_upload_failed:0')
+  service.planned.clear()
+  await vi.waitFor(() => expect(cache.getKeypair('l1')?.version).toBe(3), 5000)
 })
 
 test('a rotation goes to every linked device, and old versions stay', async () => {

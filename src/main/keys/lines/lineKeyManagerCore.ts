@@ -9,8 +9,9 @@ import {
   type deriveLineKey,
 } from '#main/core/crypto/lineCrypto.ts'
 import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
-import { zero } from '#main/core/crypto/secretBytes.ts'
+import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
 import type { DeviceLinkOperations, KeyBackupOperations, LineKeyOperations } from '#main/keys/keyOperations.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { LinkRevoked } from '#main/keys/links/linkRevokedCore.ts'
 import type { LookAgain } from '#main/keys/lookAgain.ts'
@@ -210,33 +211,59 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     // Under a password that has changed elsewhere, its only copy would open for nobody.
     if (!(await mayStoreCopies(me.request, vault))) throw new Error('VAULT_LOCKED')
     const { publicKey, privateKey: priv } = generateLineKeypair()
+    const pub = toB64(publicKey)
     try {
-      const pub = toB64(publicKey)
       const body = { public_key_b64: pub, wrapped_private_key: vault.wrap(priv) }
       const answer = await me.request(linePath(lineId, '/keypair'), { method: 'POST', body })
       const { key_version, rotated } = recordOf(answer.data)
+      const isUnknown = answer.status === 0 || answer.status >= 500
       const version = succeeded(answer)
         ? (numberOrNull(key_version) ?? 1)
-        : await versionTaken(me, lineId, pub, answer.status)
+        : isUnknown && (await versionTaken(me, lineId, pub).catch(() => void keepOnceKnown(me, lineId, pub, priv)))
       if (!version) throw new Error(`line_keypair_upload_failed:${answer.status}`)
 
       const isNext = rotated === true || (!succeeded(answer) && version > 1)
-      if (cache.cacheLineKeypair(lineId, { key_version: version, pub, priv }) === 'refused')
-        warn('line_key_version_conflict', { line_id: lineId, key_version: version })
-      else noteStored(lineId, version)
-      info(isNext ? 'line_keypair_rotated' : 'line_keypair_created', { line_id: lineId, key_version: version })
-      backUpSoon()
+      keepMade(lineId, { key_version: version, pub, priv }, isNext)
       return { publicKeyB64: pub, keyVersion: version, rotated: isNext }
     } finally {
       zero(priv)
     }
   }
 
-  /** The service may have stored the key even though no response came, and would then seal texts to it. */
-  async function versionTaken(me: SignedIn, lineId: string, pub: string, status: number): Promise<number | null> {
-    if (status !== 0 && status < 500) return null
-    const { copies } = await fetchLineKeys(me).catch(() => ({ copies: [] }))
-    return copies.find((copy) => copy.line_id === lineId && sameKey(copy.public_key_b64, pub))?.key_version ?? null
+  function keepMade(lineId: string, key: ScopeKeyEntry, isNext: boolean): void {
+    const { key_version } = key
+    if (cache.cacheLineKeypair(lineId, key) === 'refused')
+      warn('line_key_version_conflict', { line_id: lineId, key_version })
+    else noteStored(lineId, key_version)
+    info(isNext ? 'line_keypair_rotated' : 'line_keypair_created', { line_id: lineId, key_version })
+    backUpSoon()
+  }
+
+  /**
+   * The service may have stored the key even though no response came, and would then seal texts to it. Null if it hasn't;
+   * rejects while it can't tell.
+   */
+  async function versionTaken(me: SignedIn, lineId: string, pub: string): Promise<number | null> {
+    const { copies } = await fetchLineKeys(me)
+    const copy = copies.find((one) => one.line_id === lineId && sameKey(one.public_key_b64, pub))
+    if (copy) return copy.key_version
+    // An admin gets no copies for lines that they aren't on.
+    const answer = await me.request(linePath(lineId))
+    if (isInconclusive(answer)) throw new Error('LINE_KEYS_UNAVAILABLE')
+    const line = recordOf(answer.data)
+    return sameKey(publicKeyOf(line), pub) ? (numberOrNull(line.key_version) ?? 1) : null
+  }
+
+  /** Nobody else may have the key, so it isn't dropped during an outage. */
+  async function keepOnceKnown(me: SignedIn, lineId: string, pub: string, made: Uint8Array): Promise<void> {
+    const priv = copyOf(made)
+    const ask = async () => {
+      const version = await versionTaken(me, lineId, pub)
+      if (version) keepMade(lineId, { key_version: version, pub, priv }, version > 1)
+      return true
+    }
+    await keepTrying(ask, () => !me.ended())
+    zero(priv)
   }
 
   async function rotateLineKeypair(lineId: string): Promise<{ keyVersion: number; devices: number }> {
@@ -406,6 +433,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     reopenAll: vault.reopen,
     isUnlocked: vault.canWrap,
     mayMakeKeys: vault.mayMakeKeys,
+    needsRecovery: vault.needsRecovery,
     wrapSecret: vault.wrap,
     unwrapSecret: vault.unwrap,
     adoptPasswordKey: vault.adoptPasswordKey,

@@ -38,6 +38,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     cache,
     lineKeys: () => ({
       mayMakeKeys: () => true,
+      needsRecovery: () => false,
       importLineKey: async (lineId, keys) => {
         imported.push(lineId)
         for (const key of keys) cache.cacheLineKeypair(lineId, key)

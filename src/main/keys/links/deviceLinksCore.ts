@@ -33,7 +33,7 @@ export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
   cache: Pick<LineKeyCache, 'getKeypair' | 'getAllKeypairs' | 'lineEntries'>
-  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'rotateLineKeypair'>
+  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'needsRecovery' | 'rotateLineKeypair'>
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
   swappedKeys: SwappedKeys
@@ -192,11 +192,11 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   /**
    * No other device is left that could hand over what this one lacks of a line's keys, as after the only person who
-   * answered it was removed.
+   * answered it was removed. A new key would also end the wait for the recovery code, and lock what only the code opens.
    */
   async function isKeyLost(lineId: string): Promise<boolean> {
     const { deviceId } = await signedIn()
-    if (linkRevoked.has(deviceId, `line:${lineId}`)) return false
+    if (lineKeys().needsRecovery() || linkRevoked.has(deviceId, `line:${lineId}`)) return false
     const links = await list(lineId)
     return !links.some(
       ({ scope_id, status, device_id }) => scope_id === lineId && status === 'active' && device_id !== deviceId,
