@@ -214,6 +214,13 @@ test('a crisis takes only known reasons, and stays handled when the undo comes t
   expect(service.getCall('c')?.crisis_handled_at).toBe(Date.parse(AT))
 })
 
+test('a crisis that the service has deleted can still be marked handled', async () => {
+  const { service, routes } = setUp('crisis_988')
+  routes['POST /lines/l/calls/c/crisis-handled'] = refuses(404, 'CALL_NOT_FOUND')
+  expect(await service.setCrisisHandledOnServer('l', 'c', { reason: null })).toEqual({ ok: true })
+  expect(service.getCall('c')?.crisis_open).toBe(false)
+})
+
 test.each([
   { why: 'refused', answer: refuses(403), ends: 'recording_delete_failed:403' },
   { why: 'lost and not read back', answer: lost, ends: 'recording_delete_unknown' },

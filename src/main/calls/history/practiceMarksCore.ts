@@ -87,8 +87,10 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
     const path = linePath(lineId, `/calls/${idInPath(callId)}/${mark.path}`)
     const answer = await request(path, undo ? { method: 'DELETE' } : { method: 'POST', body })
 
-    // Nobody else keeps the calls of a line that was given up, so the mark holds on this computer.
-    const isGone = errorCodeIn(answer.data) === 'LINE_NOT_FOUND'
+    // Nobody else keeps the calls of a line that was given up, nor a crisis that the service has deleted, so the mark holds
+    // on this computer. Other calls may not have reached the service yet.
+    const code = errorCodeIn(answer.data)
+    const isGone = code === 'LINE_NOT_FOUND' || (mark === CRISIS_HANDLED && code === 'CALL_NOT_FOUND')
     if (answer.outcome === 'done' || isGone) {
       try {
         const own = { [mark.key]: { ...recordOf(body), [mark.at]: new Date(deps.now()).toISOString() } }
