@@ -40,6 +40,8 @@ test('clients stay until somebody has written or talked with them, each by their
       text('answered', BEN, 2),
       text('asked before', CLEO, 2),
       text('thanked', CLEO, 3, 'Thanks'),
+      text('a code', '262966', 5),
+      text('an offer', 'MedAlerts', 6),
     ],
     voicemails: [voicemail('heard', DAN), voicemail('done', EVE), voicemail('new', EVE, null)],
     calls: [missed('heard', DAN), missed('done', EVE, { done_at: 2 }), missed('new', EVE)],

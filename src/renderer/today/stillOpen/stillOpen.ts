@@ -1,7 +1,7 @@
 import { isAiCallRow, nobodyAnswered, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { ReadText } from '#shared/messages.ts'
-import { phoneKey } from '#shared/phone.ts'
+import { digitsOf, isNamedSender, phoneKey } from '#shared/phone.ts'
 
 /** What a client wanted, and somebody here has begun to deal with. */
 export interface OpenItem {
@@ -24,6 +24,10 @@ interface Sources {
   calls: readonly CallHistoryRow[]
 }
 
+/** Sign-in codes and offers come from short numbers and from names, which nobody can answer. */
+const takesAnswers = (sender: string) =>
+  sender.includes('@') || (!isNamedSender(sender) && digitsOf(sender).length >= 7)
+
 /** Texts that were read, voicemails that were heard, and missed calls that were looked at or called back. */
 export function begunItems({ texts, voicemails, calls }: Sources): OpenItem[] {
   const marked = new Set(calls.flatMap(({ id, done_at }) => (done_at === null ? [] : id)))
@@ -38,15 +42,17 @@ export function begunItems({ texts, voicemails, calls }: Sources): OpenItem[] {
     .filter(({ id, screening }) => !marked.has(id) && !withVoicemail.has(id) && screening?.action !== 'end')
     .map((call) => ({ ...call, calledBack: (calledBackAt.get(phoneKey(call.from_number)) ?? 0) > call.created_at }))
   return [
-    ...texts.map(({ id, contact_phone, line_id, created_at, body, conversation_id }) => ({
-      id,
-      phone: contact_phone,
-      lineId: line_id,
-      at: created_at,
-      kind: 'text' as const,
-      text: body,
-      conversationId: conversation_id,
-    })),
+    ...texts
+      .filter(({ contact_phone }) => takesAnswers(contact_phone))
+      .map(({ id, contact_phone, line_id, created_at, body, conversation_id }) => ({
+        id,
+        phone: contact_phone,
+        lineId: line_id,
+        at: created_at,
+        kind: 'text' as const,
+        text: body,
+        conversationId: conversation_id,
+      })),
     ...voicemails
       .filter(({ listened_at, call_id }) => listened_at !== null && !marked.has(call_id))
       .map(({ id, call_id, from_number, line_id, created_at }) => ({

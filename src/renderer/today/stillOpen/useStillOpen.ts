@@ -1,3 +1,4 @@
+import { BLOCKED_NUMBERS_KEY } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -5,7 +6,7 @@ import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
-import { addDays, startOfDay } from '#shared/day.ts'
+import { addDays, HOUR_MS, startOfDay } from '#shared/day.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { reachAt } from '#shared/phoneOwners.ts'
@@ -39,6 +40,12 @@ export function useStillOpen(
   })
   const { data: calls = [] } = useRecentCalls()
   const { data: voicemails = [] } = useRecentVoicemails()
+  const { data: blocked } = useLoad({
+    key: BLOCKED_NUMBERS_KEY,
+    load: () => window.kivo.blockedNumbers.list(),
+    live: { signals: ['blocked-numbers'], focus: false, pollMs: false },
+    freshMs: HOUR_MS,
+  })
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
@@ -50,8 +57,10 @@ export function useStillOpen(
   const reached = useReachedAt([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
   const known = begun.filter((item) => phonesOf(item).every(reached.knows))
   const open = stillOpen(known, (item) => Math.max(...phonesOf(item).map(reached.reachedAt)))
+  const isAbove = (phone: string) => rowsAbove.some((row) => samePhone(row.phone, phone))
+  const isBlocked = (phone: string) => blocked?.numbers.some(({ number }) => samePhone(number, phone)) === true
   return {
-    rows: open.filter(({ phone }) => !rowsAbove.some((row) => samePhone(row.phone, phone))),
+    rows: open.filter(({ phone }) => !isAbove(phone) && !isBlocked(phone)),
     loading: texts.data === undefined || known.length < begun.length,
   }
 }
