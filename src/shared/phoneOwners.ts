@@ -9,7 +9,7 @@ export interface PastOwner {
   personId: string
   /** Empty for someone whose contact was deleted. */
   name: string
-  /** Their main number now. Of a deleted client, the number itself is all that is known. */
+  /** The number itself if they have it again, else their main one. Of a deleted client, it is all that is known. */
   phoneNow: string
   /** Somebody else had it too, and kept it. So it didn't change hands. */
   shared: boolean
@@ -23,7 +23,7 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
       until: Date.parse(until),
       personId: contact.person_id,
       name: displayName(contact),
-      phoneNow: contact.phones[0] ?? '',
+      phoneNow: contact.phones.find((own) => samePhone(own, phone)) ?? contact.phones[0] ?? '',
       shared,
     })),
   ...(contact.taken_phones ?? []).map(({ phone, until }) => ({

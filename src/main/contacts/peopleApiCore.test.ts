@@ -99,6 +99,9 @@ test('a number that passes on is still its first client’s for what happened be
   expect(await people.applyConsent({ ...yes, date: at(-1) })).toBe('unchanged')
   expect(await people.applyConsent({ ...yes, date: at(1) })).toBe('updated')
   expect([-1, 1].map((hours) => reachAt(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
+  // She has it again, beside the new one.
+  await api.update(ana.person_id, { phones: [BEN, ANA] })
+  expect(reachAt(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
 })
 
 test('a deleted client’s history and wishes don’t pass to whoever gets the number next', async () => {
