@@ -81,17 +81,27 @@ test('no reminder goes to a number that the client has given up since', async ()
   const rows = [
     rowOf('Ana', { recipient: '+15035550142', created_at }),
     rowOf('Ben', { recipient: 'ben@example.com', created_at }),
+    rowOf('Cleo', { recipient: '+15035550143', created_at, person_id: 'cleo' }),
+    rowOf('Cleo’s mother', { recipient: '+15035550143', created_at, person_id: 'mother' }),
   ]
   const owner = { phone: '+15035550142', until: Date.parse('2026-03-02'), phoneNow: '+15035550199', shared: false }
   playKivo({
     payments: { list: async () => pageOf(...rows), remind },
-    people: { pastOwners: async () => [{ ...owner, personId: 'ana', name: 'Ana' }] },
+    people: {
+      pastOwners: async () => [
+        { ...owner, personId: 'ana', name: 'Ana' },
+        { ...owner, personId: 'cleo', name: 'Cleo', phone: '+15035550143', shared: true },
+      ],
+    },
   })
   show()
-  await userEvent.click(await screen.findByRole('button', { name: 'Remind, Ana' }))
-  expect((await screen.findByRole('alert')).textContent).toMatch(/^Not sent/)
-  await userEvent.click(screen.getByRole('button', { name: 'Remind, Ben' }))
-  await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben']))
+  for (const name of ['Ana', 'Cleo'])
+    await userEvent.click(await screen.findByRole('button', { name: `Remind, ${name}` }))
+  const alerts = (await screen.findAllByRole('alert')).map(({ textContent }) => textContent)
+  expect(alerts).toEqual([expect.stringMatching(/^Not sent/), expect.stringMatching(/^Not sent/)])
+  for (const name of ['Ben', 'Cleo’s mother'])
+    await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
+  await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
 test('whoever reminds clients reads that they can’t pay now', async () => {

@@ -22,10 +22,15 @@ const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain'
 const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
 
 /** The service sends to where the request went first, and that phone may be somebody else's by now. */
-async function hasNewNumber({ recipient, has_payer, created_at }: PaymentRequestRow): Promise<boolean> {
+async function hasNewNumber({ recipient, has_payer, created_at, person_id }: PaymentRequestRow): Promise<boolean> {
   if (!recipient || has_payer) return false
+  const at = timeIn(created_at) ?? Date.now()
   const owners = await window.kivo.people.pastOwners().catch(() => [])
-  const owner = pastOwnerAt(owners, recipient, timeIn(created_at) ?? Date.now())
+  // Somebody of the family may have kept the number.
+  const leftFamily = owners.find(
+    (one) => one.shared && one.personId === person_id && one.until > at && samePhone(one.phone, recipient),
+  )
+  const owner = leftFamily ?? pastOwnerAt(owners, recipient, at)
   return !!owner && !samePhone(owner.phoneNow, recipient)
 }
 
