@@ -128,8 +128,10 @@ export const receptionistNeeds: NeedSource = async (thing) => {
   })
   if (thing.kind === 'line') return transfers
   const first = firstName(thing.name) ?? thing.name
-  // Callers would wait for somebody who has left. A first name may be part of another word.
-  const isWord = (greeting: string) => greeting.split(/[^\p{L}\p{N}]+/u).includes(first)
-  const greetings = await needsOfEach(lines, (line) => greetingNeed(line, first, isWord))
+  // Callers would wait for somebody who has left. A first name may be part of another word, or have two itself.
+  const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
+  const greetings = await needsOfEach(lines, (line) =>
+    greetingNeed(line, first, (greeting) => spaced(greeting).includes(spaced(first))),
+  )
   return [...(await needsOfEach(lines, (line) => crisisNeed(line, thing))), ...transfers, ...greetings]
 }
