@@ -7,7 +7,7 @@ export interface SendFormsRequest {
   what?: WhatToSend
   contact?: { name: string; email: string | null; phone: string | null }
   /** The visit that the forms are for. They are due before it. */
-  visitAt?: number
+  visitAt?: number | undefined
 }
 
 export interface SendForms {

@@ -23,8 +23,14 @@ function newestFormOf(contact: PersonRecord, forms: readonly FormsInboxRow[]): F
     .toSorted((one, other) => other.received_at - one.received_at)[0]
 }
 
+interface WhoIsThisProps {
+  contact: PersonRecord
+  nextVisitAt: number | undefined
+  now: number
+}
+
 /** For a contact without a name, who may have written already who they are. */
-export function WhoIsThis({ contact, now }: { contact: PersonRecord; now: number }) {
+export function WhoIsThis({ contact, nextVisitAt, now }: WhoIsThisProps) {
   const { data: forms = [] } = useLoad({
     key: ['contacts', 'forms'],
     load: () => window.kivo.formsInbox.list(),
@@ -42,7 +48,7 @@ export function WhoIsThis({ contact, now }: { contact: PersonRecord; now: number
             Open the form
           </LinkButton>
         ) : (
-          <SendFormsButton contact={contact} label="Send a form" />
+          <SendFormsButton contact={contact} label="Send a form" nextVisitAt={nextVisitAt} />
         )}
       </AboutActions>
     </AboutBlock>

@@ -74,6 +74,7 @@ export function ContactStory(props: ContactStoryProps) {
       .map((other) => ({ first_name: other.first_name, emails: other.emails, wasTheirs: wasTheirsOf(other, owners) }))
   }, [contact, contacts, owners])
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
+  const nextVisit = nextVisitOf(visits, now)
   const rows = useMemo(
     () =>
       buildStory({
@@ -114,6 +115,7 @@ export function ContactStory(props: ContactStoryProps) {
         contact={contact}
         clinician={memberName(contact.assigned_to)}
         noVisits={calendar === 'known' && visits.length === 0}
+        nextVisitAt={nextVisit?.start}
         fax={fax}
         crisisOpen={placement === 'open'}
         now={now}
@@ -140,12 +142,12 @@ export function ContactStory(props: ContactStoryProps) {
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
         <aside className="kivo-contact-story__about" aria-label="About">
-          <NextVisit contact={contact} visit={nextVisitOf(visits, now)} calendar={calendar} now={now} zone={zone} />
+          <NextVisit contact={contact} visit={nextVisit} calendar={calendar} now={now} zone={zone} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />
           )}
-          {!fullName(contact) && <WhoIsThis contact={contact} now={now} />}
+          {!fullName(contact) && <WhoIsThis contact={contact} nextVisitAt={nextVisit?.start} now={now} />}
           <TeamNote
             personId={contact.person_id}
             note={contact.notes}

@@ -3,12 +3,19 @@ import { fullName, type PersonRecord } from '#shared/contacts.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon } from '#ui/icons/icons.ts'
 
-export function SendFormsButton({ contact, label }: { contact: PersonRecord; label: string }) {
+interface SendFormsButtonProps {
+  contact: PersonRecord
+  label: string
+  /** The forms are due before it. */
+  nextVisitAt: number | undefined
+}
+
+export function SendFormsButton({ contact, label, nextVisitAt }: SendFormsButtonProps) {
   const { canSend, open } = useSendForms()
   if (!canSend) return null
   const client = { name: fullName(contact), email: contact.emails[0] ?? null, phone: contact.phones[0] ?? null }
   return (
-    <ActionButton onClick={() => open({ contact: client })}>
+    <ActionButton onClick={() => open({ contact: client, visitAt: nextVisitAt })}>
       <PacketIcon size={16} />
       {label}
     </ActionButton>

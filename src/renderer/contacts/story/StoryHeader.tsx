@@ -37,6 +37,7 @@ export interface StoryHeaderProps {
   contact: PersonRecord
   clinician: string | null
   noVisits: boolean
+  nextVisitAt: number | undefined
   fax: StoryFaxes
   /** The crisis block's call-back is then the main button. */
   crisisOpen: boolean
@@ -45,7 +46,8 @@ export interface StoryHeaderProps {
   onEdit: () => void
 }
 
-export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now, changes, onEdit }: StoryHeaderProps) {
+export function StoryHeader(props: StoryHeaderProps) {
+  const { contact, clinician, noVisits, nextVisitAt, fax, crisisOpen, now, changes, onEdit } = props
   const { person_id: id, status, phones, emails } = contact
   const named = fullName(contact) !== ''
   const name = listName(contact)
@@ -126,7 +128,7 @@ export function StoryHeader({ contact, clinician, noVisits, fax, crisisOpen, now
           <MessageIcon size={16} />
           Text
         </ActionButton>
-        <SendFormsButton contact={contact} label="Send forms" />
+        <SendFormsButton contact={contact} label="Send forms" nextVisitAt={nextVisitAt} />
         {fax.on && (
           <ActionButton
             disabled={!fax.canSend}
