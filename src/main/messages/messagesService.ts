@@ -140,6 +140,7 @@ export const messagesService = {
   /** The numbers that somebody at the practice has reached, with the last time. */
   reachedAt: (phones: string[], since: number) =>
     Object.fromEntries(phones.map((phone) => [phone, answeredStore.reachedAt(phone, since)])),
+  markTextDone: (id: string): void => void threadsStore.markDone(id, now()),
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),

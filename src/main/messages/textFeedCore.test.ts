@@ -370,3 +370,25 @@ test('a "Cancel" that may mean an appointment is flagged until someone reviews i
   store.setOptOutHandled(`l1::${MAYA}`, false, NOON)
   expect(store.listOpenOptOuts()).toMatchObject([open])
 })
+
+test('what a person marked as done stays so for whoever signs in on this computer next', async () => {
+  const { read, store, rows, getDb } = computer()
+  getDb().exec(
+    "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l1', 'willow', '', '', 0)",
+  )
+  async function signIn() {
+    getDb().exec('DELETE FROM messages; DELETE FROM conversations')
+    await read([
+      { id: 'asked', text: fromMaya },
+      { id: 'asked again', text: fromMaya, at: NOON + 1 },
+      { id: 'new', text: fromMaya, at: NOON + 2 },
+      { id: 'cancel', text: fromMaya, at: LATER, meta: { opt_out: { keyword: 'cancel', appointment_hint: true } } },
+    ])
+    rows.markRead(`l1::${MAYA}`, LATER, LATER)
+    return [...rows.readTexts('willow', 0).map(({ id }) => id), ...store.listOpenOptOuts().map((one) => one.message_id)]
+  }
+  expect(await signIn()).toEqual(['asked', 'asked again', 'new', 'cancel'])
+  rows.markDone('asked again', LATER)
+  store.setOptOutHandled(`l1::${MAYA}`, true, LATER)
+  expect(await signIn()).toEqual(['new'])
+})

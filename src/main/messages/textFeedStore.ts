@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { TO_ONE_CLIENT } from '#main/lines/answeredStore.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
+import { doneMark, forgetSettled, isMarkedDone, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
 
 import { needsLook, readOptOut } from './optOutHints.ts'
@@ -173,6 +174,7 @@ export function createTextFeedStore(getDb: () => Database) {
         `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
          FROM messages m JOIN conversations c ON c.id = m.conversation_id
          WHERE m.direction = 'inbound' AND m.opt_out IS NOT NULL AND m.opt_out_handled_at IS NULL
+           AND NOT ${isMarkedDone('m')}
          ORDER BY m.created_at DESC LIMIT ?`,
       )
       .all(limit)
@@ -182,12 +184,23 @@ export function createTextFeedStore(getDb: () => Database) {
       })
   }
 
-  /** Returns the number of texts changed. */
+  /** Returns the number of texts changed. What was handled stays so after a sign-out. */
   function setOptOutHandled(conversationId: string, handled: boolean, at: number): number {
+    const db = getDb()
     const open = handled ? ' AND opt_out_handled_at IS NULL' : ''
-    return getDb()
-      .prepare(`UPDATE messages SET opt_out_handled_at = ? WHERE conversation_id = ? AND opt_out IS NOT NULL${open}`)
-      .run(handled ? at : null, conversationId).changes
+    const update = db
+      .prepare<[number | null, string], string>(
+        `UPDATE messages SET opt_out_handled_at = ? WHERE conversation_id = ? AND opt_out IS NOT NULL${open} RETURNING id`,
+      )
+      .pluck()
+    return db.transaction(() => {
+      const ids = update.all(handled ? at : null, conversationId)
+      for (const id of ids) {
+        if (handled) keepSettled(db, doneMark(id), at)
+        else forgetSettled(db, doneMark(id))
+      }
+      return ids.length
+    })()
   }
 
   return {

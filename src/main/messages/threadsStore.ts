@@ -4,7 +4,7 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
 import { isReply } from '#main/lines/answeredStore.ts'
-import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { doneMark, forgetSettled, isMarkedDone, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { ConversationPreview, ConversationRecord, MessageStatus, ReadText } from '#shared/messages.ts'
 
 import type { StoredStatus } from './textRules.ts'
@@ -93,14 +93,20 @@ export function createThreadsStore(getDb: () => Database) {
       )
       .all(JSON.stringify(ids), practiceId)
 
-  /** Clients' texts of conversations in which all is read. A word that only opts out isn't one. */
+  /**
+   * Clients' texts of conversations in which all is read, after the last one that was marked as done. A word that only opts
+   * out isn't one.
+   */
   const readTexts = (practiceId: string, since: number) =>
     getDb()
       .prepare<[string, number, number], Omit<ReadText, 'body'> & { body_enc: Buffer }>(
         `SELECT m.id, m.conversation_id, m.body_enc, m.created_at, c.line_id, c.contact_phone
          FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.conversation_id = c.id
          WHERE l.practice_id = ? AND c.last_message_at > ? AND c.unread_count = 0
-           AND m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL`,
+           AND m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL
+           AND NOT EXISTS (SELECT 1 FROM messages done
+             WHERE done.conversation_id = c.id AND done.created_at >= m.created_at AND done.opt_out IS NULL
+               AND ${isMarkedDone('done')})`,
       )
       .all(practiceId, since, since)
 
@@ -307,6 +313,7 @@ export function createThreadsStore(getDb: () => Database) {
              AND later.status IN ('new', 'read', 'sent', 'delivered')`,
         )
         .get(id) !== undefined,
+    markDone: (id: string, at: number): boolean => keepSettled(getDb(), doneMark(id), at),
     /** False when this was noted before. */
     noteUnsent: (id: string, at: number): boolean => keepSettled(getDb(), `unsent:${id}`, at),
     settle,

@@ -45,6 +45,13 @@ export function forgetSettled(db: Database, id: string): void {
   db.prepare('DELETE FROM settled_items WHERE id = ?').run(id)
 }
 
+/** For a text that a person marked as done. Under its id alone stands that it was read. */
+export const doneMark = (id: string): string => `done:${id}`
+
+/** Whether a row of `messages` under the given name was marked as done. */
+export const isMarkedDone = (text: string) =>
+  `EXISTS (SELECT 1 FROM settled_items WHERE settled_items.id = '${doneMark('')}' || ${text}.id)`
+
 export interface TimeSpan {
   from: number
   to: number

@@ -25,7 +25,7 @@ function newestFormOf(contact: PersonRecord, forms: readonly FormsInboxRow[]): F
 
 interface WhoIsThisProps {
   contact: PersonRecord
-  nextVisitAt: number | undefined
+  nextVisitAt?: number | undefined
   now: number
 }
 

@@ -7,7 +7,7 @@ interface SendFormsButtonProps {
   contact: PersonRecord
   label: string
   /** The forms are due before it. */
-  nextVisitAt: number | undefined
+  nextVisitAt?: number | undefined
 }
 
 export function SendFormsButton({ contact, label, nextVisitAt }: SendFormsButtonProps) {

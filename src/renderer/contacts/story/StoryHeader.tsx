@@ -37,7 +37,7 @@ export interface StoryHeaderProps {
   contact: PersonRecord
   clinician: string | null
   noVisits: boolean
-  nextVisitAt: number | undefined
+  nextVisitAt?: number | undefined
   fax: StoryFaxes
   /** The crisis block's call-back is then the main button. */
   crisisOpen: boolean

@@ -1,5 +1,6 @@
 import { BLOCKED_NUMBERS_KEY } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { useStore } from '#renderer/data/createStore.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -14,16 +15,23 @@ import { textsIn } from '#shared/read.ts'
 
 import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 
-/** What was read on a Friday afternoon is still there on Monday. */
-const DAYS = 3
+/** What came in before a long weekend, and was read on the day after it, is still there the next day. */
+const DAYS = 5
 const MOST_CLOSED = 200
+const READ_TEXTS_KEY = ['today', 'readTexts'] as const
 
 const closedIds = storedValue('kivo.today.closed', textsIn)
 
-/** No answer is needed. Colleagues learn that of calls; a text has no such mark. */
+async function markTextDone(id: string): Promise<void> {
+  await window.kivo.messages.markDone(id)
+  await reloadQueries(READ_TEXTS_KEY)
+}
+
+/** No answer is needed. Colleagues learn that of calls; of a text, whoever uses this computer does. */
 export function closeItem({ id, lineId, callId }: OpenItem): void {
+  if (!callId) return void markTextDone(id).catch(reportError)
   closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
-  if (callId) void window.kivo.calls.markDone(lineId, callId).catch(reportError)
+  void window.kivo.calls.markDone(lineId, callId).catch(reportError)
 }
 
 /** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
@@ -34,7 +42,7 @@ export function useStillOpen(
 ) {
   const since = addDays(startOfDay(now), -DAYS)
   const texts = useLoad({
-    key: ['today', 'readTexts', since],
+    key: [...READ_TEXTS_KEY, since],
     load: () => window.kivo.messages.listRead(since),
     live: { signals: ['sms'], pageEvents: ['kivo:need-you-stale'] },
   })
