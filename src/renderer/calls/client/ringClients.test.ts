@@ -144,17 +144,17 @@ test('a login that is never answered is replaced after a minute', async () => {
   expect(client.identityLines()).toEqual([{ lineId: 'a', ready: true }])
 })
 
-test('while the service comes and goes, a slow login gets ten seconds before another begins', async () => {
+test('while people call and the service comes and goes, a slow login gets ten seconds, and the next one twenty', async () => {
   const { client, startLines, network, clients } = withIdentities()
   network.up = false
   await startLines('a')
   const counts: number[] = []
-  for (let times = 0; times < 4; times += 1) {
+  for (let times = 0; times < 8; times += 1) {
     client.checkLogins()
-    await pass(3000)
+    await pass(4000)
     counts.push(clients.length)
   }
-  expect(counts).toEqual([1, 1, 1, 2])
+  expect(counts).toEqual([1, 1, 2, 2, 2, 2, 2, 3])
 })
 
 test('a shared login whose credentials didn’t come is tried again', async () => {

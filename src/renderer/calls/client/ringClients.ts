@@ -1,6 +1,12 @@
 import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
 
-import { CLIENT_REPLACE_DELAY_MS, DIAL_CONNECT_TIMEOUT_MS, type Connection, type OpenConnection } from './connection.ts'
+import {
+  CLIENT_RECONNECT_GRACE_MS,
+  CLIENT_REPLACE_DELAY_MS,
+  DIAL_CONNECT_TIMEOUT_MS,
+  type Connection,
+  type OpenConnection,
+} from './connection.ts'
 import type { MainClient } from './mainClient.ts'
 import { createQueue, createTimer, type Timer } from './timing.ts'
 import { trace } from './trace.ts'
@@ -19,6 +25,8 @@ interface RingEntry {
   sipUsername: string
   expiresAt: number
   startedAt: number
+  /** How long a login may take once there is reason to check it. */
+  patienceMs: number
   reconnectTimer: Timer
   renewRetryTimer: Timer
   renewFailures: number
@@ -70,12 +78,16 @@ export function createRingClients({ open, main, callInProgress, hasCall, drop }:
       lineId,
       client: open(lineId, creds, {
         kind: 'ring_client',
-        onReady: reconnectTimer.cancel,
+        onReady: () => {
+          reconnectTimer.cancel()
+          entry.patienceMs = DIAL_CONNECT_TIMEOUT_MS
+        },
         onLost: reconnectTimer.start,
       }),
       sipUsername: creds.sipUsername,
       expiresAt: creds.expiresAt ?? Date.now() + 24 * HOUR_MS,
       startedAt: performance.now(),
+      patienceMs: old ? Math.min(old.patienceMs * 2, CLIENT_RECONNECT_GRACE_MS) : DIAL_CONNECT_TIMEOUT_MS,
       reconnectTimer,
       renewRetryTimer: createTimer(() => renewRingClient(entry)),
       renewFailures: 0,
@@ -216,7 +228,7 @@ export function createRingClients({ open, main, callInProgress, hasCall, drop }:
           renewRingClient(entry)
         } else if (!entry.client.ready) {
           // A login that has just begun may only be slow, and never end if it began anew each time.
-          entry.reconnectTimer.start(Math.max(0, entry.startedAt + DIAL_CONNECT_TIMEOUT_MS - performance.now()))
+          entry.reconnectTimer.start(Math.max(0, entry.startedAt + entry.patienceMs - performance.now()))
         } else if (!callInProgress()) void entry.client.check()
       }
       void reconcile()
