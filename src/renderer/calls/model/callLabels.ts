@@ -17,7 +17,7 @@ export function calledBackLabel(item: Pick<CallItem, 'call' | 'calledBack' | 'ca
   if (!item.calledBack) return ''
   const words = by('called back', item.calledBackBy)
   if (!isOpenCrisis(item)) return words
-  return `${words}, ${item.spokenWith ? 'only briefly' : 'not reached'}`
+  return `${words}, ${item.spokenWith ? 'perhaps only briefly' : 'not reached'}`
 }
 
 export const answeredLabel = (item: CallItem): string => by('Answered', item.answeredBy)

@@ -74,7 +74,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   [
     'also when the client’s voicemail may have answered',
     { calls: [crisis, { ...calledBack, outcome: 'answered' }] },
-    [expect.stringContaining('Called back, only briefly.')],
+    [expect.stringContaining('Called back, perhaps only briefly.')],
   ],
   [
     'what a client wrote to another line or before “Cancel” still shows',
