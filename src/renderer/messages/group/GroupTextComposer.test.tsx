@@ -103,16 +103,17 @@ test.each<{ why: string; answer: BulkTextAnswer; says: string; handedOn: number 
   expect([document.body.textContent, onSent.mock.calls.length]).toEqual([expect.stringContaining(says), handedOn])
 })
 
+const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>
+  ({
+    id,
+    caller_name,
+    caller_number,
+    starts_at: '2026-03-05T10:00:00Z',
+    ends_at: '2026-03-05T11:00:00Z',
+    ...more,
+  }) as unknown as LineAppointment
+
 test('whoever is cancelled and can’t be texted is named, so that somebody calls them', async () => {
-  const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>
-    ({
-      id,
-      caller_name,
-      caller_number,
-      starts_at: '2026-03-05T10:00:00Z',
-      ends_at: '2026-03-05T11:00:00Z',
-      ...more,
-    }) as unknown as LineAppointment
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, skipped: { opted_out: 2, no_number: 1 } as never }) },
     lines: {
@@ -134,4 +135,30 @@ test('whoever is cancelled and can’t be texted is named, so that somebody call
     wrapper: KivoThemeProvider,
   })
   expect((await screen.findByText(/^Not texted/)).textContent).toBe('Not texted: Ben, Cleo and Dev.')
+})
+
+test('when a clinician is out, visits that may be theirs and name no clinician are named', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 4, 12, 0), toFake: ['Date'] })
+  const visits: Record<string, LineAppointment[]> = {
+    l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
+    danas: [visit('3', 'Cleo', '+15035550103')],
+  }
+  playKivo({
+    bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
+    lines: {
+      getSchedulingAppointments: async (lineId) => visits[lineId] ?? [],
+      getScheduling: async (lineId) => ({
+        data: { clinician_subs: lineId === 'l1' ? ['dana', 'elena'] : ['dana'] },
+        enabled: true,
+        notify_line_id: null,
+      }),
+    },
+    schedule: { formsBookings: async () => [] },
+  })
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
+  const lines = [LINE, { ...LINE, id: 'danas' }]
+  render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect((await screen.findByText(/^May not get this text/)).textContent).toMatch(/clinician: Ben \([^)]+\)\.$/)
 })

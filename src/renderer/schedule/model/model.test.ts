@@ -115,6 +115,12 @@ test('group texts name one clinician only when that is certain, and leave out wh
     ids: ['ana'],
     ...day,
   })
+  const byHand = testVisits(['ana', NINE, TEN, { clinician_sub: 'dana' }], ['ben', TEN, ELEVEN])
+  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, byHand, null).audience).toEqual({
+    kind: 'appointment_ids',
+    ids: ['ana', 'ben'],
+    ...day,
+  })
   expect(selectedPrefill(bookings(['page', TEN]), 'running_late')).toMatchObject({
     prefill: { audience: null },
     leftOut: 1,

@@ -46,12 +46,16 @@ export function clinicianOutPrefill(
   const onCalendar = visits.filter(({ calendarId }) => calendarId === calendar.id)
   const listed = calendar.config?.clinician_subs ?? []
   const clinician_sub = theOnly(listed.length > 0 ? listed : onCalendar.map(({ clinicianSub }) => clinicianSub))
-  const theirs = visits.filter((visit) => onCalendar.includes(visit) || visit.clinicianSub === clinician_sub)
+  const theirs = visits.filter((visit) =>
+    visit.clinicianSub ? visit.clinicianSub === clinician_sub : onCalendar.includes(visit),
+  )
+  // Visits that the practice booked may name no clinician, and the service would leave them out of the clinician's day.
+  const areNamed = theirs.every(({ clinicianSub }) => clinicianSub)
   return {
     moment: 'clinician_out',
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
-    ...(clinician_sub && isPracticeDay(items, day, zone)
+    ...(clinician_sub && areNamed && isPracticeDay(items, day, zone)
       ? { audience: { kind: 'clinician_day', clinician_sub, from: dayOf(day), to: dayOf(day) } }
       : chosen(clinician_sub ? theirs : onCalendar)),
   }

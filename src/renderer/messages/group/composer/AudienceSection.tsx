@@ -2,7 +2,7 @@ import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { notTexted } from '#renderer/messages/group/groupTextWords.ts'
 import type { BulkTextPreview } from '#shared/bulkTexts.ts'
-import { formatCount, peopleCount } from '#shared/words.ts'
+import { andList, formatCount, peopleCount } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
@@ -61,7 +61,7 @@ function Summary({ counting, error, preview, lastPreview, retry, names }: GroupC
 }
 
 export function AudienceSection(composer: GroupComposer) {
-  const { draft, change, count, fixedRow, prefill, hasAudience, isOver } = composer
+  const { draft, change, count, fixedRow, prefill, hasAudience, isOver, unassigned } = composer
   // Some moments open on selected appointments; the row then says where to select them.
   const rows = TO_GROUPS.filter(({ id }) => id !== 'appointment_ids' || id === fixedRow || id === draft.row)
 
@@ -83,6 +83,11 @@ export function AudienceSection(composer: GroupComposer) {
                 <AudienceControls row={id} composer={composer} />
                 {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
                 {hasAudience && <Summary {...count} names={composer.leftOut} />}
+                {unassigned.length > 0 && (
+                  <GroupAlert>
+                    May not get this text, since their visit names no clinician: {andList(unassigned)}.
+                  </GroupAlert>
+                )}
               </div>
             ),
           }),

@@ -23,7 +23,7 @@ import {
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
-import { useLeftOut } from './useLeftOut.ts'
+import { useLeftOut, useUnassigned } from './useLeftOut.ts'
 
 export interface GroupTextComposerProps {
   lines: readonly LineRecord[]
@@ -106,6 +106,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       : null
   const count = useGroupCount(target, body)
   const leftOut = useLeftOut(target, count.preview, lines)
+  const unassigned = useUnassigned(audience, lines)
   const sending = useGroupSend(count.count, (item) => {
     keepLeftOut(item.id, leftOut)
     onSent(item)
@@ -156,6 +157,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     isOver,
     count,
     leftOut,
+    unassigned,
     placeholders,
     problems,
     sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),
