@@ -69,6 +69,7 @@ async function computer(folder: string, feed: Item[]) {
     announceText: silent,
     sentAnyway: async () => {},
     refused: async () => {},
+    refusedInGroup: silent,
     now: Date.now,
     warn: silent,
   })

@@ -37,7 +37,13 @@ import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createTextFiles } from './textFilesCore.ts'
 import { createTextFilesStore } from './textFilesStore.ts'
-import { createSentNotice, createTextNotices, createUnsentNotice, type UnsentText } from './textNotices.ts'
+import {
+  createRefusedInGroup,
+  createSentNotice,
+  createTextNotices,
+  createUnsentNotice,
+  type UnsentText,
+} from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
@@ -87,6 +93,7 @@ async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: ()
 
 const textFeed = createTextFeed({
   refused: leftUnsent,
+  refusedInGroup: createRefusedInGroup(tellOfUnsent, warn),
   fetchAgain: lineSyncService.fetchAgain,
   now,
   store: feedStore,

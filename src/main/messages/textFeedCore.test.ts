@@ -9,7 +9,7 @@ import { newTextId } from '#main/lines/textIds.ts'
 
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
-import { createSentNotice, createTextNotices } from './textNotices.ts'
+import { createRefusedInGroup, createSentNotice, createTextNotices, createUnsentNotice } from './textNotices.ts'
 import { createThreadsStore } from './threadsStore.ts'
 
 const NOON = Date.parse('2026-12-01T12:00:00Z')
@@ -39,6 +39,10 @@ function computer() {
     notifyStored: () => {},
     fetchAgain: () => {},
     refused: async (_practice, texts) => void told.push(['refused', ...texts.map((text) => text.contact_phone)]),
+    refusedInGroup: createRefusedInGroup(
+      createUnsentNotice({ notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' }),
+      () => {},
+    ),
     sentAnyway: createSentNotice(
       { notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' },
       'had gone out',
@@ -306,8 +310,9 @@ test('contacts record sent texts and a client’s yes', async () => {
   expect(told).toEqual([['sent', MAYA, LATER]])
 })
 
-test('a text that its carrier refuses after taking it is told of once, unlike reminders and group texts', async () => {
-  const { read, told } = computer()
+test('a text that its carrier refuses after taking it is told of once, a group text’s together, a reminder not', async () => {
+  vi.useFakeTimers()
+  const { read, told, notices } = computer()
   const text = { direction: 'outbound', to_number: MAYA, body: 'Your visit is cancelled' }
   const page = (delivery_status: string) => [
     { id: 'own', text, meta: { delivery_status } },
@@ -319,8 +324,11 @@ test('a text that its carrier refuses after taking it is told of once, unlike re
       at: LATER,
     })),
   ]
-  for (const status of ['sent', 'failed', 'failed']) await read(page(status))
+  for (const status of ['sent', 'failed', 'failed']) for (const item of page(status)) await read([item])
   expect(told.filter((one) => String(one).startsWith('refused'))).toEqual([['refused', MAYA]])
+  await vi.runAllTimersAsync()
+  expect(notices).toEqual([{ title: 'Kivo', body: '2 of your texts never went out.' }])
+  vi.useRealTimers()
 })
 
 test('a scheduled text is read again until it is settled, a reminder once its time has come', async () => {

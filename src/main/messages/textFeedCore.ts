@@ -26,6 +26,8 @@ export interface TextFeedDeps {
   sentAnyway: ReturnType<typeof createSentNotice>
   /** A carrier refused these texts after it had taken them, as for a landline. */
   refused: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => Promise<void>
+  /** The same for those of a group text, which come one after the other. */
+  refusedInGroup: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => void
   fetchAgain: (lineId: string, envelopeId: string) => void
   /** The service's time. */
   now: () => number
@@ -62,14 +64,16 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const known = store.storedTexts(items.map((item) => item.envelope_id))
     const opened: OpenedText[] = []
     const refused: UnsentText[] = []
+    const refusedInGroup: UnsentText[] = []
     for (const item of items) {
       const { envelope_id: id, ciphertext_b64 } = item
       const stored = known.get(id)
       try {
         const isRefused = stored && readAgain(item, stored, context) === 'rejected'
-        // A group text has a report of its own.
-        if (isRefused && !stored.automatic && store.isToOneClient(id, item.line_id))
-          refused.push({ ...stored, line_id: item.line_id })
+        if (isRefused && !stored.automatic) {
+          const among = store.isToOneClient(id, item.line_id) ? refused : refusedInGroup
+          among.push({ ...stored, line_id: item.line_id })
+        }
         if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
         const text = await open(item, ciphertext_b64, context)
         if (!context.isCurrent()) return stillOpen
@@ -83,6 +87,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     if (!context.isCurrent()) return stillOpen
     if (refused.length > 0)
       deps.refused(context.practiceId, refused, context.isCurrent).catch(warnOf(warn, 'text_notice_failed'))
+    if (refusedInGroup.length > 0) deps.refusedInGroup(context.practiceId, refusedInGroup, context.isCurrent)
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)

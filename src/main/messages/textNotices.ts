@@ -7,6 +7,8 @@ import { senderLabel } from '#shared/phone.ts'
 import type { OutgoingRow } from './threadsStore.ts'
 
 const COLLECT_MS = 300
+/** Carriers refuse the texts of a group text within seconds of each other. */
+const COLLECT_REFUSED_MS = 30_000
 /** More than this many at once, as after a night, share one notice. */
 const FEW = 3
 const LONGEST_WORDS = 140
@@ -130,3 +132,18 @@ export const createUnsentNotice =
       evenWhenFocused: true,
     })
   }
+
+/** Lets the refused texts of a group text share a notice. */
+export function createRefusedInGroup(tell: ReturnType<typeof createUnsentNotice>, warn: LogEvent) {
+  const waiting = new Map<string, UnsentText[]>()
+  return (practiceId: string, texts: UnsentText[], isCurrent: () => boolean): void => {
+    const known = waiting.get(practiceId)
+    if (known) return void known.push(...texts)
+    const collected = [...texts]
+    waiting.set(practiceId, collected)
+    setTimeout(() => {
+      waiting.delete(practiceId)
+      tell(practiceId, collected, isCurrent).catch(warnOf(warn, 'text_notice_failed'))
+    }, COLLECT_REFUSED_MS)
+  }
+}
