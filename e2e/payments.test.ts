@@ -104,6 +104,8 @@ test('offline the last list shows with its time, and a practice switch leaves no
   expect(cached).toMatchObject({ order: 'date', rows: [{ id: row.id, items: [{ label: 'Therapy session' }] }] })
   expect(Date.now() - Number(cached.cached_at)).toBeLessThan(soon.timeout * 4)
   router.reachOnly(() => true)
+  // What is asked before Kivo has noticed is asked again.
+  await vi.waitUntil(async () => !(await list()).cached_at, soon)
 
   // The answer is still under way when the person leaves the practice.
   const answer = router.hold('GET /payments/requests')
