@@ -40,11 +40,12 @@ export const invitesOf = (world: World) => world.feature<Invite[]>('invites', ()
 export function acceptInvite(world: World, invite: Invite): Person {
   const { people, memberships } = world.records
   const { practiceId, intended_email: email, line_ids } = invite
-  const [firstName = '', lastName = 'Park'] = (email.split('@')[0] ?? '')
+  const mailbox = email.split('@')[0] ?? ''
+  const [firstName = '', lastName = 'Park'] = mailbox
     .split('.')
     .map((part) => part.charAt(0).toUpperCase() + part.slice(1))
   const known = people.find((one) => one.email === email)
-  const person = known ?? { sub: `kivo:${email}`, email, password: people[0]?.password ?? '', firstName, lastName }
+  const person = known ?? { sub: `kivo:${mailbox}`, email, password: people[0]?.password ?? '', firstName, lastName }
   if (!known) people.push(person)
   const role = oneOf(TEAM_ROLES, invite.role.toLowerCase()) ?? 'member'
   if (!membershipOf(world, practiceId, person.sub)) memberships.push({ sub: person.sub, practiceId, role })
