@@ -162,6 +162,7 @@ const deviceLinks = createDeviceLinks({
   approval: linkApproval,
   linkRevoked,
   noteLinkRevoked,
+  now: serviceClock.now,
   info,
   warn,
 })

@@ -65,6 +65,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
       clear: () => {},
     },
     noteLinkRevoked: async (_deviceId, { scope_id }) => Boolean(removed.add(`line:${scope_id}`)),
+    now: () => Date.parse('2026-03-31'),
     info: () => {},
     warn: () => {},
   })
@@ -209,17 +210,33 @@ test('only held lines that someone shares can be handed to them, and only flagge
 })
 
 test('a flagged line gets a new key from a computer without the old one only if nobody else has it', async () => {
-  const link = (scope_id: string, device_id: string, status = 'active') => ({ scope_id, device_id, status })
+  const holders: Record<string, object[]> = {
+    lost: [{ device_id: 'laptop' }, { device_id: 'phone', status: 'revoked' }],
+    kept: [{ device_id: 'phone', sub: 'sam' }],
+    // The person's own, one of them in a drawer.
+    replaced: [{ device_id: 'old', sub: 'dana' }],
+    both: ['old', 'desk'].map((device_id) => ({ device_id, sub: 'dana' })),
+    // This computer was taken off it.
+    gone: [],
+  }
+  const lines = Object.entries(holders)
   const { links, rotated } = newLinks({
-    'GET /lines': { lines: ['lost', 'kept', 'gone'].map((id) => ({ id, key_rotation_required: true })) },
-    'GET /device-links?app_id=kivo&all=true&scope_id=lost': {
-      links: [link('lost', 'laptop'), link('lost', 'phone', 'revoked')],
+    'GET /lines': { lines: lines.map(([id]) => ({ id, key_rotation_required: true })) },
+    'GET /devices': {
+      devices: [
+        { device_id: 'old', last_seen_at: '2026-03-01T09:00:00Z' },
+        { device_id: 'desk', last_seen_at: '2026-03-30T09:00:00Z' },
+      ],
     },
-    'GET /device-links?app_id=kivo&all=true&scope_id=kept': { links: [link('kept', 'phone')] },
+    ...Object.fromEntries(
+      lines.map(([scope_id, devices]) => [
+        `GET /device-links?app_id=kivo&all=true&scope_id=${scope_id}`,
+        { links: devices.map((one) => ({ scope_id, status: 'active', ...one })) },
+      ]),
+    ),
   })
   await links.rotateFlaggedLines()
-  // This computer was taken off "gone".
-  expect(rotated).toEqual(['lost'])
+  expect(rotated).toEqual(['lost', 'replaced'])
 })
 
 test.each(['/lines', '/lines/front/members'])('while %s cannot be read, no line counts as unshared', async (path) => {

@@ -19,6 +19,7 @@ import { zeroEntries } from '#main/keys/keyScope.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
+import { DAY_MS } from '#shared/day.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/keyApi.ts'
@@ -28,6 +29,8 @@ import { inPractice, orFail } from './linkFailure.ts'
 import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
 
 type OpenSealed = (ciphertextB64: string, practiceId: string) => Promise<unknown>
+
+const LEFT_UNUSED_MS = 14 * DAY_MS
 
 export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
@@ -48,6 +51,7 @@ export interface DeviceLinksDeps {
   approval: Pick<typeof linkApproval, 'mark' | 'isRequired'>
   linkRevoked: LinkRevoked['linkRevoked']
   noteLinkRevoked: LinkRevoked['noteLinkRevoked']
+  now: () => number
   info: LogEvent
   warn: LogEvent
 }
@@ -195,12 +199,19 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
    * answered it was removed. A new key would also end the wait for the recovery code, and lock what only the code opens.
    */
   async function isKeyLost(lineId: string): Promise<boolean> {
-    const { deviceId } = await signedIn()
+    const { deviceId, sub, request } = await signedIn()
     if (lineKeys().needsRecovery() || linkRevoked.has(deviceId, `line:${lineId}`)) return false
     const links = await list(lineId)
-    return !links.some(
+    const holders = links.filter(
       ({ scope_id, status, device_id }) => scope_id === lineId && status === 'active' && device_id !== deviceId,
     )
+    if (holders.length === 0 || holders.some((one) => one.sub !== sub)) return holders.length === 0
+    // A computer that the person has replaced keeps its links, and nobody opens Kivo there any more.
+    const { devices } = recordOf(orFail('own_devices', await request('/devices'), warn))
+    const isInUse = ({ device_id, last_seen_at }: Record<string, unknown>) =>
+      holders.some((one) => one.device_id === device_id) &&
+      !(Date.parse(textOf(last_seen_at)) < deps.now() - LEFT_UNUSED_MS)
+    return Array.isArray(devices) && !devices.map(recordOf).some(isInUse)
   }
 
   /** The lines that can be handed to someone: this computer holds them, and the person is a member. */
