@@ -5,6 +5,7 @@ import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
 import { addDays, HOUR_MS, startOfDay } from '#shared/day.ts'
@@ -36,7 +37,7 @@ export function closeItem({ id, lineId, callId }: OpenItem): void {
 
 /** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
 export function useStillOpen(
-  { admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>,
+  { admin, lines, knownLines }: Pick<ShellProps, 'admin' | 'lines' | 'knownLines'>,
   now: number,
   rowsAbove: readonly { phone: string }[],
 ) {
@@ -54,6 +55,7 @@ export function useStillOpen(
     live: { signals: ['blocked-numbers'], focus: false, pollMs: false },
     freshMs: HOUR_MS,
   })
+  const { sessions } = useSecureChats(lines)
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
@@ -64,7 +66,12 @@ export function useStillOpen(
   const phonesOf = ({ phone, at }: OpenItem) => [phone, reachAt(owners, phone, at)].filter(Boolean)
   const reached = useReachedAt([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
   const known = begun.filter((item) => phonesOf(item).every(reached.knows))
-  const open = stillOpen(known, (item) => Math.max(...phonesOf(item).map(reached.reachedAt)))
+  /** What is private is answered in a secure chat, which tells by itself of what is unread there. */
+  const invitedAt = (phone: string) =>
+    sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
+  const open = stillOpen(known, (item) =>
+    Math.max(...phonesOf(item).flatMap((phone) => [reached.reachedAt(phone), ...invitedAt(phone)])),
+  )
   const isAbove = (phone: string) => rowsAbove.some((row) => samePhone(row.phone, phone))
   const isBlocked = (phone: string) => blocked?.numbers.some(({ number }) => samePhone(number, phone)) === true
   return {
