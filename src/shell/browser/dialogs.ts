@@ -4,12 +4,15 @@ import type { BrowserHost } from './browserHost.ts'
 import { createClipboard } from './clipboard.ts'
 import { createFileDialogs } from './fileDialogs.ts'
 import { createQuestionBox } from './questionBox.ts'
+import { unlessClosed } from './unlessClosed.ts'
 import { wholeDocument } from './wholeDocument.ts'
 
 const PRINT_ORIGIN = 'https://print.invalid'
 
 export function createDialogs(host: BrowserHost): Dialogs {
-  const ask = createQuestionBox(host)
+  const openQuestion = createQuestionBox(host)
+  const ask: Dialogs['ask'] = (question) =>
+    unlessClosed(openQuestion(question), question.cancelButton ?? question.buttons.length - 1)
 
   async function printHtml(html: string) {
     const { url, answer } = wholeDocument(PRINT_ORIGIN, html)
@@ -18,11 +21,7 @@ export function createDialogs(host: BrowserHost): Dialogs {
     try {
       await window.load(url)
       window.show()
-      const printed = window.session.send('Runtime.evaluate', { expression: 'print()', userGesture: true })
-      await printed.catch((error: unknown) => {
-        // Whoever closes the window has closed its dialog, too.
-        if (!String(error).endsWith('PAGE_GONE')) throw error
-      })
+      await window.session.send('Runtime.evaluate', { expression: 'print()', userGesture: true })
     } finally {
       window.destroy()
     }
@@ -31,7 +30,7 @@ export function createDialogs(host: BrowserHost): Dialogs {
   return {
     ask,
     showError: async (title, text) => void (await ask({ message: title, detail: text, buttons: ['OK'] })),
-    printHtml,
+    printHtml: (html) => unlessClosed(printHtml(html), undefined),
     closeDialogs: host.closeDialogs,
     ...createFileDialogs(host),
     ...createClipboard(host),
