@@ -15,6 +15,7 @@ test('on a real desktop the window hides and returns, the card floats, and a que
   const main = { title: 'Kivo', states: [], framed: true }
   await shows(main)
 
+  await vi.waitFor(async () => expect(await desk.windows()).toMatchObject([{ focused: true }]), soon)
   const [place] = await desk.windows()
   for (const state of ['normal', 'maximized', 'normal'] as const) {
     await desk.setState('main', state)

@@ -66,7 +66,16 @@ export async function launch<T extends Operations>(
       process.execPath,
       [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args],
       {
-        env: { ...process.env, DISPLAY: '', ...session.env, XDG_CONFIG_HOME: home, TMPDIR: home, ...environment },
+        env: {
+          ...process.env,
+          // As on every desktop. Otherwise the browser saves "O'Brien’s fax.pdf" as "download.pdf".
+          LANG: 'C.UTF-8',
+          DISPLAY: '',
+          ...session.env,
+          XDG_CONFIG_HOME: home,
+          TMPDIR: home,
+          ...environment,
+        },
         stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
         serialization: 'advanced',
       },
