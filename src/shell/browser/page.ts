@@ -29,11 +29,7 @@ export interface PageDeps {
 }
 
 const WHEN_LOADED = `document.readyState === 'complete' || new Promise((loaded) => addEventListener('load', loaded))`
-/** A hidden page draws no frames. */
-const WHEN_PAINTED = `new Promise((done) => {
-  requestAnimationFrame(() => setTimeout(done))
-  setTimeout(done, 50)
-})`
+const WHEN_IDLE = `new Promise((done) => requestIdleCallback(done, { timeout: 1000 }))`
 let lastPage = 0
 
 /** Asks the page itself: an event could still be the last page's. */
@@ -137,7 +133,7 @@ export function createPage(options: PageOptions, { receive, development, quit }:
     const install = guard
     guard = null
     if (!install) return
-    await session.send('Runtime.evaluate', { expression: WHEN_PAINTED, awaitPromise: true }).catch(() => {})
+    await session.send('Runtime.evaluate', { expression: WHEN_IDLE, awaitPromise: true }).catch(() => {})
     await install()
   }
 
