@@ -14,6 +14,7 @@ test('only what a person did after reading a text answers it', () => {
   const store = createAnsweredStore(getDb)
   getDb().exec(
     `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c', 'l', '${ANA}', '${ANA}');
+     INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l', 'willow', '', '', 0);
      INSERT INTO line_members (line_id, user_id, role, invited_at) VALUES ('l', 'kivo:sam', 'member', 0)`,
   )
   const insertText = getDb().prepare(

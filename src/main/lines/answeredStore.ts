@@ -62,12 +62,14 @@ export function createAnsweredStore(getDb: () => Database) {
 
   const reached = perConnection(getDb, (db) => ({
     conversations: db.prepare<[string], { id: string; lineId: string }>(
-      'SELECT id, line_id AS lineId FROM conversations WHERE contact_phone_norm = ?',
+      `SELECT c.id, c.line_id AS lineId FROM lines l CROSS JOIN conversations c
+       ON c.line_id = l.id AND c.contact_phone_norm = ?`,
     ),
     written: db
       .prepare<{ id: string; lineId: string; since: number }, number | null>(
-        `SELECT MAX(created_at) FROM messages answer WHERE conversation_id = @id AND created_at > @since AND direction = 'outbound'
-           AND automatic IS NULL AND status IN ('sent', 'delivered', 'read') AND ${isWritten('answer')} AND ${TO_ONE_CLIENT}`,
+        `SELECT created_at FROM messages answer WHERE conversation_id = @id AND created_at > @since AND direction = 'outbound'
+           AND automatic IS NULL AND status IN ('sent', 'delivered', 'read') AND ${isWritten('answer')} AND ${TO_ONE_CLIENT}
+         ORDER BY created_at DESC LIMIT 1`,
       )
       .pluck(),
     spoken: db.prepare<[string, number], { number: string; at: number }>(

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
 
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -145,8 +146,14 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   /** The numbers that somebody at the practice has reached, with the last time. */
-  reachedAt: (phones: string[], since: number) =>
-    Object.fromEntries(phones.map((phone) => [phone, answeredStore.reachedAt(phone, since)])),
+  reachedAt: async (phones: string[], since: number): Promise<Record<string, number>> => {
+    const times: Record<string, number> = {}
+    for (const phone of phones) {
+      times[phone] = answeredStore.reachedAt(phone, since)
+      await setImmediate()
+    }
+    return times
+  },
   markTextDone: (id: string): void => void threadsStore.markDone(id, now()),
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>

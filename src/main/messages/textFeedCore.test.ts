@@ -395,7 +395,7 @@ test('what a person marked as done stays so for whoever signs in on this compute
     rows.markRead(`l1::${MAYA}`, LATER, LATER)
     return [...rows.readTexts('willow', 0).map(({ id }) => id), ...store.listOpenOptOuts().map((one) => one.message_id)]
   }
-  expect(await signIn()).toEqual(['asked', 'asked again', 'new', 'cancel'])
+  expect(await signIn()).toEqual(['new', 'asked again', 'asked', 'cancel'])
   rows.markDone('asked again', LATER)
   store.setOptOutHandled(`l1::${MAYA}`, true, LATER)
   expect(await signIn()).toEqual(['new'])

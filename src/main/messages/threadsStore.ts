@@ -58,6 +58,8 @@ const UNREAD_TEXT = `SELECT rowid FROM messages WHERE ${UNREAD}
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
+/** Of the last days. In a larger practice the older ones have no place on Today. */
+const MOST_READ = 200
 /** A status that another computer or the feed has settled meanwhile is kept. */
 const UNSETTLED = `status IN ('pending', 'failed')`
 
@@ -101,12 +103,15 @@ export function createThreadsStore(getDb: () => Database) {
     getDb()
       .prepare<[string, number, number], Omit<ReadText, 'body'> & { body_enc: Buffer }>(
         `SELECT m.id, m.conversation_id, m.body_enc, m.created_at, c.line_id, c.contact_phone
-         FROM conversations c JOIN lines l ON l.id = c.line_id JOIN messages m ON m.conversation_id = c.id
-         WHERE l.practice_id = ? AND c.last_message_at > ? AND c.unread_count = 0
-           AND m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL
+         FROM (SELECT one.* FROM conversations one JOIN lines l ON l.id = one.line_id
+           WHERE l.practice_id = ? AND one.last_message_at > ? AND one.unread_count = 0
+           ORDER BY one.last_message_at DESC LIMIT ${MOST_READ}) c
+         CROSS JOIN messages m ON m.conversation_id = c.id
+         WHERE m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL
            AND NOT EXISTS (SELECT 1 FROM messages done
              WHERE done.conversation_id = c.id AND done.created_at >= m.created_at AND done.opt_out IS NULL
-               AND ${isMarkedDone('done')})`,
+               AND ${isMarkedDone('done')})
+         ORDER BY m.created_at DESC LIMIT ${MOST_READ}`,
       )
       .all(practiceId, since, since)
 
