@@ -164,11 +164,9 @@ function flagsFor(options: BrowserOptions): string[] {
   // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
   const hosts = [...silent, 'MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
   const root = platform === 'linux' && process.getuid?.() === 0
-  // On Linux a whole window waits for the next call (`openAhead`), so a process in reserve would only delay the start.
-  const unwanted = platform === 'linux' ? [...UNWANTED_FEATURES, 'SpareRendererForSitePerProcess'] : UNWANTED_FEATURES
   return [
     ...FLAGS,
-    `--disable-features=${unwanted.join(',')}`,
+    `--disable-features=${UNWANTED_FEATURES.join(',')}`,
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=${hosts.join(', ')}`,
     ...(headless ? ['--headless=new'] : []),
