@@ -145,6 +145,23 @@ test.each([
   expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Wednesday')
 })
 
+test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {
+  const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
+  const openTimes: KivoBridge['schedule']['openTimes'] = async (id, day) => ({
+    closed: false,
+    slots: id === 'dana' && day === '2026-03-16' ? [{ start, end, time: '', available: true }] : [],
+  })
+  open({ spine: true, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes } })
+  const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.getAttribute('aria-label'))
+  await press(/^Book 9:00 am.* with Dana/)
+  await waitFor(() => expect(chosen()).toEqual(expect.arrayContaining(['Mon 16', expect.stringMatching(/^9:00 am/)])))
+
+  await press('Cancel')
+  await waitFor(() => expect(screen.queryByRole('radio', { name: 'Mon 16' })).toBeNull())
+  fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
+  await waitFor(() => expect(chosen()).toContain('Mon 16'))
+})
+
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {
   const updateScheduling = vi.fn<KivoBridge['lines']['updateScheduling']>(async (_id, data) => ({ ok: true, data }))
   const getScheduling = async (id: string) => (id === 'front' ? CALENDAR : Promise.reject(LOST))

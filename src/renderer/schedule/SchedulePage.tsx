@@ -45,7 +45,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
   }
 
   function closeSheet() {
-    schedule.setBooking(false)
+    schedule.stopBooking()
     reloadSchedule()
   }
 
@@ -58,6 +58,8 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
           calendars={lineCalendars}
           lines={lines}
           initialCalendar={filter}
+          shownDay={schedule.days[0] ?? schedule.anchor}
+          openTime={schedule.booking.openTime}
           now={schedule.now}
           onClose={closeSheet}
           onBooked={(booked) => {

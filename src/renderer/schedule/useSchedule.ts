@@ -9,6 +9,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'
 import { useNow } from '#ui/useNow.ts'
 
+import type { OpenTime } from './booking/useNewAppointment.ts'
 import { calendarOfVisit, PAGES_CALENDAR } from './calendars.ts'
 import { useGroupTools } from './grid/useGroupTools.ts'
 import { focusKeyFor, gridHours, groupItems, weekDays } from './model/gridGeometry.ts'
@@ -59,7 +60,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
   const [filter, setFilter] = useState('all')
   const [selection, setSelection] = useState<{ key: string; error?: string | null } | null>(null)
   const [focusApplied, setFocusApplied] = useState(false)
-  const [booking, setBooking] = useState(false)
+  const [booking, setBooking] = useState<{ openTime?: OpenTime } | null>(null)
   const [cancelling, setCancelling] = useState<ScheduleItem | null>(null)
 
   const anchor = chosenDay ?? today
@@ -165,7 +166,8 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
 
     canBook: calendars.length > 0,
     booking,
-    setBooking,
+    book: (openTime?: OpenTime) => setBooking(openTime ? { openTime } : {}),
+    stopBooking: () => setBooking(null),
     cancelling,
     setCancelling,
     markCancelled: (item: ScheduleItem) => {

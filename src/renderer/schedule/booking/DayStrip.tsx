@@ -13,12 +13,14 @@ const STRIP_DAYS = 7
 interface DayStripProps {
   config: SchedulingConfig | null | undefined
   today: number
+  /** The strip begins here, and leads back to today. */
+  firstDay: number
   date: string | null
   onChange: (date: string) => void
 }
 
-export function DayStrip({ config, today, date, onChange }: DayStripProps) {
-  const [start, setStart] = useState(today)
+export function DayStrip({ config, today, firstDay, date, onChange }: DayStripProps) {
+  const [start, setStart] = useState(firstDay)
   const days = dayChoices(Math.max(start, today), STRIP_DAYS, config)
   const last = days.at(-1)
   const named = days.find((one) => one.date === date) ?? days[3]

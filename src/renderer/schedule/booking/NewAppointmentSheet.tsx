@@ -89,6 +89,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
         <DayStrip
           config={calendar?.config}
           today={form.today}
+          firstDay={form.firstDay}
           date={date}
           onChange={(day) => form.choose({ date: day, start: undefined })}
         />

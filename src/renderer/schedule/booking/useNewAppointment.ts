@@ -21,9 +21,19 @@ export interface NewAppointmentProps {
   lines: readonly LineRecord[]
   /** The first calendar is taken when this names none. */
   initialCalendar: string
+  /** The first day that the schedule shows. Whoever books from it means that day, not today. */
+  shownDay: number
+  /** The open time that was pressed in the schedule. */
+  openTime?: OpenTime | undefined
   now: number
   onClose: () => void
   onBooked: (booked: Booked) => void
+}
+
+export interface OpenTime {
+  calendarId: string
+  date: string
+  start: string
 }
 
 /** What is chosen for one calendar; choosing another calendar starts over. */
@@ -36,9 +46,9 @@ interface Choice {
   linkError?: string | null
 }
 
-export function useNewAppointment({ calendars, lines, initialCalendar, now, onBooked }: NewAppointmentProps) {
+export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }: NewAppointmentProps) {
   const [client, setClient] = useState<BookingClient | null>(null)
-  const [choice, setChoice] = useState<Choice>({ calendarId: initialCalendar })
+  const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
   const pref = useChannelPref(client?.phone)
   // Nobody is texted by default before it is known that they want texts.
@@ -56,7 +66,8 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
   const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
   const calendarId = calendar?.id ?? ''
   const line = lines.find(({ id }) => id === calendarId)
-  const date = choice.date ?? dayChoices(today, 21, calendar?.config).find(({ closed }) => !closed)?.date ?? null
+  const firstDay = Math.max(today, opened.shownDay)
+  const date = choice.date ?? dayChoices(firstDay, 21, calendar?.config).find(({ closed }) => !closed)?.date ?? null
   const times = useLoad({
     key: ['schedule', 'openTimes', calendarId, date],
     load: () => window.kivo.schedule.openTimes(calendarId, date ?? ''),
@@ -117,6 +128,7 @@ export function useNewAppointment({ calendars, lines, initialCalendar, now, onBo
 
   return {
     today,
+    firstDay,
     zone: usePracticeZone(),
     client,
     setClient: (next: BookingClient | null) => {

@@ -76,7 +76,7 @@ function Header({ schedule }: Props) {
             </ActionButton>
           )}
           <ViewSwitch schedule={schedule} />
-          <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.setBooking(true)}>
+          <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.book()}>
             <PlusIcon size={15} />
             New
           </ActionButton>
@@ -121,7 +121,7 @@ function Visits({ schedule }: Props) {
   return (
     <>
       {isEmpty && view === 'week' && (
-        <PageEmptyState kind="schedule" onAction={schedule.canBook ? () => schedule.setBooking(true) : undefined} />
+        <PageEmptyState kind="schedule" onAction={schedule.canBook ? () => schedule.book() : undefined} />
       )}
       {isEmpty && view === 'day' && (
         <p className="kivo-classic-grid__day kivo-schedule__hint">Nothing booked this day.</p>

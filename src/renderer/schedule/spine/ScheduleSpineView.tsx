@@ -138,7 +138,7 @@ function Visits({ schedule, label }: Props & { label: string }) {
       {shown.length === 0 && !loading && !schedule.error && (
         <p className="kivo-spine-view__empty">
           {emptyLine(view, anchor, now)}{' '}
-          {schedule.canBook && <LinkButton onClick={() => schedule.setBooking(true)}>{COPY.book}</LinkButton>}
+          {schedule.canBook && <LinkButton onClick={() => schedule.book()}>{COPY.book}</LinkButton>}
         </p>
       )}
       <div ref={scroller} className="kivo-spine-view__scroller" role="group" aria-label="Hours" tabIndex={0}>

@@ -38,7 +38,7 @@ export function ScheduleTools({ schedule }: { schedule: Schedule }) {
 
   return (
     <>
-      <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.setBooking(true)}>
+      <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.book()}>
         <CalendarPlusIcon size={16} />
         {COPY.book}
       </ActionButton>
@@ -100,7 +100,12 @@ function OpenTimes({ schedule, calendars }: { schedule: Schedule; calendars: rea
       gather(calendars, async ({ id, name, config }) => {
         const times = await window.kivo.schedule.openTimes(id, day)
         const slots = times && !times.closed ? times.slots : []
-        return slots.map((slot) => ({ ...slot, time: slotTime(slot, day, config?.timezone), calendar: name }))
+        return slots.map((slot) => ({
+          ...slot,
+          time: slotTime(slot, day, config?.timezone),
+          calendar: name,
+          calendarId: id,
+        }))
       }),
     live: SCHEDULE_LIVE,
   })
@@ -119,14 +124,14 @@ function OpenTimes({ schedule, calendars }: { schedule: Schedule; calendars: rea
       ) : (
         <>
           <ul className="kivo-schedule__list kivo-spine-view__times">
-            {times.slice(0, TIMES_SHOWN).map(({ start, time, calendar }) => (
+            {times.slice(0, TIMES_SHOWN).map(({ start, time, calendar, calendarId }) => (
               <li key={start + calendar} className="kivo-schedule__between">
                 <span>
                   {time} {named && <span className="kivo-schedule__hint">{calendar}</span>}
                 </span>
                 <LinkButton
                   label={`Book ${time}${named ? ` with ${calendar}` : ''}`}
-                  onClick={() => schedule.setBooking(true)}
+                  onClick={() => schedule.book({ calendarId, date: day, start })}
                 >
                   Book
                 </LinkButton>
