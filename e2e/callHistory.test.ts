@@ -6,6 +6,7 @@ import { expect, test, vi } from 'vitest'
 import { recordOf } from '#shared/read.ts'
 import { hangsUpBlocked, isBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { callLogsOf, leaveVoicemail, logCall } from '#standin/calls/history/callLogs.ts'
+import { CLIENTS } from '#standin/demo/demoPractice.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
@@ -112,9 +113,10 @@ test('blocking a saved contact takes more than Enter, and their next call raises
   await vi.waitFor(() => expect(isBlocked(world, LINE, CALLER)).toBe(false), soon)
 })
 
-test('a missed call is called back from its own line, and the whole practice can see that', async () => {
+test('a missed call is called back from its own line, or another if that is gone, and the whole practice can see that', async () => {
   const { service, page, callIs } = await atARingingDesk()
-  const caller = await (await outsidePhones(service))(CALLER)
+  const phoneOf = await outsidePhones(service)
+  const caller = await phoneOf(CALLER)
   await page.setViewportSize({ width: 1280, height: 800 })
   await page.evaluate("location.hash = '/calls'")
   await caller.call()
@@ -131,4 +133,8 @@ test('a missed call is called back from its own line, and the whole practice can
     async () => expect(await button(page, /^\(503\) 555-0142, (Missed|Outgoing) · /).count()).toBe(2),
     soon,
   )
+
+  const theo = await phoneOf(CLIENTS.theo.phone)
+  await button(page, 'Call (503) 555-0178 back').click()
+  await theo.shows(`${FRONT_DESK} is calling ${CLIENTS.theo.phone}`)
 })

@@ -5,6 +5,7 @@ import { onPageEvent } from '#renderer/data/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { KnownLine } from '#shared/lines.ts'
 
 import { rememberCallLine } from './callFromLines.ts'
 import { callBack, callContact, placeCall } from './placeCall.ts'
@@ -93,7 +94,7 @@ test.each([
 test('a call back goes out from its own line, or from another if that one is gone', async () => {
   const { startOutbound } = play({
     lines: {
-      list: async () => [{ id: 'gone', gone: true }, { id: 'own' }] as never,
+      listKnown: async () => [{ id: 'gone', gone: true }, { id: 'own' }] as KnownLine[],
       callFrom: async () => [{ id: 'other', name: '', number: '' }],
     },
   })

@@ -34,7 +34,7 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
 
 /** Calls from the line that the call or text came in on. Without one, or if it is gone, from the line last called from. */
 export async function callBack(sourceLineId: string | null, number: string): Promise<PlaceCallResult> {
-  const lines = await window.kivo.lines.list().catch(() => [])
+  const lines = await window.kivo.lines.listKnown().catch(() => [])
   const isGone = lines.some(({ id, gone }) => gone && id === sourceLineId)
   return sourceLineId && !isGone ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
 }
