@@ -20,7 +20,7 @@ async function visitsAhead(): Promise<ScheduleItem[]> {
   const lines = await window.kivo.lines.list()
   const today = dayOf(Date.now())
   const { rows, incomplete } = await readVisits(
-    lines.map(({ id }) => id),
+    lines,
     // Its own zone may have an earlier day than this computer.
     { from: addDay(today, -1), to: addDay(today, MAX_DAYS_AHEAD) },
   )

@@ -6,7 +6,7 @@ import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
-import type { KnownLine } from '#shared/lines.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { dots } from '#shared/words.ts'
@@ -49,10 +49,10 @@ async function readTexts(phone: string) {
 }
 
 /** The coming ones. A line that can't be asked counts as having none. */
-async function readAppointments(phone: string, lineIds: string[]) {
+async function readAppointments(phone: string, lines: readonly LineRecord[]) {
   const now = Date.now()
   const range = { from: dayOf(now - DAY_MS, 'UTC'), to: dayOf(now + 90 * DAY_MS, 'UTC') }
-  const { rows } = await readVisits(lineIds, range)
+  const { rows } = await readVisits(lines, range)
   return rows
     .filter(({ clientPhone, status, start }) => samePhone(clientPhone, phone) && isLive(status) && start >= now)
     .map(({ id, start, createdAt, clientName }) => ({
@@ -74,15 +74,15 @@ interface NumberHistoryProps {
 
 /** Recent calls and texts with the caller, then their coming appointments. */
 export function NumberHistory({ item: { phone, call: opened }, items, lines, name, now }: NumberHistoryProps) {
-  const lineIds = lines.map(({ id }) => id)
+  const current = currentLines(lines)
   const texts = useLoad({
     key: ['calls', 'texts', phone],
     load: () => readTexts(phone),
     live: { signals: ['sms'], pollMs: false },
   })
   const appointments = useLoad({
-    key: ['calls', 'appointments', phone, lineIds],
-    load: () => readAppointments(phone, lineIds),
+    key: ['calls', 'appointments', phone, current.map(({ id }) => id)],
+    load: () => readAppointments(phone, current),
   })
   // The number may have passed from one client to another, and neither's history is the other's.
   const owners = usePastOwners()

@@ -10,7 +10,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { tidyPayer } from '#shared/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
-import { currentLines, type KnownLine } from '#shared/lines.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
@@ -40,9 +40,9 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord): Prom
     }))
 }
 
-function readAllVisits(lineIds: readonly string[]) {
+function readAllVisits(lines: readonly LineRecord[]) {
   const day = (offset: number) => dayOf(Date.now() + offset * DAY_MS)
-  return readVisits(lineIds, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
+  return readVisits(lines, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
 }
 
 /** A parent, say, books from a phone of their own, in the client's name. */
@@ -96,10 +96,10 @@ export function useVisitsOf(
   contact?: PersonRecord,
 ) {
   // All contacts share one read of the calendars.
-  const lineIds = currentLines(lines).map(({ id }) => id)
+  const current = currentLines(lines)
   const appointments = useLoad({
-    key: ['schedule', 'allVisits', lineIds],
-    load: () => readAllVisits(lineIds),
+    key: ['schedule', 'allVisits', current.map(({ id }) => id)],
+    load: () => readAllVisits(current),
     live: { pollMs: false },
     freshMs: MINUTE_MS,
   })

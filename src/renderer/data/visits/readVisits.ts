@@ -1,4 +1,5 @@
 import { gather, type Gathered } from '#renderer/data/gather.ts'
+import type { LineRecord } from '#shared/lines.ts'
 
 import { FORMS_CALENDAR, fromAppointment, fromBooking, mergeItems, type ScheduleItem } from './scheduleItems.ts'
 
@@ -20,7 +21,8 @@ export async function readCalendarVisits(calendarId: string, { from, to }: DayRa
 }
 
 /** The visits of these lines and of the booking pages, each once. Rejects when no source answered. */
-export async function readVisits(lineIds: readonly string[], range: DayRange): Promise<Gathered<ScheduleItem>> {
+export async function readVisits(lines: readonly LineRecord[], range: DayRange): Promise<Gathered<ScheduleItem>> {
+  const lineIds = lines.map(({ id }) => id)
   const { rows, incomplete } = await gather([...lineIds, FORMS_CALENDAR], (id) => readCalendarVisits(id, range))
   return { rows: mergeItems(rows, lineIds), incomplete }
 }

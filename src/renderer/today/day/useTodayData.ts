@@ -27,7 +27,7 @@ export function useTodayData(
   const today = dayOf(now)
   const visits = useLoad({
     key: ['today', 'visits', lineIds, today],
-    load: () => withTimeout(readVisits(lineIds, { from: addDay(today, -1), to: addDay(today) })),
+    load: () => withTimeout(readVisits(lines, { from: addDay(today, -1), to: addDay(today) })),
     // No signal announces a visit, but calls book them, and with a line’s key come its calls and its clients’ names.
     live: { signals: ['calls', 'line'], pollMs: VISITS_EVERY_MS },
     keepPrevious: true,

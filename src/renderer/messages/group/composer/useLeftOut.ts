@@ -16,11 +16,7 @@ type Client = Pick<ScheduleItem, 'clientName' | 'clientPhone'>
 
 const NONE: string[] = []
 
-const inPeriod = (lines: readonly LineRecord[], from: string, to: string) =>
-  readVisits(
-    lines.map(({ id }) => id),
-    { from, to },
-  )
+const inPeriod = (lines: readonly LineRecord[], from: string, to: string) => readVisits(lines, { from, to })
 
 /** The visits whose clients are the audience. */
 async function visitsOf(audience: BulkTextAudience, lines: readonly LineRecord[]): Promise<ScheduleItem[]> {
