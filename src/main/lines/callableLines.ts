@@ -1,3 +1,4 @@
+import type { StoredLine } from '#main/core/database/linesStore.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
 import { currentLines, myLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
@@ -39,14 +40,14 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
   }
 
   /** Tells the lines that the practice still has from those that are gone, and the person's own from the others. */
-  function sortOut(lines: LineRecord[]): KnownLine[] {
+  function sortOut(lines: StoredLine[]): KnownLine[] {
     const practices = new Map([...new Set(lines.map((line) => line.practice_id))].map((id) => [id, read(id)]))
     return lines.map((line) => {
       const { gone, notMine, unattended } = practices.get(line.practice_id) ?? {}
       return listOf(gone).includes(line.id)
         ? { ...line, gone: true, mine: false, sms_enabled: 0 }
         : {
-            ...line,
+            ...(line as LineRecord),
             mine: !listOf(notMine).includes(line.id),
             ...(listOf(unattended).includes(line.id) && { unattended: true }),
           }
@@ -54,7 +55,7 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
   }
 
   /** The person's own that can call. Every line counts until the service has answered once. */
-  function among(practiceId: string, lines: LineRecord[]): LineRecord[] {
+  function among(practiceId: string, lines: StoredLine[]): LineRecord[] {
     const { callable } = read(practiceId)
     return myLines(currentLines(sortOut(lines))).filter(({ id }) => !Array.isArray(callable) || callable.includes(id))
   }

@@ -22,6 +22,9 @@ const COLUMNS = ['id', 'practice_id', 'created_at', ...REFRESHED]
 /** The settings that a change on this computer mirrors at once. */
 export type MirroredLine = Partial<Pick<LineRecord, 'display_name' | 'forwarding_rule' | 'ai_enabled' | 'timezone'>>
 
+/** It may long be gone: `callableLines` tells the lines that the practice still has. */
+export type StoredLine = Omit<LineRecord, 'gone'> & { gone?: unknown }
+
 export interface RefreshedLine {
   line: LineRecord
   /** Null leaves the stored ones alone. */
@@ -36,13 +39,13 @@ export function createLinesStore(getDb: () => Database) {
        ON CONFLICT (line_id, user_id) DO UPDATE SET role = excluded.role, can_read_messages = excluded.can_read_messages`,
     )
 
-  function list(practiceId?: string | null): LineRecord[] {
+  function list(practiceId?: string | null): StoredLine[] {
     const db = getDb()
     return practiceId
       ? db
-          .prepare<[string], LineRecord>('SELECT * FROM lines WHERE practice_id = ? ORDER BY created_at DESC')
+          .prepare<[string], StoredLine>('SELECT * FROM lines WHERE practice_id = ? ORDER BY created_at DESC')
           .all(practiceId)
-      : db.prepare<[], LineRecord>('SELECT * FROM lines ORDER BY created_at DESC').all()
+      : db.prepare<[], StoredLine>('SELECT * FROM lines ORDER BY created_at DESC').all()
   }
 
   function get(id: string): LineRecord | null {

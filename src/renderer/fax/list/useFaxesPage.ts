@@ -11,7 +11,7 @@ import { useFaxNumbers, type FaxNumbersState } from '#renderer/fax/model/useFaxN
 import { useFaxPeople } from '#renderer/fax/model/useFaxPeople.ts'
 import { faxClientOf } from '#renderer/fax/send/openSendFax.ts'
 import { startResend } from '#renderer/fax/send/startResend.ts'
-import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { displayName, idsOf } from '#shared/contacts.ts'
 import type { FaxRecord } from '#shared/fax.ts'
 import { searchFor } from '#shared/words.ts'
@@ -29,7 +29,7 @@ function faxPageState({ status, items }: FaxStoreState, { loaded, error, numbers
 export type FaxesPageModel = ReturnType<typeof useFaxesPage>
 
 /** What the list and the detail of the Faxes page share. */
-export function useFaxesPage({ admin, practiceName, onNavigate }: ShellProps, tab: FaxTab) {
+export function useFaxesPage({ admin, practiceName, onNavigate }: PageProps<'FaxesPage'>, tab: FaxTab) {
   const [faxes, offices, own] = [useFaxes(), useFaxContacts(), useFaxNumbers()]
   const labels = useFaxLabels(faxes.features.labels)
   const { people, ...directory } = useFaxPeople()

@@ -3,7 +3,7 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { useStore } from '#renderer/data/createStore.ts'
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { reloadFaxes, upsertFax } from '#renderer/fax/model/useFaxes.ts'
-import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import type { FaxRecord, SentFax } from '#shared/fax.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -31,7 +31,7 @@ function useSendWarnings() {
 }
 
 /** Answers `openSendFax` from anywhere, and follows each fax that is sent until it is delivered or fails. */
-export function SendFaxHost({ practiceName }: ShellProps) {
+export function SendFaxHost({ practiceName }: PartProps['SendFaxHost']) {
   useSendWarnings()
   // A request may have come before this part had loaded.
   const [opening, setOpening] = useState(() => openingOf(takeFaxStart()))

@@ -35,6 +35,9 @@ export interface ShellProps {
   onOpenContact: (phone: string) => void
 }
 
+/** What everybody gets who shows no history: nothing can be done on a line that is gone, nor is one to be counted. */
+type CurrentProps = Omit<ShellProps, 'knownLines'>
+
 /** The rest of the page's address below its own path, decoded. */
 interface SubPath {
   subPath: string | undefined
@@ -113,7 +116,7 @@ export interface PageAddress {
   }
 }
 
-export interface SectionProps extends ShellProps {
+export interface SectionProps extends CurrentProps {
   /** Names a place within the section that a link leads to. */
   focusWord: string | null
   onOpenSection: (key: string) => void
@@ -123,7 +126,18 @@ export interface SectionProps extends ShellProps {
 export const LINE_TABS = ['calls', 'texts', 'ai', 'details', 'move'] as const
 export type LineTab = (typeof LINE_TABS)[number]
 export type PageName = keyof PageAddress
-export type PageProps<Name extends PageName> = ShellProps & PageAddress[Name]
+type HistoryPage =
+  | 'TodayPage'
+  | 'CallsPage'
+  | 'MessagesPage'
+  | 'LinePage'
+  | 'ContactsPage'
+  | 'AuditLogPage'
+  | 'NumbersPage'
+  | 'LineContactsPage'
+  | 'ContactPage'
+export type PageProps<Name extends PageName> = (Name extends HistoryPage ? ShellProps : CurrentProps) &
+  PageAddress[Name]
 
 /** What a feature shows on the sidebar. Unknown values are left out: a count of 0 means none. */
 export interface NavSigns {
@@ -161,20 +175,20 @@ export interface PartProps {
 
   // Around the shell.
   NeedYouProvider: ShellProps & { children: ReactNode }
-  PracticeTodosProvider: ShellProps & { children: ReactNode }
-  SendFormsProvider: ShellProps & { children: ReactNode }
+  PracticeTodosProvider: CurrentProps & { children: ReactNode }
+  SendFormsProvider: CurrentProps & { children: ReactNode }
 
   // Between the header and the page.
-  IncidentBanner: ShellProps
-  ShellNotices: ShellProps
-  UpdateBanner: ShellProps
+  IncidentBanner: CurrentProps
+  ShellNotices: CurrentProps
+  UpdateBanner: CurrentProps
 
   // Above the page; a lock rebuilds them.
-  ClosedLineReminder: ShellProps
-  CallOverlay: ShellProps
+  ClosedLineReminder: CurrentProps
+  CallOverlay: CurrentProps
   /** Mounted while it is open. */
   SearchPalette: ShellProps & { routes: readonly NavRoute[]; sources: readonly SearchSource[]; onClose: () => void }
-  SendFaxHost: ShellProps
+  SendFaxHost: CurrentProps
 
   // On a line's page.
   AiTab: {

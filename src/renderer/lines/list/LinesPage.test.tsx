@@ -28,7 +28,6 @@ function openPage(transferId: string | null = null) {
         practiceName="Willow"
         owner
         lines={[]}
-        knownLines={[]}
         linesStatus="known"
         onOpenContact={() => {}}
         faxStart={undefined}
