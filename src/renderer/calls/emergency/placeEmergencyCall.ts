@@ -25,11 +25,12 @@ export async function placeEmergencyCall(lineId: string | null, number: string):
   return result.ok ? { ok: true, emergency: { code } } : result
 }
 
-export const emergencyCallLine = async () => dialerDefaultLine(await loadCallFromLines({ emergency: true }))
+export const emergencyCallLine = async (preferred?: string | null) =>
+  dialerDefaultLine(await loadCallFromLines({ emergency: true }), preferred)
 
-/** Without a line it takes the one last called from. */
+/** Without a line, or if that one can't call, it takes the one last called from. */
 export async function callEmergencyFrom(lineId: string | null, code: string): Promise<PlaceCallResult> {
-  const from = lineId ?? (await emergencyCallLine())?.id ?? null
+  const from = (await emergencyCallLine(lineId))?.id ?? lineId
   const result = await placeEmergencyCall(from, code)
   return from ? { ...result, lineId: from } : result
 }

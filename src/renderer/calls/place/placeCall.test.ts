@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
+import { callEmergencyFrom } from '#renderer/calls/emergency/placeEmergencyCall.ts'
 import { onPageEvent } from '#renderer/data/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
@@ -91,15 +92,19 @@ test.each([
   expect(startOutbound.mock.calls).toEqual([[line, MAYA, expect.anything()]])
 })
 
-test('a call back goes out from its own line, or from another if that one is gone', async () => {
+test('a call back and a 911 call go out from their own line, or from another if that one is gone', async () => {
   const { startOutbound } = play({
     lines: {
       listKnown: async () => [{ id: 'gone', gone: true }, { id: 'own' }] as KnownLine[],
-      callFrom: async () => [{ id: 'other', name: '', number: '' }],
+      callFrom: async () => ['other', 'own'].map((id) => ({ id, name: '', number: '' })),
     },
   })
-  for (const id of ['own', 'gone']) await callBack(id, MAYA)
-  expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'other'])
+  for (const id of ['own', 'gone']) {
+    rememberCallLine('other')
+    await callBack(id, MAYA)
+    await callEmergencyFrom(id, '911')
+  }
+  expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'own', 'other', 'other'])
 })
 
 test('without a line to call from, nothing starts', async () => {
