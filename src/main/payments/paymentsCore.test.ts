@@ -43,6 +43,14 @@ test.each([
   expect(await core.askTextingConsent('line', '+15125550143')).toEqual({ error: { code } })
 })
 
+test.each([
+  { why: 'a sign-in that has ended doesn’t', status: 401, code: 'FAILED' },
+  { why: 'the service does', status: 403, code: 'NOT_ALLOWED' },
+])('who says that somebody may not see payments: $why', async ({ status, code }) => {
+  const { core } = createTestPayments({ 'GET /capabilities': refuses(status) })
+  expect(await core.capability()).toEqual({ error: { code } })
+})
+
 test('an unknown state allows nothing, and a script without its version is refused', async () => {
   const { core } = createTestPayments({
     'GET /capabilities': gives({ payments: { state: 'new', actions: { send: true } } }),

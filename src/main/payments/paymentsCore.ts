@@ -53,7 +53,11 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
     const path = '/capabilities'
     const answer = await call(path)
     const data = dataOf(answer)
-    if (!isRecordObject(data)) return refuse('capability', answer, path)
+    if (!isRecordObject(data)) {
+      const refused = await refuse('capability', answer, path)
+      // A sign-in that ended, or hasn't quite begun, says nothing about what the person may do.
+      return answer.status === 401 ? failure('FAILED') : refused
+    }
     const known = capabilityOf(data.payments)
     const fingerprint = PAYMENTS_ACTIONS.filter((action) => known.actions[action]).join(',')
     await cached('role', (cache) => cache.role(fingerprint))

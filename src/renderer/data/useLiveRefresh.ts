@@ -7,6 +7,7 @@ import { onPageEvent, type PageEvents } from './pageEvents.ts'
 
 /** How often live data is reloaded in case an event was missed. */
 const FALLBACK_POLL_MS = 60_000
+const RETRY_MS = 15_000
 
 export interface LiveOptions {
   /** The signal events that change this data. Whatever was missed is made up for when the connection is back. */
@@ -60,3 +61,7 @@ export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enab
     }
   }, [enabled, focus, pollMs])
 }
+
+/** For what the sidebar shows from the start: nobody presses "Try again" for an entry or a count that isn't there. */
+export const useRetry = (reload: () => unknown, failed: boolean): void =>
+  useLiveRefresh(reload, { pollMs: RETRY_MS }, failed)

@@ -54,5 +54,14 @@ export function usePaymentsCapability(enabled: boolean, practiceId: string) {
   useLiveRefresh(reload, { pageEvents: [PAYMENTS_CAPABILITY_STALE], pollMs: PAYMENTS_CAPABILITY_REFRESH_MS }, on)
 
   const own = on && state?.practiceId === practiceId ? state : null
-  return { capability: own?.capability ?? null, answered: own?.answered ?? false, loaded: !on || own !== null }
+  const answered = own?.answered ?? false
+  const failed = own !== null && !answered
+  return {
+    capability: own?.capability ?? null,
+    answered,
+    /** Nothing is known yet, and the last read failed. */
+    failed,
+    loaded: !on || own !== null,
+    reload,
+  }
 }

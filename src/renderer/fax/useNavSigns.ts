@@ -1,10 +1,12 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useRetry } from '#renderer/data/useLiveRefresh.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 
 import { newFaxCount, todayFaxCount } from './model/faxRules.ts'
 import { useFaxes } from './model/useFaxes.ts'
 
 export function useNavSigns({ admin }: ShellProps): NavSigns {
-  const { status, items } = useFaxes(kivoConfig.practiceScope)
+  const { status, items, reload } = useFaxes(kivoConfig.practiceScope)
+  useRetry(reload, status === 'error')
   return status === 'ok' ? { counts: { faxes: newFaxCount(items), dashboard: todayFaxCount(items, { admin }) } } : {}
 }

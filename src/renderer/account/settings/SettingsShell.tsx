@@ -32,7 +32,7 @@ export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>
     admin: shell.admin,
     email: snapshot.data?.flags.email_enabled,
     messaging: messaging.data ?? true,
-    payments: payments.loaded ? payoutRoleOf(payments.capability) !== null : undefined,
+    payments: payments.loaded && !payments.failed ? payoutRoleOf(payments.capability) !== null : undefined,
   }
   const current = shownSection(chosen, flags)
   const item = itemOf(current)
@@ -47,7 +47,8 @@ export function SettingsShell({ sections, ...shell }: PageProps<'SettingsShell'>
 
   function content() {
     if (Section) return <Section {...shell} focusWord={focusWord} onOpenSection={open} />
-    return snapshot.failed ? <LoadError what="settings" onRetry={snapshot.reload} /> : <SkeletonList rows={3} />
+    const unread = itemOf(chosen)?.needs === 'payments' ? payments : snapshot
+    return unread.failed ? <LoadError what="settings" onRetry={unread.reload} /> : <SkeletonList rows={3} />
   }
 
   return (

@@ -9,6 +9,7 @@ import { queryClient } from '#renderer/data/queryClient.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { InboxState } from '#shared/formsInbox.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { LockReason, SessionContext } from '#shared/session.ts'
 import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
@@ -16,6 +17,7 @@ import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AppShell } from './AppShell.tsx'
 import { navigateTo } from './navigation.ts'
+import { writeNavMemory } from './navMemory.ts'
 import { navRequests } from './navRequests.ts'
 
 const SESSION: SessionContext = {
@@ -120,6 +122,26 @@ test('the badge counts waiting people, and is absent while the count is unknown'
   await screen.findByRole('button', { name: 'Forms, 4 unread' })
   expect(setBadge).toHaveBeenLastCalledWith(4)
   expect(screen.getByRole('button', { name: 'Phone' })).toBeTruthy()
+})
+
+test('an optional page stays in the sidebar while nobody knows better: after a lock, and while its read fails', async () => {
+  const list = vi.fn<KivoBridge['mailingLists']['list']>(async () => ({ available: true, lists: [] }))
+  const capability = vi.fn<KivoBridge['payments']['capability']>(async () => ({ error: { code: 'OFFLINE' } }))
+  const userKey = `${SESSION.practice_id}:${SESSION.user_email}`
+  writeNavMemory(userKey, { forms: true, payments: true })
+  const kivo = await open({ mailingLists: { list }, payments: { capability } })
+  await screen.findByRole('button', { name: 'Newsletters' })
+  list.mockImplementation(never)
+  await act(async () => kivo.push('session', 'onLocked', 'idle_timeout'))
+  await act(async () => kivo.push('session', 'onUnlocked'))
+  expect(screen.getByRole('button', { name: 'Newsletters' })).toBeTruthy()
+
+  await userEvent.click(screen.getByRole('button', { name: 'Payments' }))
+  await within(page()).findByText('Couldn’t load payments')
+  capability.mockResolvedValue({ error: { code: 'NOT_ALLOWED' } })
+  await userEvent.click(within(page()).getByRole('button', { name: 'Try again' }))
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Payments' })).toBeNull())
+  expect(location.hash).toBe('#/dashboard')
 })
 
 test('a lock sends waiting work and empties the cache; after another person’s sign-in the shell starts over', async () => {

@@ -74,7 +74,8 @@ const OPTIONAL: readonly OptionalRoute[] = ['payments', 'forms-newsletters']
  * the start would push the others away from under the mouse.
  */
 export function useHiddenRoutes({ available }: Signs, userKey: string): OptionalRoute[] {
-  const memory = useMemo(() => readNavMemory(userKey), [userKey])
+  // Read anew each time: a lock takes back the answers that were stored since the start.
+  const memory = readNavMemory(userKey)
   const answers = JSON.stringify(available)
   useEffect(() => void writeNavMemory(userKey, JSON.parse(answers) as Signs['available']), [userKey, answers])
   return OPTIONAL.filter((id) => !(available[id] ?? memory[id]))

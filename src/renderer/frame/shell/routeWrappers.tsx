@@ -135,8 +135,9 @@ export function FormsRoute({ shell, page, at }: RouteProps & { page: FormsPageNa
 
 export function PaymentsRoute({ shell }: RouteProps) {
   const { rest } = useAddress('/payments')
-  const { capability, loaded } = usePaymentsCapability(practiceScope, shell.session.practice_id)
+  const { capability, loaded, failed, reload } = usePaymentsCapability(practiceScope, shell.session.practice_id)
   if (!loaded) return <ShellWaiting />
+  if (failed) return <LoadError what="payments" onRetry={reload} />
   if (!capability || paymentsRouteHidden(capability)) return <Navigate to="/dashboard" replace />
   return <ShellPage name="PaymentsPage" shell={shell} address={{ subPath: rest || undefined, capability }} />
 }

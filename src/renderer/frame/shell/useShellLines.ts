@@ -1,12 +1,10 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLiveRefresh, useRetry } from '#renderer/data/useLiveRefresh.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
-
-const RETRY_MS = 15_000
 
 export interface ShellLines {
   known: KnownLine[]
@@ -45,6 +43,6 @@ export function useShellLines() {
   // Kivo stays open for weeks, in which carriers may approve a line for texting. No signal says that a colleague has
   // added this person to a line, or deleted one.
   useLiveRefresh(reload, { signals: ['line'], pollMs: 5 * MINUTE_MS })
-  useLiveRefresh(reload, { pollMs: RETRY_MS }, state.status === 'unknown')
+  useRetry(reload, state.status === 'unknown')
   return { ...state, reload }
 }
