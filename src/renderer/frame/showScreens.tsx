@@ -4,6 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { createHashRouter, RouterProvider } from 'react-router'
 import { config } from 'zod'
 
+import { restoreItems } from '#renderer/data/keptItems.ts'
 import { queryClient } from '#renderer/data/queryClient.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import type { SessionContext } from '#shared/session.ts'
@@ -21,7 +22,11 @@ export function showScreens(root: HTMLElement, firstSession: Promise<SessionCont
   keepFocus()
   steadyPresses()
   const asked = [firstSession]
-  const getSession = () => asked.pop() ?? window.kivo.auth.getSession()
+  async function getSession() {
+    const session = await (asked.pop() ?? window.kivo.auth.getSession())
+    if (session) await restoreItems(session.practice_id)
+    return session
+  }
   const element = (
     <AppGuard>
       <App getSession={getSession} />

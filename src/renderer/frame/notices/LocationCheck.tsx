@@ -10,7 +10,7 @@ import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { askAgain, confirmHere, locationView, markAway, parseLocationState, shortAddress } from './locationState.ts'
 
-const answers = storedValue('kivo.e911Location', parseLocationState)
+const answers = storedValue('kivo.e911Location', parseLocationState, { outlivesSignOut: true })
 
 /** The fingerprint of the network that this computer is on; null without one, or while it can't be read. */
 const useNetwork = (): string | null =>

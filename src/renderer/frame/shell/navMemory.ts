@@ -1,3 +1,4 @@
+import { keepItem } from '#renderer/data/keptItems.ts'
 import { recordOf } from '#shared/read.ts'
 
 import type { OptionalRoute } from './feature.ts'
@@ -32,7 +33,7 @@ export function readNavMemory(userKey: string): NavMemory {
 export function writeNavMemory(userKey: string, changes: NavMemory): NavMemory {
   const memory = { ...readNavMemory(userKey), ...changes }
   try {
-    localStorage.setItem(navMemoryKey(userKey), JSON.stringify(memory))
+    keepItem(navMemoryKey(userKey), JSON.stringify(memory))
   } catch {
     // It then holds for this run.
   }

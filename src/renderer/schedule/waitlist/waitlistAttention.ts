@@ -1,6 +1,7 @@
 // Two marks that the schedule shares with Today: when the waitlist was last seen, and the last time that opened up.
 import { useState } from 'react'
 
+import { keepItem } from '#renderer/data/keptItems.ts'
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import { onReset } from '#renderer/data/resets.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
@@ -24,10 +25,11 @@ function stored(): Record<string, unknown> {
 }
 
 function store(marks: { seenAt: number } | { opening: WaitlistOpening }): void {
-  localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...stored(), ...marks }))
+  keepItem(STORAGE_KEY, JSON.stringify({ ...stored(), ...marks }))
   tellPages(WAITLIST_ATTENTION_EVENT, null)
 }
 
+// Another practice has its own.
 onReset(() => localStorage.removeItem(STORAGE_KEY))
 
 const waitlistSeenAt = (): number | null => numberOrNull(stored().seenAt)

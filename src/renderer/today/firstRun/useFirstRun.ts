@@ -11,8 +11,8 @@ import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
 
 /** Both hold the ids of practices. */
-const hiddenFor = storedValue('kivo.firstRun.hidden', textsIn)
-const heardFor = storedValue('kivo.firstRun.greetingHeard', textsIn)
+const hiddenFor = storedValue('kivo.firstRun.hidden', textsIn, { outlivesSignOut: true })
+const heardFor = storedValue('kivo.firstRun.greetingHeard', textsIn, { outlivesSignOut: true })
 
 const orNull = <T>(read: Promise<T>) => withTimeout(read).catch(() => null)
 
