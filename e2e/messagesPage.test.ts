@@ -128,7 +128,7 @@ test('a scheduled text to three names the one who opted out, and cancelling leav
   await button(page, 'Quick replies').click()
   await page.getByRole('menuitem', { name: 'Confirmed' }).click()
   await button(page, 'Send later').click()
-  await page.getByRole('group', { name: 'Send later' }).getByRole('button', { name: 'Schedule' }).click()
+  await page.getByRole('group', { name: 'Send later' }).getByRole('button', { name: 'Set time' }).click()
   await vi.waitFor(async () => expect(await accessibilityFaults(page)).toEqual([]), soon)
   await page.getByRole('textbox', { name: 'Message' }).press('Enter')
   await page.getByRole('dialog').getByText('You’re all set. See you at your visit.').waitFor()

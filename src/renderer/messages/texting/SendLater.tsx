@@ -26,7 +26,7 @@ const CLOCK_MS = 30_000
 export interface SendLaterProps {
   open: boolean
   onOpenChange: (open: boolean) => void
-  /** The time already chosen. */
+  /** The time already chosen, or null, where nothing is scheduled before a further button is pressed. */
   value?: number | null | undefined
   onSchedule: (at: number) => void
   disabled?: boolean
@@ -173,7 +173,7 @@ function SendLaterPanel({ zone, value, onCancel, onSchedule }: SendLaterPanelPro
       <div className="kivo-send-later__foot">
         <ActionButton onClick={onCancel}>Cancel</ActionButton>
         <ActionButton look="filled" disabled={!isValid} onClick={schedule}>
-          Schedule
+          {value === undefined ? 'Schedule' : 'Set time'}
         </ActionButton>
       </div>
     </div>
