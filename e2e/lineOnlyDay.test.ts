@@ -107,6 +107,17 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await openFromSidebar(lees, /^Messages/)
   await sees(lees, 'You: Thank you, Lena.')
 
+  await openFromSidebar(lees, 'Team chat')
+  await lees.getByRole('textbox', { name: /^Message/ }).fill('Could you call Lena before noon?')
+  await lees.keyboard.press('Enter')
+  const teamChat = page.getByRole('navigation').getByRole('button', { name: /^Team chat/ })
+  await teamChat.and(page.getByRole('button', { name: 'Team chat, 1 unread' })).click(soon)
+  await sees(page, 'Could you call Lena before noon?')
+  await teamChat.and(page.getByRole('button', { name: 'Team chat', exact: true })).waitFor(soon)
+  await openFromSidebar(page, /^Messages/)
+  await page.getByRole('button', { name: /^Lena Ortega/ }).click(soon)
+  await page.getByRole('textbox', { name: 'Text Lena Ortega' }).click(soon)
+
   // The keyboard goes round in a popover, and then on from the button that opened it.
   await page.keyboard.type('See you on Friday.')
   // Off while the text before is on its way.

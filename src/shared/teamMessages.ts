@@ -6,6 +6,8 @@ export interface TeamMessageRecord {
   sender_name: string
   body: string
   created_at: number
+  /** It was the newest of its conversation when somebody last looked there on this computer. */
+  seen: boolean
 }
 
 export interface DmContact {

@@ -52,6 +52,7 @@ export const teamMessages = {
   list: call('TEAM_MESSAGES_LIST', (lineId: string, options?: TeamMessageQuery) => ({ lineId, ...options })).gives<
     TeamMessageRecord[]
   >(),
+  markSeen: call('TEAM_MESSAGES_MARK_SEEN', (messageId: string) => ({ messageId })).gives<void>(),
   listDmContacts: call('TEAM_MESSAGES_DM_CONTACTS').gives<DmContact[]>(),
   listChannels: call('TEAM_CHANNELS_LIST').gives<LineChannel[]>(),
   createChannel: call(

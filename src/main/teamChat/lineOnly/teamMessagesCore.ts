@@ -206,13 +206,13 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     const { practiceId, email } = await deps.session()
     return Promise.all(
       store.list(lineId, email, query).map(async (row) => {
-        const { id, line_id, sender_id, sender_name, body_enc, created_at } = row
+        const { id, line_id, sender_id, sender_name, body_enc, created_at, seen } = row
         const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, (error: unknown) => {
           deps.error('team_message_decrypt_failed', { message_id: id })
           if (error instanceof FieldUnreadableError) repair(row)
           return '[couldn’t open this message]'
         })
-        return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at }
+        return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at, seen: seen === 1 }
       }),
     )
   }
@@ -276,6 +276,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       return store.dmContacts(practiceId, email)
     },
     unread: (lineId: string, lastReadAt: number) => store.unread(lineId, lastReadAt),
+    markSeen: (messageId: string) => store.markSeen(messageId, now()),
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
     clear: () => {

@@ -25,6 +25,9 @@ export const teamMessageHandlers: HandlersOf<{ teamMessages: typeof teamMessages
   TEAM_MESSAGES_UNREAD: checked(ofLine.extend({ lastReadAt: optionalNumber }), async ({ lineId, lastReadAt = 0 }) =>
     (await loadTeamMessages()).unread(lineId, lastReadAt),
   ),
+  TEAM_MESSAGES_MARK_SEEN: checked(strings('messageId'), async ({ messageId }) =>
+    (await loadTeamMessages()).markSeen(messageId),
+  ),
   TEAM_MESSAGES_DM_CONTACTS: async () => (await loadTeamMessages()).listDmContacts(),
   TEAM_CHANNELS_LIST: async () => (await loadTeamMessages()).listChannels(),
   TEAM_CHANNELS_CREATE: checked(

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { SAVE_CHANNEL } from '#main/teamChat/teamChatStore.ts'
 import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/teamMessages.ts'
 
@@ -24,7 +25,7 @@ export type TeamMessagesStore = ReturnType<typeof createTeamMessagesStore>
 
 export function createTeamMessagesStore(getDb: () => Database) {
   /** The newest that match, oldest first. */
-  function list(lineId: string, me: string, query: TeamMessageQuery): TeamMessageRow[] {
+  function list(lineId: string, me: string, query: TeamMessageQuery): (TeamMessageRow & { seen: 0 | 1 })[] {
     const { limit = 100, offset = 0, dmWith, channelId } = query
     const [condition, values]: [string, string[]] = dmWith
       ? [
@@ -35,8 +36,9 @@ export function createTeamMessagesStore(getDb: () => Database) {
         ? ['channel_id = ? AND recipient_id IS NULL', [channelId]]
         : ['line_id = ? AND recipient_id IS NULL AND channel_id IS NULL', [lineId]]
     return getDb()
-      .prepare<unknown[], TeamMessageRow>(
-        `SELECT * FROM team_messages WHERE ${condition} ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
+      .prepare<unknown[], TeamMessageRow & { seen: 0 | 1 }>(
+        `SELECT *, id IN (SELECT id FROM settled_items) AS seen FROM team_messages WHERE ${condition}
+         ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
       )
       .all(...values, limit, offset)
       .toReversed()
@@ -82,6 +84,8 @@ export function createTeamMessagesStore(getDb: () => Database) {
            VALUES (@id, @line_id, @sender_id, @sender_name, @body_enc, @created_at, @recipient_id, @channel_id)`,
         )
         .run(row),
+    /** Outlives a sign-out, so that the message isn't new again afterwards. */
+    markSeen: (id: string, at: number) => void keepSettled(getDb(), id, at),
     remove: (id: string) => void getDb().prepare('DELETE FROM team_messages WHERE id = ?').run(id),
     lineOf: (id: string) =>
       getDb().prepare<[string], string>('SELECT line_id FROM team_messages WHERE id = ?').pluck().get(id) ?? null,

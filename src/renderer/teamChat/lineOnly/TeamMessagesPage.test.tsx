@@ -61,6 +61,7 @@ test('what a colleague with the practice build wrote to the line’s team is the
     sender_name: 'Sam',
     body: 'Call her',
     created_at: 1,
+    seen: false,
   }
   open(async () => [channel('billing')], { toLine: [answer] })
   fireEvent.click(await screen.findByRole('button', { name: 'Front desk team' }))

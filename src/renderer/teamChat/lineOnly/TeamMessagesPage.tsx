@@ -14,6 +14,7 @@ import type { TeamSelection } from './selection.ts'
 import { TeamSidebar } from './TeamSidebar.tsx'
 import { reloadTeamMessages, TeamThread } from './TeamThread.tsx'
 import { useTeamMembers, type TeamMember } from './useTeamMembers.ts'
+import { useUnreadTeam } from './useUnreadTeam.ts'
 
 /** A channel that belongs to no line travels on the first one. */
 const selectionOf = (channel: LineChannel, firstLine: string): TeamSelection => ({
@@ -60,6 +61,7 @@ export function TeamMessagesPage({
 }: Pick<PageProps<'TeamMessagesPage'>, 'lines' | 'session' | 'admin'>) {
   const [firstLine] = lines
   const team = useTeamMembers(lines, session.user_email)
+  const unread = useUnreadTeam(lines, session.user_email)
   const live = { signals: ['team-messages'] } as const
   const channels = useLoad({
     key: ['teamChat', 'lineChannels'],
@@ -103,6 +105,7 @@ export function TeamMessagesPage({
         lineTeams={teams.data ?? []}
         contacts={contacts}
         team={team}
+        unread={unread}
         selection={chosen}
         me={{ name: session.user_name || session.user_email || 'You', role: session.practice_role ?? 'member' }}
         syncing={syncing}

@@ -9,6 +9,7 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import type { TeamSelection } from './selection.ts'
 import type { Team, TeamMember } from './useTeamMembers.ts'
+import type { UnreadTeam } from './useUnreadTeam.ts'
 
 const SENDER_COLORS = [
   'var(--kivo-coral)',
@@ -32,6 +33,7 @@ export interface TeamSidebarProps {
   lineTeams: LineChannel[]
   contacts: Load<DmContact[]>
   team: Team
+  unread: UnreadTeam
   selection: TeamSelection | null
   me: { name: string; role: string }
   syncing: boolean
@@ -43,7 +45,7 @@ export interface TeamSidebarProps {
 }
 
 export function TeamSidebar(props: TeamSidebarProps) {
-  const { channels, lineTeams, contacts, team, selection, me, syncing } = props
+  const { channels, lineTeams, contacts, team, unread, selection, me, syncing } = props
   const nameOf = (id: string) =>
     team.myIds.includes(id) ? me.name : (team.members.find((member) => member.id === id)?.name ?? id)
   const lineFirst = [...lineTeams, ...(channels.data ?? [])].toSorted(
@@ -60,6 +62,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
       icon={<Avatar name={name} size={22} color={senderColor(id)} />}
       name={name}
       chosen={selection?.kind === 'dm' && selection.userId === id}
+      {...newIn(name, unread[id])}
       onClick={() => props.onPerson({ id, name })}
     >
       <Role role={role} />
@@ -96,6 +99,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
                 icon={channel.visibility === 'private' ? <LockIcon size={16} /> : <HashIcon size={16} />}
                 name={channel.name}
                 chosen={isChosen(channel)}
+                {...newIn(channel.name, channel.id ? 0 : unread[channel.line_id ?? ''])}
                 onClick={() => props.onChannel(channel)}
               />
             ))}
@@ -125,6 +129,9 @@ export function TeamSidebar(props: TeamSidebarProps) {
     </ConversationColumn>
   )
 }
+
+/** In bold, and said aloud. */
+const newIn = (name: string, count = 0) => (count > 0 ? { unread: true, spoken: `${name}, ${count} unread` } : {})
 
 const Role = ({ role }: { role: string | null | undefined }) =>
   role && <span className="kivo-text-caption">{capitalize(role)}</span>

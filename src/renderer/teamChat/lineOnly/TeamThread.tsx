@@ -6,6 +6,7 @@ import { createDraftStore, loadDraft, saveDraft } from '#renderer/data/drafts.ts
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useSeen } from '#renderer/data/useSeen.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
@@ -27,10 +28,12 @@ import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { shutCopy } from '#ui/states/stateCopy.ts'
+import { useCovered } from '#ui/theme/covered.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { draftKeyOf, recipientOf, type TeamSelection } from './selection.ts'
 import type { Team } from './useTeamMembers.ts'
+import { reloadUnreadTeam } from './useUnreadTeam.ts'
 
 const LATEST_MESSAGES = 200
 
@@ -68,6 +71,13 @@ export interface TeamThreadProps {
 /** Needs a `key` per conversation. */
 export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) {
   const messages = useTeamMessages(selection)
+  // Behind the lock screen, nobody sees anything.
+  const shown = useCovered() ? undefined : messages.data
+  const newest = shown?.at(-1)?.id ?? null
+  useSeen(draftKeyOf(selection), shown && newest, async () => {
+    if (newest) await window.kivo.teamMessages.markSeen(newest)
+    await reloadUnreadTeam()
+  })
   const shut = shutLinesText(useShutLines().lines, selection.lineId)
   const confirm = useConfirm()
   const today = useNow('day').getTime()
