@@ -92,19 +92,20 @@ test.each([
   expect(startOutbound.mock.calls).toEqual([[line, MAYA, expect.anything()]])
 })
 
-test('a call back and a 911 call go out from their own line, or from another if that one is gone', async () => {
+test('a call back and a 911 call go out from their own line, or from another if that one is gone or a colleague’s', async () => {
   const { startOutbound } = play({
     lines: {
-      listKnown: async () => [{ id: 'gone', gone: true }, { id: 'own' }] as KnownLine[],
+      listKnown: async () =>
+        [{ id: 'gone', gone: true, mine: false }, { id: 'colleague’s', mine: false }, { id: 'own' }] as KnownLine[],
       callFrom: async () => ['other', 'own'].map((id) => ({ id, name: '', number: '' })),
     },
   })
-  for (const id of ['own', 'gone']) {
+  for (const id of ['own', 'gone', 'colleague’s']) {
     rememberCallLine('other')
     await callBack(id, MAYA)
     await callEmergencyFrom(id, '911')
   }
-  expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'own', 'other', 'other'])
+  expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'own', 'other', 'other', 'other', 'other'])
 })
 
 test('without a line to call from, nothing starts', async () => {

@@ -32,11 +32,14 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
   return notStarted(emergencyCodeOf(number) ? EMERGENCY_TEXT.cannotCall : "You aren't on a line that can place calls")
 }
 
-/** Calls from the line that the call or text came in on. Without one, or if it is gone, from the line last called from. */
+/**
+ * Calls from the line that the call or text came in on. Without one, or if it is gone or somebody else's, from the line
+ * last called from.
+ */
 export async function callBack(sourceLineId: string | null, number: string): Promise<PlaceCallResult> {
   const lines = await window.kivo.lines.listKnown().catch(() => [])
-  const isGone = lines.some(({ id, gone }) => gone && id === sourceLineId)
-  return sourceLineId && !isGone ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
+  const isTheirs = lines.find(({ id }) => id === sourceLineId)?.mine !== false
+  return sourceLineId && isTheirs ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
 }
 
 /** Prefers the line last used with that person, so that they recognise the number. */
