@@ -189,6 +189,7 @@ const ownLink = createOwnLink({
   reopenKeys: () => keyVault.reopen().finally(() => void syncLines.run()),
   readStanding: (): Promise<void> => lineKeyManager.readStanding(),
   signing: deviceSigning,
+  now: serviceClock.now,
   info,
   warn,
 })

@@ -7,6 +7,7 @@ import { DESKTOP_PLATFORM } from '#shared/devices.ts'
 
 import { createOwnLink } from './ownLinkCore.ts'
 
+const NOW = Date.parse('2026-03-04T09:00:00Z')
 const CODE = 'ABCD-EFGH-JKMN-PQRS'
 beforeEach(linkApproval.clear)
 
@@ -34,6 +35,7 @@ function newLink(answers: Record<string, ApiResponse>, { linkedAfterAll = false 
       if (linkedAfterAll) linkApproval.clear()
     },
     signing: { prepareRequest: async () => {}, noteRecovered: () => void done.push('recovered') },
+    now: () => NOW,
     info: () => {},
     warn: () => {},
   })
@@ -88,12 +90,26 @@ test.each([
   {
     why: 'only the list knows',
     devices: [
-      { device_id: 'desk', device_name: 'front desk', platform: DESKTOP_PLATFORM, holds_links: true },
+      {
+        device_id: 'desk',
+        device_name: 'front desk',
+        platform: DESKTOP_PLATFORM,
+        holds_links: true,
+        last_seen_at: '2026-03-04T08:50:00Z',
+      },
+      {
+        device_id: 'replaced',
+        device_name: 'front desk',
+        platform: DESKTOP_PLATFORM,
+        holds_links: true,
+        last_seen_at: '2026-03-04T08:59:00Z',
+      },
       { device_id: 'phone', device_name: 'front desk', platform: 'ios', holds_links: true },
       { device_id: 'new', holds_links: false },
     ],
     gives: [
       { device_id: 'desk', this_computer: true },
+      { device_id: 'replaced', this_computer: false },
       { device_id: 'phone', this_computer: false },
     ],
   },

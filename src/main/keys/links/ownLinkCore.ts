@@ -4,6 +4,7 @@ import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprov
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import type {
   ApprovalStatus,
   ApproverDevice,
@@ -45,6 +46,7 @@ export interface OwnLinkDeps {
   /** Asks the service for this computer's approval state, and updates the local mark. */
   readStanding: () => Promise<unknown>
   signing: { prepareRequest: () => Promise<void>; noteRecovered: () => void }
+  now: () => number
   info: LogEvent
   warn: LogEvent
 }
@@ -58,6 +60,8 @@ const otherDevice = (row: Record<string, unknown>): OtherDevice => ({
 const couldApproveRow = (row: Record<string, unknown>) =>
   row.status !== 'revoked' && row.usable !== false && row.holds_links !== false
 
+/** A computer that was set up anew can't have been in use so recently under its old identity. */
+const IN_USE_MS = 5 * MINUTE_MS
 /** After so many polls, the service is asked whether this computer still needs an approval. */
 const POLLS_TO_LOOK = 5
 
@@ -104,12 +108,16 @@ export function createOwnLink(deps: OwnLinkDeps) {
     const recorded = approval.detail()
     const approvers = told.approvers ?? recorded.approvers ?? (await approverDevicesFromList())
     const name = (await deps.computerName().catch(() => null))?.trim().toLowerCase()
-    const isNamedAsThis = ({ platform, device_name }: ApproverDevice) =>
-      platform === DESKTOP_PLATFORM && Boolean(name) && device_name?.trim().toLowerCase() === name
+    // Many new computers are called like the one that they replace, which stands beside them and can approve them.
+    const isThis = ({ platform, device_name, last_seen_at }: ApproverDevice) =>
+      platform === DESKTOP_PLATFORM &&
+      Boolean(name) &&
+      device_name?.trim().toLowerCase() === name &&
+      !(Date.parse(last_seen_at ?? '') > deps.now() - IN_USE_MS)
     return {
       ...(answer as unknown as OwnLinkRequest),
       waiting_for: waitingForFrom(answer.waiting_for),
-      approver_devices: approvers?.map((device) => ({ ...device, this_computer: isNamedAsThis(device) })) ?? null,
+      approver_devices: approvers?.map((device) => ({ ...device, this_computer: isThis(device) })) ?? null,
       member_can_approve: told.memberCanApprove ?? recorded.memberCanApprove,
       recovery_required: told.recoveryRequired || recorded.recoveryRequired,
     }
