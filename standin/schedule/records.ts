@@ -96,11 +96,10 @@ function sealedClient(world: World, lineId: string, client: Client) {
 
 export function tellOfWaitlist(world: World, on: OnCalendar, event: 'opening' | 'joined', slot_start?: string): void {
   const [practiceId, line_id] = [practiceIdOf(world, on), on.line_id ?? null]
-  const waiting = waitlist(world).filter(
-    (one) => calendarIdOf(one) === calendarIdOf(on) && one.status === 'waiting',
-  ).length
+  const listed = waitlist(world).filter((one) => calendarIdOf(one) === calendarIdOf(on))
+  const waiting = listed.filter(({ status }) => status === 'waiting').length
   const frame = { type: 'envelope:new', content_type: 'scheduling_waitlist', line_id, event, slot_start, waiting }
-  if (practiceId && waiting > 0) world.signal({ ...frame, envelope_id: randomUUID() }, { practiceId })
+  if (practiceId && listed.length > 0) world.signal({ ...frame, envelope_id: randomUUID() }, { practiceId })
 }
 
 /** Without `more`, a caller who asked the AI receptionist. */

@@ -10,11 +10,16 @@ import { useWaitlistOpening } from './useWaitlistOpening.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const entry = (id: string, status: string) => ({ id, status, line_id: 'l', created_at: null }) as WaitlistEntry
+const entry = (id: string, status: string) => {
+  const offered_at = { 'offered before': '2026-01-01T00:00:00Z', offered: '9999-01-01T00:00:00Z' }[status] ?? null
+  return { id, status: status.split(' ')[0], line_id: 'l', created_at: null, offered_at } as WaitlistEntry
+}
 
 test.each([
   { why: 'only those who were offered no time yet count', list: ['waiting', 'offered'], gives: 1 },
-  { why: 'no row once everybody was offered one', list: ['offered'], gives: undefined },
+  { why: 'no row once a colleague has offered it', list: ['offered before', 'offered'], gives: undefined },
+  { why: 'whoever came too late for an earlier time may want this one', list: ['offered before'], gives: 0 },
+  { why: 'no row for an empty waitlist', list: [], gives: undefined },
   { why: 'a waitlist that can’t be read isn’t an empty one', list: null, gives: undefined },
   { why: 'a time that has passed meanwhile isn’t offered', list: ['waiting'], opensIn: -1, gives: undefined },
 ])('$why', async ({ list, gives, opensIn = DAY_MS }) => {

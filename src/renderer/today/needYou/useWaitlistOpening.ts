@@ -10,6 +10,7 @@ import type { WaitlistEntry } from '#shared/schedule.ts'
 
 export interface WaitlistOpeningRow {
   at: number
+  /** 0 if everybody was offered another time before. Whoever came too late for it is still on the waitlist. */
   waiting: number
   /** Null for the booking pages' calendar. */
   lineId: string | null
@@ -19,7 +20,7 @@ export interface WaitlistOpeningRow {
   entries: WaitlistEntry[]
 }
 
-/** The last time that opened up, while nobody has looked at the waitlist since and someone is waiting for it. */
+/** The last time that opened up, while nobody has looked at the waitlist since and someone may want it. */
 export function useWaitlistOpening(now: number) {
   const { opening, seenAt } = useWaitlistMarks()
   const hasPassed = Date.parse(opening?.slotStart ?? '') <= now
@@ -28,14 +29,17 @@ export function useWaitlistOpening(now: number) {
 
   function rowOf({ at, calendarId, slotStart }: WaitlistOpening): WaitlistOpeningRow | null {
     const waiting = waitlistCounts(data).byCalendar.get(calendarId) ?? 0
-    if (waiting === 0) return null
+    const entries = waitlistFor(data, calendarId)
+    // Once somebody was offered this time, a colleague has seen to it.
+    const hadOthers = entries.length > 0 && entries.every(({ offered_at }) => Date.parse(offered_at ?? '') < at)
+    if (waiting === 0 && !hadOthers) return null
     return {
       at,
       waiting,
       lineId: calendarId === FORMS_CALENDAR ? null : calendarId,
       calendarId,
       slotStart,
-      entries: waitlistFor(data, calendarId),
+      entries,
     }
   }
 

@@ -17,6 +17,14 @@ const OfferOpeningModal = onFirstUse(
 
 const BOOKING_PAGES = 'Booking pages'
 
+const people = (count: number) => (count === 1 ? '1 person' : `${count} people`)
+
+/** Who was offered a time before may have it, or may have come too late. */
+const whoWaits = ({ waiting, entries }: WaitlistOpeningRow) =>
+  waiting > 0
+    ? `${people(waiting)} ${waiting === 1 ? 'is' : 'are'} on the waitlist`
+    : `${people(entries.length)} may still be waiting after an earlier offer`
+
 /** The row of a time that opened up, and its dialog, which stays open with its result after the row has gone. */
 export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
   const { row: opening, ...source } = useWaitlistOpening(now)
@@ -30,8 +38,10 @@ export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
     openWaitlist()
   }
 
+  // An offer to several people leaves out those who had one before. The waitlist offers it to them one by one.
+  const onlyOpens = refused || opening?.waiting === 0
   const waitlistAction = (
-    <SpineAction tone={refused ? 'primary' : 'quiet'} onClick={openWaitlist}>
+    <SpineAction tone={onlyOpens ? 'primary' : 'quiet'} onClick={openWaitlist}>
       Open waitlist
     </SpineAction>
   )
@@ -43,13 +53,11 @@ export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
         {...spineWhen(opening.at, now)}
         icon={HourglassIcon}
         title="A time opened up"
-        subtitle={`${opening.waiting === 1 ? '1 person is' : `${opening.waiting} people are`} on the waitlist · ${
-          opening.lineId ? names.line(opening.lineId) || 'Calendar' : BOOKING_PAGES
-        }`}
+        subtitle={`${whoWaits(opening)} · ${opening.lineId ? names.line(opening.lineId) || 'Calendar' : BOOKING_PAGES}`}
         action={
-          refused ? waitlistAction : <SpineAction onClick={() => setTarget(opening)}>Offer this time</SpineAction>
+          onlyOpens ? waitlistAction : <SpineAction onClick={() => setTarget(opening)}>Offer this time</SpineAction>
         }
-        hoverActions={!refused && waitlistAction}
+        hoverActions={!onlyOpens && waitlistAction}
       />
     ),
     dialog: target && (
