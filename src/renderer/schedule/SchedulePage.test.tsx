@@ -160,6 +160,13 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
   await waitFor(() => expect(screen.queryByRole('radio', { name: 'Mon 16' })).toBeNull())
   fireEvent.click(within(screen.getByRole('complementary')).getByRole('button', { name: 'Book a visit' }))
   await waitFor(() => expect(chosen()).toContain('Mon 16'))
+
+  // Whoever notices late that the visit is with somebody else still means the day that they chose.
+  await press('Mon 23', 'radio')
+  fireEvent.mouseDown(screen.getByRole('combobox', { name: 'With' }))
+  fireEvent.click(await screen.findByTitle('Dana'))
+  await screen.findByText(/Dana’s booking hours/)
+  expect(chosen()).toContain('Mon 23')
 })
 
 test('settings offer no set-up over a calendar that failed, and never send a bad range', async () => {

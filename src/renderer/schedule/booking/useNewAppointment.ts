@@ -36,7 +36,7 @@ export interface OpenTime {
   start: string
 }
 
-/** What is chosen for one calendar; choosing another calendar starts over. */
+/** What is chosen for one calendar. Another calendar keeps only the day. */
 interface Choice {
   calendarId: string
   date?: string
@@ -140,7 +140,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     textHint: pref && stopsTexts(pref) ? CHANNEL_PREF_HINT[pref] : null,
     calendar,
     line,
-    chooseCalendar: (id: string) => setChoice({ calendarId: id }),
+    chooseCalendar: (calendarId: string) => setChoice(({ date }) => ({ calendarId, ...(date && { date }) })),
     choose,
     date,
     times,
