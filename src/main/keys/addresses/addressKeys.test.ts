@@ -148,6 +148,7 @@ function playAddress(more: Record<string, unknown> = {}) {
       () => {},
     ),
     adminUnlink: { has: () => false, seen: () => null, note: () => {} },
+    awaitsApproval: () => false,
     notice: () => {},
     now: () => NOW,
     info: () => {},
@@ -261,6 +262,17 @@ test('an address whose key is lost gets a new one only when nobody else can read
   service.unread = true
   await keys.sync()
   expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 2, held_versions: 1 })
+})
+
+test('a new computer makes an address’s first key only once another one has let it in', async () => {
+  const { service, deps } = playAddress()
+  let waits = true
+  const keys = createAddressKeyManager({ ...deps, awaitsApproval: () => waits })
+  await keys.unlock()
+  expect(service.address.versions).toEqual([])
+  waits = false
+  await keys.unlock()
+  expect(statusOf(keys)).toMatchObject({ state: 'ready', key_version: 1 })
 })
 
 test('keys that arrive after a sign-out are not kept', async () => {

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { notify } from '#main/core/desktop/notify.ts'
+import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -30,6 +31,7 @@ export const addressKeys = createAddressKeyManager({
   signing: deviceSigning,
   pins: createRecordFile(() => join(runtime().userData, ADDRESS_KEY_PINS_FILE), 'address_key_pins', warn),
   adminUnlink,
+  awaitsApproval: () => linkApproval.isRequired() && linkApproval.reason() === 'other_device',
   notice: showWrapRefusedNotice,
   now: serviceClock.now,
   info,

@@ -36,6 +36,8 @@ export interface AddressOpeningDeps {
   /** Opens what was sealed to this computer. The caller zeroes it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<Buffer>
   adminUnlink: AdminUnlinkHook
+  /** Another of the person's devices has to let this computer in first. */
+  awaitsApproval: () => boolean
   info: LogEvent
 }
 
@@ -43,7 +45,7 @@ export type AddressOpening = ReturnType<typeof createAddressOpening>
 
 /** How this computer comes to hold an address's private keys. */
 export function createAddressOpening(
-  { appId, vault, openForDevice, adminUnlink, info }: AddressOpeningDeps,
+  { appId, vault, openForDevice, adminUnlink, awaitsApproval, info }: AddressOpeningDeps,
   {
     held,
     listing,
@@ -60,8 +62,12 @@ export function createAddressOpening(
 ) {
   const { keep, ringOf } = held
 
-  /** Not under a password that may be outdated, nor while keys from before a forgotten one wait to be opened. */
-  const mayMake = async ({ request }: Turn) => vault.mayMakeKeys() && (await mayStoreCopies(request, vault))
+  /**
+   * Not under a password that may be outdated, nor while keys from before a forgotten one wait to be opened, nor on a computer
+   * that nobody has let in yet.
+   */
+  const mayMake = async ({ request }: Turn) =>
+    vault.mayMakeKeys() && !awaitsApproval() && (await mayStoreCopies(request, vault))
 
   /** Gives an address its first key. "exists": it has one already, so the caller reads the listing again. */
   async function create(turn: Turn, record: AddressKeyRecord): Promise<'created' | 'exists' | 'refused' | 'failed'> {
