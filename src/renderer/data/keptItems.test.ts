@@ -9,7 +9,7 @@ import { playKivo } from './testBridge.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('what outlives a sign-out is there at the next sign-in to the same practice alone', async () => {
+test('what outlives a sign-out is there at the next sign-in to the same practice alone, unless there is something newer', async () => {
   const local: Record<string, object> = {}
   playKivo({
     settings: {
@@ -33,4 +33,9 @@ test('what outlives a sign-out is there at the next sign-in to the same practice
   networks.set(['office'])
   expect(await signInAgain('harbor')).toEqual([])
   expect(await signInAgain('willow')).toEqual(['office'])
+
+  const late = restoreItems('willow')
+  networks.set(['home'])
+  await late
+  expect(localStorage.getItem('kivo.test')).toBe('["home"]')
 })

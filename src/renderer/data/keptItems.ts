@@ -7,13 +7,15 @@ const PREFIX = 'kivo.'
 /** Whose items the page's storage holds. Null from a sign-out on, so that its emptying isn't kept. */
 const practice = createStore<string | null>(null)
 
-/** Puts back what a sign-out took from the page's storage. Runs before any page reads it, and never rejects. */
+/** Puts back what a sign-out took from the page's storage. What is there is newer. Never rejects. */
 export async function restoreItems(practiceId: string): Promise<void> {
   practice.set(practiceId)
   try {
     const { local } = await window.kivo.settings.getLocalSettings({ practiceId })
+    if (practice.get() !== practiceId) return
     for (const [key, value] of Object.entries(local))
-      if (key.startsWith(PREFIX) && typeof value === 'string') localStorage.setItem(key, value)
+      if (key.startsWith(PREFIX) && typeof value === 'string' && localStorage.getItem(key) === null)
+        localStorage.setItem(key, value)
   } catch {
     // The page then starts without them.
   }

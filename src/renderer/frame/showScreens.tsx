@@ -24,7 +24,8 @@ export function showScreens(root: HTMLElement, firstSession: Promise<SessionCont
   const asked = [firstSession]
   async function getSession() {
     const session = await (asked.pop() ?? window.kivo.auth.getSession())
-    if (session) await restoreItems(session.practice_id)
+    // No screen waits for it. It answers long before the keys and lines do, which the shell needs.
+    if (session) void restoreItems(session.practice_id)
     return session
   }
   const element = (
