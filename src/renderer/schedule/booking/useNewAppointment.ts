@@ -16,6 +16,8 @@ import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabe
 import { bookingAttempt, type Booked, type BookingClient } from './bookingAttempt.ts'
 import { dayChoices } from './dayChoices.ts'
 
+const TIME_TAKEN = 'That time was just taken. Pick another.'
+
 export interface NewAppointmentProps {
   calendars: readonly Calendar[]
   lines: readonly LineRecord[]
@@ -75,6 +77,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   })
   const slots = times.data?.closed ? [] : (times.data?.slots ?? [])
   const slot = slots.find(({ start, available }) => available && start === choice.start)
+  const taken = choice.start !== undefined && times.data !== undefined && !slot
 
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true
@@ -97,7 +100,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       inline: true,
       failure: 'Couldn’t book it. Try again.',
       codes: {
-        SLOT_TAKEN: 'That time was just taken. Pick another.',
+        SLOT_TAKEN: TIME_TAKEN,
         UNKNOWN: 'Kivo can’t tell whether it was booked. Check before you book again.',
       },
       onDone: onBooked,
@@ -153,7 +156,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     confirm,
     setConfirm,
     busy: booking.busy,
-    error: booking.error,
+    error: booking.error ?? (taken ? TIME_TAKEN : null),
     /** The last booking may have gone through. Nothing is sent until `check` has found out. */
     unsure: booking.failure?.kind === 'unknown',
     check: () => booking.run(),
