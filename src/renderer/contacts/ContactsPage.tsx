@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import { currentDirectory, useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { writtenBy, type Writer } from '#renderer/data/writtenBy.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, idsOf, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -24,7 +25,7 @@ import { useActivity } from './useActivity.ts'
 
 const PERSON_LINK = 'person:'
 
-type Sheet = { mode: 'new'; phone?: string } | { mode: 'edit'; personId: string } | null
+type Sheet = { mode: 'new'; known?: Partial<Writer> } | { mode: 'edit'; personId: string } | null
 
 export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
   const toast = useToast()
@@ -66,6 +67,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
 
   const openLink = useEffectEvent((link: string) => {
     const current = currentDirectory()
+    const writer = writtenBy.get()
     const byId = link.startsWith(PERSON_LINK)
     const found = current?.entries.find(({ contact }) =>
       byId
@@ -73,7 +75,8 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
         : contact.phones.some((phone) => samePhone(phone, link)),
     )
     if (found) reveal(found.contact)
-    else if (!byId && current?.state === 'ready') setSheet({ mode: 'new', phone: link })
+    else if (!byId && current?.state === 'ready')
+      setSheet({ mode: 'new', known: { ...(samePhone(writer?.phone, link) && writer), phone: link } })
     onPhoneConsumed()
   })
   // The cached list may not have a caller who became a contact a moment ago.
@@ -148,10 +151,10 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
       />
       {(sheet?.mode === 'new' || edited) && (
         <NewContactSheet
-          key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.phone : undefined)}
+          key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.known?.phone : undefined)}
           contact={edited}
           gone={gone}
-          initialPhone={sheet?.mode === 'new' ? sheet.phone : undefined}
+          known={sheet?.mode === 'new' ? sheet.known : undefined}
           contacts={contacts}
           members={members}
           lines={lines}

@@ -20,7 +20,7 @@ test('one person under two names becomes one contact, once somebody enters what 
     <NewContactSheet
       contact={kate}
       gone={false}
-      initialPhone={undefined}
+      known={undefined}
       contacts={[kate, katherine, mother]}
       members={[]}
       lines={[]}

@@ -6,6 +6,7 @@ import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/
 import { listName } from '#renderer/data/directory.ts'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import type { Writer } from '#renderer/data/writtenBy.ts'
 import {
   CONTACT_STATUSES,
   STATUS_LABEL,
@@ -51,7 +52,8 @@ export interface NewContactSheetProps {
   contact: PersonRecord | undefined
   /** A colleague has deleted or merged the contact meanwhile. */
   gone: boolean
-  initialPhone: string | undefined
+  /** What is known of a new contact. */
+  known: Partial<Writer> | undefined
   contacts: readonly PersonRecord[]
   members: readonly ClinicianOption[]
   lines: readonly KnownLine[]
@@ -63,10 +65,10 @@ export interface NewContactSheetProps {
 }
 
 export function NewContactSheet(props: NewContactSheetProps) {
-  const { contact, gone, initialPhone, contacts, members, onClose, onSave, onOpenExisting, onMerge } = props
+  const { contact, gone, known, contacts, members, onClose, onSave, onOpenExisting, onMerge } = props
   useFocusBack()
   const formId = useId()
-  const [opened] = useState(() => formOf(contact, initialPhone))
+  const [opened] = useState(() => formOf(contact, known))
   const [form, setForm] = useState(opened)
   const edit = (change: Partial<ContactForm>) => setForm((current) => ({ ...current, ...change }))
   const save = useAction(() => onSave(inputOf(form, opened, contact)), {

@@ -18,6 +18,15 @@ test.each([
   expect(checkForm(form, blank, []).canSave ? inputOf(form, blank, undefined).phones : null).toEqual(saved)
 })
 
+test.each([
+  ['Maria del Carmen Ortiz', 'Maria del Carmen', 'Ortiz'],
+  ['Ana ', 'Ana', ''],
+  [null, '', ''],
+])('whoever wrote as %s becomes a contact without being typed again', (name, first_name, last_name) => {
+  const known = { name, phone: '+15125550100', email: 'ana@example.com' }
+  expect(formOf(undefined, known)).toMatchObject({ first_name, last_name, phone: known.phone, email: known.email })
+})
+
 test('an edit sends only what was changed, and keeps numbers that a colleague added meanwhile', () => {
   const opened = formOf(testContact({ phones: ['+442079460958'], notes: 'Old' }))
   const now = testContact({ phones: ['+442079460958', SECOND], notes: 'A colleague’s', status: 'closed' })

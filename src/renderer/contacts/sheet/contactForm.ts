@@ -1,4 +1,5 @@
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
+import type { Writer } from '#renderer/data/writtenBy.ts'
 import {
   fullName,
   normalizeEmail,
@@ -23,16 +24,19 @@ export interface ContactForm {
   notes: string
 }
 
-export const formOf = (contact: PersonRecord | undefined, initialPhone = ''): ContactForm => ({
-  first_name: contact?.first_name ?? '',
-  last_name: contact?.last_name ?? '',
-  phone: contact?.phones[0] ?? initialPhone,
-  keepsOldPhone: false,
-  email: contact?.emails[0] ?? '',
-  status: contact?.status ?? 'new',
-  assigned_to: contact?.assigned_to ?? null,
-  notes: contact?.notes ?? '',
-})
+export function formOf(contact: PersonRecord | undefined, known: Partial<Writer> = {}): ContactForm {
+  const [, first = '', last = ''] = /^(.*?)(?:\s+(\S+))?$/.exec(known.name?.trim() ?? '') ?? []
+  return {
+    first_name: contact?.first_name ?? first,
+    last_name: contact?.last_name ?? last,
+    phone: contact?.phones[0] ?? known.phone ?? '',
+    keepsOldPhone: false,
+    email: contact?.emails[0] ?? known.email ?? '',
+    status: contact?.status ?? 'new',
+    assigned_to: contact?.assigned_to ?? null,
+    notes: contact?.notes ?? '',
+  }
+}
 
 /** What is typed must be a US number. A whole number that the form opened with may be from anywhere. */
 function phoneOf(text: string, opened: string): string | null {

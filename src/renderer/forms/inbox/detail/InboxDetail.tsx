@@ -6,6 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { writtenBy } from '#renderer/data/writtenBy.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
@@ -84,6 +85,12 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
     })
   }
 
+  function openContact(reachedAt: string) {
+    const name = item.rows.find((row) => row.name)?.name ?? null
+    writtenBy.set({ phone: reachedAt, name, email: item.email })
+    onOpenContact(reachedAt)
+  }
+
   const primary = PRIMARY_ACTION[item.status]
   const cannotExport = action.busy || !details?.some(Boolean)
   const reachButton = (label: string, { enabled, reason }: typeof call, onClick: (number: string) => void) => (
@@ -127,7 +134,7 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
           </ActionButton>
           {reachButton('Call', call, (number) => openDialer(number))}
           {reachButton('Text', text, (number) => onNavigate(`/messages/${encodeURIComponent(number)}`))}
-          {phone && <ActionButton onClick={() => onOpenContact(phone)}>Open contact</ActionButton>}
+          {phone && <ActionButton onClick={() => openContact(phone)}>Open contact</ActionButton>}
           <ActionButton
             disabled={cannotExport}
             onClick={() => action.run('pdf', () => window.kivo.formsInbox.exportPdf(ids), 'PDF saved.')}
