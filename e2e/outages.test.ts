@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { buildElement } from '#shared/formspec/elementTypes.ts'
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
+import { leaveVoicemail } from '#standin/calls/history/callLogs.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { inviteFromColleague } from '#standin/demo/secureChatDemo.ts'
 import { pdfOf } from '#standin/fax/faxPdfs.ts'
@@ -111,4 +112,26 @@ test('while the feeds alone can’t be read, no page looks as if nobody had writ
   await button(page, 'Try again').click()
   await page.getByText('Is anybody there?').first().waitFor(soon)
   await vi.waitFor(async () => expect(await outOfDate.count()).toBe(0), soon)
+})
+
+test('the screens hear of a voicemail of the minutes without a connection once they can read it', async () => {
+  const { service, page } = await atTheDesk()
+  const { router, signal, world } = service
+  const caller = '+15415550139'
+  await page.evaluate(`{
+    window.told = []
+    window.readable = []
+    kivo.signal.onEnvelope(async ({ type }) => {
+      told.push(type)
+      if (type === 'calls') readable.push(...(await kivo.voicemails.listAll({ limit: 1 })).map((one) => one.from_number))
+    })
+  }`)
+  let answerFeeds = () => {}
+  const until = new Promise<void>((resolve) => (answerFeeds = resolve))
+  router.fail('GET /lines/:id/envelopes', { kind: 'held', until, answer: undefined }, Infinity)
+  signal.drop()
+  leaveVoicemail(world, 'willow-front', { phone: caller })
+  await vi.waitFor(async () => expect(await page.evaluate('told')).toContain('forms'), soon)
+  answerFeeds()
+  await vi.waitFor(async () => expect(await page.evaluate('readable')).toContain(caller), soon)
 })

@@ -14,7 +14,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
-import { notifyRenderer } from './screenEvents.ts'
+import { notifyAfter, notifyRenderer } from './screenEvents.ts'
 import { createSignalClient, type SignalSocket } from './signalClientCore.ts'
 import { handleMessage } from './signalMessages.ts'
 import { catchUpOnSignals } from './signalRegistry.ts'
@@ -68,7 +68,8 @@ export const signalClient = createSignalClient({
   fetchToken: fetchRealtimeToken,
   openSocket,
   handleMessage,
-  syncAll: () => void lineSyncService.syncAll(),
+  // The screens read again as soon as the socket opens, when what came without it is still being fetched.
+  syncAll: () => void notifyAfter(lineSyncService.syncAll(), { type: 'calls', lineId: null }),
   opened: signalOpened.tell,
   legalHold,
   now: () => runtime().now(),
