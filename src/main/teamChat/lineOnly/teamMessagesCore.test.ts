@@ -51,3 +51,25 @@ test('a message survives a refused read, a full disk and damage to its stored co
   getDb().exec('UPDATE team_messages SET body_enc = zeroblob(9)')
   await isThere()
 })
+
+test('a conversation with a colleague holds what either wrote, on whatever line of the practice', () => {
+  const { getDb } = createTestDatabase()
+  const store = createTeamMessagesStore(getDb)
+  getDb().exec(`INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES
+    ('main', 'willow', '', '', 0), ('billing', 'willow', '', '', 0), ('theirs', 'harbor', '', '', 0)`)
+  const write = (id: string, line_id: string, [sender_id, recipient_id]: [string, string]) =>
+    store.save({
+      id,
+      line_id,
+      sender_id,
+      recipient_id,
+      sender_name: '',
+      body_enc: Buffer.of(),
+      created_at: 0,
+      channel_id: null,
+    })
+  write('asked', 'billing', ['ana', 'nora'])
+  write('answered', 'main', ['nora', 'ana'])
+  write('elsewhere', 'theirs', ['ana', 'nora'])
+  expect(store.list('main', 'nora', { dmWith: 'ana' }).map(({ id }) => id)).toEqual(['asked', 'answered'])
+})

@@ -24,12 +24,13 @@ const OF_PRACTICE = 'line_id IN (SELECT id FROM lines WHERE practice_id = ?)'
 export type TeamMessagesStore = ReturnType<typeof createTeamMessagesStore>
 
 export function createTeamMessagesStore(getDb: () => Database) {
-  /** The newest that match, oldest first. */
+  /** The newest that match, oldest first. Two colleagues may write to each other on different lines. */
   function list(lineId: string, me: string, query: TeamMessageQuery): (TeamMessageRow & { seen: 0 | 1 })[] {
     const { limit = 100, offset = 0, dmWith, channelId } = query
     const [condition, values]: [string, string[]] = dmWith
       ? [
-          'line_id = ? AND ((sender_id = ? AND recipient_id = ?) OR (sender_id = ? AND recipient_id = ?))',
+          `line_id IN (SELECT id FROM lines WHERE practice_id = (SELECT practice_id FROM lines WHERE id = ?))
+           AND ((sender_id = ? AND recipient_id = ?) OR (sender_id = ? AND recipient_id = ?))`,
           [lineId, me, dmWith, dmWith, me],
         ]
       : channelId

@@ -1,7 +1,8 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord, ShutLine } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'
 import type { LineChannel, TeamMessageRecord } from '#shared/teamMessages.ts'
@@ -33,14 +34,18 @@ function open(
     },
     users: { list: async () => [] },
   })
-  const lines = [{ id: 'front', display_name: 'Front desk' }] as LineRecord[]
+  show(['front'])
+  return push
+}
+
+function show(lineIds: string[]) {
+  const lines = lineIds.map((id) => ({ id, display_name: id === 'front' ? 'Front desk' : id }) as LineRecord)
   const session = { user_email: 'dana@example.com' } as SessionContext
   render(
     <KivoThemeProvider>
       <TeamMessagesPage lines={lines} session={session} admin />
     </KivoThemeProvider>,
   )
-  return push
 }
 
 test('a channel that joins the list leaves the open conversation alone', async () => {
@@ -80,4 +85,42 @@ test('messages that this computer has no key for aren’t called none', async ()
   open(async () => [], { shut: [front] })
   await screen.findByText(/ask Dana what came in/)
   expect(screen.queryByText(/^No messages/)).toBeNull()
+})
+
+test('a direct message travels on a line that both are on, and isn’t written where there is none', async () => {
+  const onLine: Record<string, string[]> = { front: ['Lee'], back: ['Ana'] }
+  const send = vi.fn<KivoBridge['teamMessages']['send']>(async () => ({ ok: true, messageId: null }))
+  playKivo({
+    lines: {
+      listShut: async () => [],
+      listMembers: async (line_id) =>
+        (onLine[line_id] ?? []).map((user_id) => ({
+          line_id,
+          user_id,
+          role: 'member',
+          invited_at: 0,
+          can_read_messages: 1,
+        })),
+    },
+    teamMessages: {
+      listChannels: async () => [],
+      listDmContacts: async () => [],
+      list: async () => [],
+      sync: async () => 0,
+      send,
+    },
+    users: {
+      list: async () => ['Lee', 'Ana', 'Kim'].map((name) => ({ user_id: name, email: '', name, role: 'member' })),
+    },
+  })
+  show(['front', 'back'])
+  fireEvent.click(await screen.findByRole('button', { name: /^Ana/ }))
+  const field = await screen.findByRole('textbox', { name: /Ana/ })
+  fireEvent.change(field, { target: { value: 'Maya comes later' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  await waitFor(() => expect(send).toHaveBeenCalledWith('back', 'Maya comes later', { recipientId: 'Ana' }))
+
+  fireEvent.click(screen.getByRole('button', { name: /^Kim/ }))
+  await screen.findByText(/no line with Kim/)
+  expect(screen.queryByRole('textbox')).toBeNull()
 })

@@ -89,8 +89,11 @@ export function TeamMessagesPage({
     setChosen(firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine))
   }
 
-  const choosePerson = ({ id: userId, name }: Pick<TeamMember, 'id' | 'name'>) =>
-    firstLine && setChosen({ kind: 'dm', lineId: firstLine.id, userId, name })
+  function choosePerson({ id: userId, name }: Pick<TeamMember, 'id' | 'name'>) {
+    const shared = team.members.find(({ id }) => id === userId)?.lineIds[0]
+    const lineId = shared ?? firstLine?.id
+    if (lineId) setChosen({ kind: 'dm', lineId, userId, name })
+  }
 
   async function refresh() {
     setSyncing(true)
@@ -123,6 +126,7 @@ export function TeamMessagesPage({
         <TeamThread
           key={JSON.stringify(chosen)}
           selection={chosen}
+          lineIds={lines.map(({ id }) => id)}
           team={team}
           admin={admin}
           onSent={() => void contacts.reload()}

@@ -45,32 +45,35 @@ const MESSAGES_KEY = ['teamChat', 'line'] as const
 export const reloadTeamMessages = (): Promise<void> => reloadQueries(MESSAGES_KEY)
 
 /** Also keeps the conversation current: an event makes it fetch the line's new messages before it reads. */
-function useTeamMessages(selection: TeamSelection) {
+function useTeamMessages(selection: TeamSelection, lineIds: readonly string[]) {
   const { teamMessages } = window.kivo
   const { lineId } = selection
+  // Only a whole line's conversation stays on one line: others write on whichever line they are on.
+  const feeds = selection.kind === 'channel' && selection.channelId === '' ? [lineId] : lineIds
   const to = selection.kind === 'dm' ? { dmWith: selection.userId } : { channelId: selection.channelId || undefined }
   return useLoad({
     key: [...MESSAGES_KEY, lineId, to],
     load: async () => {
-      await teamMessages.sync(lineId).catch(() => 0)
+      await Promise.all(feeds.map((id) => teamMessages.sync(id).catch(() => 0)))
       return teamMessages.list(lineId, { limit: LATEST_MESSAGES, ...to })
     },
     live: {
-      signals: (event) => event.type === 'team-messages' && (event.lineId === null || event.lineId === lineId),
+      signals: (event) => event.type === 'team-messages' && (event.lineId === null || feeds.includes(event.lineId)),
     },
   })
 }
 
 export interface TeamThreadProps {
   selection: TeamSelection
+  lineIds: readonly string[]
   team: Team
   admin: boolean
   onSent: () => void
 }
 
 /** Needs a `key` per conversation. */
-export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) {
-  const messages = useTeamMessages(selection)
+export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThreadProps) {
+  const messages = useTeamMessages(selection, lineIds)
   // Behind the lock screen, nobody sees anything.
   const shown = useCovered() ? undefined : messages.data
   const newest = shown?.at(-1)?.id ?? null
@@ -84,6 +87,7 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
   const { kind, name } = selection
   const isPrivate = kind === 'channel' && selection.visibility === 'private'
   const isMine = (senderId: string) => team.myIds.includes(senderId)
+  const unreachable = kind === 'dm' && team.members.find(({ id }) => id === selection.userId)?.lineIds.length === 0
 
   const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
     check: messages.reload,
@@ -160,18 +164,32 @@ export function TeamThread({ selection, team, admin, onSent }: TeamThreadProps) 
             {messages.data && !shut && (
               <EmptyState
                 icon={<MessagesIcon size={22} />}
-                title={kind === 'dm' ? `Start a conversation with ${name}` : `No messages in #${name} yet`}
+                title={
+                  unreachable
+                    ? `No messages with ${name}`
+                    : kind === 'dm'
+                      ? `Start a conversation with ${name}`
+                      : `No messages in #${name} yet`
+                }
               />
             )}
           </div>
         )}
-        <Composer
-          selection={selection}
-          onSent={() => {
-            void messages.reload()
-            onSent()
-          }}
-        />
+        {unreachable ? (
+          <ChatComposer>
+            <p className="kivo-text-quiet kivo-team-thread__unreachable">
+              You’re on no line with {name}, so a message from here can’t reach them.
+            </p>
+          </ChatComposer>
+        ) : (
+          <Composer
+            selection={selection}
+            onSent={() => {
+              void messages.reload()
+              onSent()
+            }}
+          />
+        )}
       </ChatWall>
     </ChatPane>
   )

@@ -7,6 +7,8 @@ export interface TeamMember {
   id: string
   name: string
   role: string | null
+  /** Those of the person's lines that they are on, too, or may be. A direct message reaches them on no other. */
+  lineIds: readonly string[]
 }
 
 export interface Team {
@@ -21,6 +23,9 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
   const myIds = new Set([email, DEMO_ID].filter(Boolean))
   const members = new Map<string, TeamMember>()
   const listed = new Set<string>()
+  const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
+  const linesOf = (...ids: string[]) =>
+    lineIds.filter((_id, at) => !ofLines[at]?.length || ofLines[at].some(({ user_id }) => ids.includes(user_id)))
   for (const user of await users.list()) {
     if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
       myIds.add(user.user_id)
@@ -29,11 +34,11 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
     const name = user.name || user.email?.split('@')[0] || user.user_id
     // Messages name people by their addresses.
     const id = user.email || user.user_id
-    members.set(id, { id, name, role: user.role })
+    members.set(id, { id, name, role: user.role, lineIds: linesOf(user.email, user.user_id) })
     listed.add(id).add(user.user_id)
   }
-  const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
-  for (const { user_id: id, role } of ofLines.flat()) if (!listed.has(id)) members.set(id, { id, name: id, role })
+  for (const { user_id: id, role } of ofLines.flat())
+    if (!listed.has(id)) members.set(id, { id, name: id, role, lineIds: linesOf(id) })
   return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)) }
 }
 
