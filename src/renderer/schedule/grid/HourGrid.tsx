@@ -30,6 +30,9 @@ interface HourGridProps {
   lookOf: (item: ScheduleItem) => BlockLook
 }
 
+/** With more visits side by side, a week's block has room for half a name at most. */
+const MOST_WITH_TIMES = 3
+
 /** Hour rows, a column for each day and a block for each visit. */
 export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, columnLabel, lookOf }: HourGridProps) {
   const { now, days, hours, items, groupTools } = schedule
@@ -44,8 +47,8 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
     const style: CSSProperties = {
       top: top + 1,
       height: height - 3,
-      left: `calc(${(100 * lane) / of}% + 3px)`,
-      width: `calc(${100 / of}% - 6px)`,
+      left: `${(100 * lane) / of}%`,
+      right: `${(100 * (of - lane - 1)) / of}%`,
       color: schedule.calendarOf(item).colour,
     }
     return (
@@ -67,8 +70,8 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
           {groupTools.selecting && <span className="kivo-hour-grid__check">{pressed && <CheckIcon size={11} />}</span>}
           {dot && <StatusDot tone="attention" />}
           {title}
-        </strong>{' '}
-        <small>{subtitle}</small>
+        </strong>
+        {!(schedule.view === 'week' && of > MOST_WITH_TIMES) && <small>{subtitle}</small>}
       </button>
     )
   }
