@@ -6,9 +6,6 @@ import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { runApp } from '#main/runApp.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
-import { deskOperations } from './desk.ts'
-import { mailOperations } from './mailOperations.ts'
-import { answerTest } from './remote.ts'
 import './warnings.ts'
 
 const desk = createRecordingDesk()
@@ -27,5 +24,10 @@ const { shell, userData } = await runApp({
   updatePlatform,
   standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
 })
+const [{ deskOperations }, { mailOperations }, { answerTest }] = await Promise.all([
+  import('./desk.ts'),
+  import('./mailOperations.ts'),
+  import('./remote.ts'),
+])
 answerTest({ ...deskOperations(desk, shell), ...mailOperations }, userData)
 process.on('disconnect', () => void shell.quit().then(() => process.exit()))

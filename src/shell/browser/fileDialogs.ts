@@ -1,5 +1,3 @@
-import { randomUUID } from 'node:crypto'
-
 import type { FileFilter } from '#shell/api.ts'
 import type { Dialogs } from '#shell/desk.ts'
 
@@ -55,7 +53,7 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
   /** The browser asks where to save an empty file, and the caller then writes the real one. */
   async function saveNothing(name: string) {
     const browser = host.connection()
-    const url = `${host.mainWindow().options.origin}/.save/${randomUUID()}`
+    const url = `${host.mainWindow().options.origin}/.save/${crypto.randomUUID()}`
     const noLongerServed = host.serve(url, {
       headers: { 'Content-Disposition': `attachment; filename*=UTF-8''${inHeader(name)}` },
       body: '',

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { accessSync, constants, existsSync, mkdirSync, rmSync, truncateSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
@@ -28,7 +27,7 @@ export async function claimInstance(deps: InstanceDeps, args: string[]): Promise
   const lock = join(folder, 'instance.lock')
   // A lock that can't be written looks as if another instance held it.
   for (const path of [folder, lock]) if (existsSync(path)) accessSync(path, constants.W_OK)
-  const address = addressOf(folder, platform)
+  const address = await addressOf(folder, platform)
   for (const end = Date.now() + GIVE_UP_MS; Date.now() < end; await wait(RETRY_MS)) {
     if (locked(lock)) {
       await receive(address, deps)
@@ -40,8 +39,9 @@ export async function claimInstance(deps: InstanceDeps, args: string[]): Promise
   throw new Error('INSTANCE_NOT_ANSWERING')
 }
 
-function addressOf(folder: string, platform: NodeJS.Platform): string {
+async function addressOf(folder: string, platform: NodeJS.Platform): Promise<string> {
   if (platform !== 'win32') return join(folder, 'instance.sock')
+  const { createHash } = await import('node:crypto')
   return `\\\\.\\pipe\\kivo-${createHash('sha256').update(folder).digest('hex').slice(0, 32)}`
 }
 
