@@ -115,7 +115,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
 
   const idleSeconds = async () => (await desk.idleSeconds()) ?? host.secondsSinceInput()
 
-  if (!headless) setInterval(() => void host.openAhead(idleSeconds).catch(() => {}), 5000).unref()
+  setInterval(() => void host.openAhead(idleSeconds).catch(() => {}), 5000).unref()
 
   async function quit() {
     quitting = true

@@ -10,6 +10,8 @@ import { ORDINARY_BROWSER, withSignedIn } from './startedKivo.ts'
 
 /** Lets a closed window's process go, so that no round pays for the one before. */
 const REST_MS = 500
+/** Once nobody has typed for a moment, a window opens for the next call, and waits. */
+const CALM_MS = 6000
 const FIRST_FRAME = 'new Promise((done) => requestAnimationFrame(() => setTimeout(done)))'
 
 /** Returns the job of opening an empty popup from the browser's first window, until its first frame is drawn. */
@@ -40,6 +42,8 @@ const ringToCard = () =>
     const application = start()
     const desk = remoteOf<DeskOperations>(application.process)
     while (service.signal.listening() === 0) await wait(50)
+    await desk.beIdle(60)
+    await wait(CALM_MS)
     const browser = await launchBrowser({ ...ORDINARY_BROWSER, profile: join(folder, 'empty') }, 'data:text/html,')
     const frame = {
       type: 'envelope:new',
@@ -49,13 +53,13 @@ const ringToCard = () =>
     }
 
     const [card, popup] = await sideBySide(
-      15,
+      9,
       async () => {
         service.world.signal({ ...frame, call_action: 'ring' }, {})
         while (!(await desk.isVisible('card'))) await wait(5)
         return async () => {
           service.world.signal({ ...frame, call_action: 'missed' }, {})
-          await wait(REST_MS)
+          await wait(CALM_MS)
         }
       },
       await emptyPopups(browser),

@@ -238,8 +238,9 @@ export function createBrowserHost(options: HostOptions) {
    * ahead, at a moment when nobody does.
    */
   async function openAhead(idleSeconds: () => Promise<number>): Promise<void> {
-    // Only X11 can hide a window completely.
-    if (!lacksSpare() || !(await options.x11) || (await idleSeconds()) < CALM_S) return
+    // Only X11 can hide a window completely. Without a screen there is nothing to hide.
+    const canHide = headless || (await options.x11) !== null
+    if (!canHide || !lacksSpare() || (await idleSeconds()) < CALM_S) return
     await inTurn(async () => {
       if (lacksSpare()) spare = await openPlace(options.origin, SPARE_BOUNDS)
     })

@@ -164,13 +164,16 @@ function flagsFor(options: BrowserOptions): string[] {
   // Calls need the names that end in ".local": browsers hide a computer's own addresses behind them.
   const hosts = [...silent, 'MAP * ~NOTFOUND', ...['*.local', ...reachableHosts].map((host) => `EXCLUDE ${host}`)]
   const root = platform === 'linux' && process.getuid?.() === 0
+  const onX11 = !headless && platform === 'linux' && Boolean(process.env.DISPLAY)
+  // A process in reserve delays the start. Where a whole window waits for the next call (`openAhead`), nobody needs it.
+  const unwanted = onX11 || headless ? [...UNWANTED_FEATURES, 'SpareRendererForSitePerProcess'] : UNWANTED_FEATURES
   return [
     ...FLAGS,
-    `--disable-features=${UNWANTED_FEATURES.join(',')}`,
+    `--disable-features=${unwanted.join(',')}`,
     `--user-data-dir=${profile}`,
     `--host-resolver-rules=${hosts.join(', ')}`,
     ...(headless ? ['--headless=new'] : []),
-    ...(!headless && platform === 'linux' && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    ...(onX11 ? ['--ozone-platform=x11'] : []),
     ...(root ? ['--no-sandbox'] : []),
     // A process less to start. Elsewhere it has a sandbox of its own, which is worth more.
     ...(platform === 'linux' ? ['--enable-features=NetworkServiceInProcess2'] : []),
