@@ -45,7 +45,7 @@ test('at a real desktop a closed window returns from the tray and by a second la
 })
 
 function startKivo(...args: string[]) {
-  const kivo = spawn(process.execPath, ['dist/e2e/shipped.js', ...args], { stdio: ['ignore', 'inherit', 'inherit'] })
+  const kivo = spawn(process.execPath, ['dist/e2e/shipped.cjs', ...args], { stdio: ['ignore', 'inherit', 'inherit'] })
   onTestFinished(() => void kivo.kill('SIGKILL'))
   return once(kivo, 'exit')
 }

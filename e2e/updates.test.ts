@@ -14,7 +14,7 @@ import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
-const MANIFEST = { name: 'kivo', type: 'module', main: 'e2e/application.js' }
+const MANIFEST = { name: 'kivo', type: 'module', main: 'e2e/application.cjs' }
 
 /** Ends what a test has started through another process. */
 function endAllOf(folder: string): void {

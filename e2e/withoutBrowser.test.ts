@@ -22,7 +22,7 @@ test('without a browser, a desktop notification says so', async () => {
   await desktop.claim(name)
 
   const env = { ...process.env, ...environment, XDG_CONFIG_HOME: session.env.HOME, PATH: '' }
-  const ended = once(spawn(process.execPath, ['dist/e2e/shipped.js'], { env, stdio: 'ignore' }), 'exit')
+  const ended = once(spawn(process.execPath, ['dist/e2e/shipped.cjs'], { env, stdio: 'ignore' }), 'exit')
   expect((await told).slice(3, 5)).toEqual(['Kivo can’t start', expect.stringContaining('Install one of them')])
   await wait(100)
   desktop.tell(path, name, 'NotificationClosed', 'uu', 7, 2)

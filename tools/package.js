@@ -36,7 +36,7 @@ const builtAs = {
   appId: settings.BUILD_KIVO_APP_ID || 'kivo',
   updateKey: settings.BUILD_KIVO_UPDATE_KEY ?? '',
 }
-const manifest = { name: 'kivo', type: 'module', main: 'main/start.js', ...builtAs }
+const manifest = { name: 'kivo', type: 'module', main: 'main/start.cjs', ...builtAs }
 writeFileSync(join(folder, 'package.json'), JSON.stringify(manifest))
 // An update removes these files and no others.
 const files = readdirSync(folder, { recursive: true, withFileTypes: true })

@@ -74,7 +74,7 @@ const [code] = await once(app, 'close')
 await end(code ?? 1)
 
 function launch(env) {
-  return spawn(process.execPath, ['--enable-source-maps', 'dist/main/start.js', ...process.argv.slice(2)], {
+  return spawn(process.execPath, ['--enable-source-maps', 'dist/main/start.cjs', ...process.argv.slice(2)], {
     stdio: 'inherit',
     env: { KIVO_DATA: join(data, 'application'), ...env },
   })

@@ -17,17 +17,21 @@ const browserFlags = [
 ]
 /** Kivo doesn't update itself on Linux. */
 const updatePlatform = process.env.KIVO_E2E_UPDATES ? 'darwin' : undefined
-const { shell, userData } = await runApp({
-  program: fileURLToPath(import.meta.url),
-  desk,
-  browserFlags,
-  updatePlatform,
-  standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
-})
-const [{ deskOperations }, { mailOperations }, { answerTest }] = await Promise.all([
-  import('./desk.ts'),
-  import('./mailOperations.ts'),
-  import('./remote.ts'),
-])
-answerTest({ ...deskOperations(desk, shell), ...mailOperations }, userData)
-process.on('disconnect', () => void shell.quit().then(() => process.exit()))
+async function start() {
+  const { shell, userData } = await runApp({
+    program: fileURLToPath(import.meta.url),
+    desk,
+    browserFlags,
+    updatePlatform,
+    standIns: { [new URL(kivoConfig.picturesUrl).hostname]: process.env.KIVO_API_URL },
+  })
+  const [{ deskOperations }, { mailOperations }, { answerTest }] = await Promise.all([
+    import('./desk.ts'),
+    import('./mailOperations.ts'),
+    import('./remote.ts'),
+  ])
+  answerTest({ ...deskOperations(desk, shell), ...mailOperations }, userData)
+  process.on('disconnect', () => void shell.quit().then(() => process.exit()))
+}
+
+void start()

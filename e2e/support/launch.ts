@@ -64,7 +64,7 @@ export async function launch<T extends Operations>(
   function spawnProgram(...args: string[]) {
     const program = spawn(
       process.execPath,
-      [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.js`, ...args],
+      [...options, bundle.includes('/') ? bundle : `dist/e2e/${bundle}.cjs`, ...args],
       {
         env: {
           ...process.env,

@@ -71,7 +71,7 @@ let clockIsOffBy = 0
 Date.now = () => now() + clockIsOffBy
 
 const userData = join(process.env.XDG_CONFIG_HOME ?? '', kivoConfig.appName)
-await startApp({
+const started = startApp({
   packaged: true,
   platform: process.platform,
   arch: process.arch,
@@ -101,5 +101,5 @@ const operations = {
   evaluate: (call: string): unknown => runInThisContext(call),
 }
 export type MainOperations = typeof operations
-answerTest(operations, userData)
+void started.then(() => answerTest(operations, userData))
 process.on('disconnect', () => process.exit())

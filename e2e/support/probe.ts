@@ -13,92 +13,96 @@ const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
 
 const userData = process.env.HOME ?? ''
 const desk = createRecordingDesk()
-const shell = await createDesktopShell({
-  app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
-  platform: process.platform,
-  userData,
-  args: [],
-  origin: ORIGIN,
-  reachableHosts: [],
-  development: false,
-  log: () => {},
-  // On a screen of its own, the real desktop is under test.
-  ...(process.env.DISPLAY ? {} : { desk }),
-  browserFlags: ['--remote-debugging-port=0'],
-})
-
-let html = ''
-const stored: Record<string, string> = {}
-const heard: unknown[][] = []
-const events: string[] = []
-shell.handle('echo', (_from, ...values) => values)
-shell.listen('tell', (from, ...values) => void heard.push([from.url, ...values]))
-
-await shell.start()
-const window = await shell.openWindow({
-  role: 'main',
-  origin: ORIGIN,
-  bounds: { x: 0, y: 0, width: 1200, height: 800 },
-  bridge,
-  storage: {
-    read: () => stored,
-    write: (key, value) => {
-      if (value === null) delete stored[key]
-      else stored[key] = value
-    },
-  },
-  answer: () => ({ headers: PAGE, body: html }),
-})
-window.on('open-window', (url) => events.push(`open ${url}`))
-window.on('navigate-refused', (url) => events.push(`leave ${url}`))
-
-async function rebuildImage(job: ImageRebuildJob): Promise<ImageRebuildResult> {
-  const origin = 'https://images.kivo.invalid'
-  const headers = { ...PAGE, 'Content-Security-Policy': "default-src 'none'" }
-  const page = await shell.openHidden({ origin, bridge: imageRebuild, answer: () => ({ headers, body: '' }) })
-  await page.load(`${origin}/`)
-  const rebuilt = new Promise<ImageRebuildResult>((done) => {
-    const off = shell.listen('image-rebuild:result', (_from, result) => {
-      off()
-      done(result as ImageRebuildResult)
-    })
+async function createOperations() {
+  const shell = await createDesktopShell({
+    app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
+    platform: process.platform,
+    userData,
+    args: [],
+    origin: ORIGIN,
+    reachableHosts: [],
+    development: false,
+    log: () => {},
+    // On a screen of its own, the real desktop is under test.
+    ...(process.env.DISPLAY ? {} : { desk }),
+    browserFlags: ['--remote-debugging-port=0'],
   })
-  page.send('image-rebuild:job', job)
-  return rebuilt.finally(page.destroy)
-}
 
-async function openCard(written: string) {
-  const card = await shell.openWindow({
-    role: 'card',
-    origin: 'https://card.kivo.invalid',
-    bounds: { x: 700, y: 500, width: 408, height: 132 },
+  let html = ''
+  const stored: Record<string, string> = {}
+  const heard: unknown[][] = []
+  const events: string[] = []
+  shell.handle('echo', (_from, ...values) => values)
+  shell.listen('tell', (from, ...values) => void heard.push([from.url, ...values]))
+
+  await shell.start()
+  const window = await shell.openWindow({
+    role: 'main',
+    origin: ORIGIN,
+    bounds: { x: 0, y: 0, width: 1200, height: 800 },
     bridge,
-    answer: () => ({ headers: PAGE, body: written }),
+    storage: {
+      read: () => stored,
+      write: (key, value) => {
+        if (value === null) delete stored[key]
+        else stored[key] = value
+      },
+    },
+    answer: () => ({ headers: PAGE, body: html }),
   })
-  await card.load('https://card.kivo.invalid/ringing')
-  card.show()
-}
+  window.on('open-window', (url) => events.push(`open ${url}`))
+  window.on('navigate-refused', (url) => events.push(`leave ${url}`))
 
-const operations = {
-  ...deskOperations(desk, shell),
-  load: async (written: string, path = '/index.html') => {
-    html = written
-    await window.load(ORIGIN + path)
-    window.show()
-  },
-  openCard,
-  ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
-  print: shell.printHtml,
-  closeDialogs: shell.closeDialogs,
-  savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, filters: [] }),
-  push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
-  heard: () => heard,
-  events: () => events,
-  stored: () => stored,
-  rebuildImage,
-  pdf: (document: string) => shell.htmlToPdf(document),
-}
-export type ProbeOperations = typeof operations
+  async function rebuildImage(job: ImageRebuildJob): Promise<ImageRebuildResult> {
+    const origin = 'https://images.kivo.invalid'
+    const headers = { ...PAGE, 'Content-Security-Policy': "default-src 'none'" }
+    const page = await shell.openHidden({ origin, bridge: imageRebuild, answer: () => ({ headers, body: '' }) })
+    await page.load(`${origin}/`)
+    const rebuilt = new Promise<ImageRebuildResult>((done) => {
+      const off = shell.listen('image-rebuild:result', (_from, result) => {
+        off()
+        done(result as ImageRebuildResult)
+      })
+    })
+    page.send('image-rebuild:job', job)
+    return rebuilt.finally(page.destroy)
+  }
 
-answerTest(operations, userData)
-process.on('disconnect', () => void shell.quit().then(() => process.exit()))
+  async function openCard(written: string) {
+    const card = await shell.openWindow({
+      role: 'card',
+      origin: 'https://card.kivo.invalid',
+      bounds: { x: 700, y: 500, width: 408, height: 132 },
+      bridge,
+      answer: () => ({ headers: PAGE, body: written }),
+    })
+    await card.load('https://card.kivo.invalid/ringing')
+    card.show()
+  }
+
+  const operations = {
+    ...deskOperations(desk, shell),
+    load: async (written: string, path = '/index.html') => {
+      html = written
+      await window.load(ORIGIN + path)
+      window.show()
+    },
+    openCard,
+    ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
+    print: shell.printHtml,
+    closeDialogs: shell.closeDialogs,
+    savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, filters: [] }),
+    push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
+    heard: () => heard,
+    events: () => events,
+    stored: () => stored,
+    rebuildImage,
+    pdf: (document: string) => shell.htmlToPdf(document),
+  }
+
+  process.on('disconnect', () => void shell.quit().then(() => process.exit()))
+  return operations
+}
+export type ProbeOperations = Awaited<ReturnType<typeof createOperations>>
+
+void createOperations().then((operations) => answerTest(operations, userData))

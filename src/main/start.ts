@@ -1,11 +1,15 @@
 // Whoever starts Kivo from the desktop sees no terminal, so whatever keeps it from starting has to be shown.
 import { fileURLToPath } from 'node:url'
 
-import { endWithoutProgram } from './core/desktop/withoutProgram.ts'
-
-try {
-  const { runApp } = await import('./runApp.ts')
-  await runApp({ program: fileURLToPath(import.meta.url) })
-} catch (error) {
-  await endWithoutProgram(error)
+async function start() {
+  try {
+    const { runApp } = await import('./runApp.ts')
+    await runApp({ program: fileURLToPath(import.meta.url) })
+  } catch (error) {
+    // Loaded only now: the desktop's tools are large, and would hold up every start.
+    const { endWithoutProgram } = await import('./core/desktop/withoutProgram.ts')
+    await endWithoutProgram(error)
+  }
 }
+
+void start()

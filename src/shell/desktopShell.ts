@@ -117,6 +117,13 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
 
   setInterval(() => void host.openAhead(idleSeconds).catch(() => {}), 5000).unref()
 
+  /** Whoever waits for it then loads the application, which would hold up a browser that hasn't been started yet. */
+  async function placeTaken() {
+    const place = await claimed
+    await Promise.race([host.isSpawned, browserStarted]).catch(() => {})
+    return place
+  }
+
   async function quit() {
     quitting = true
     const lastWork: Promise<unknown>[] = []
@@ -129,7 +136,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   return {
     ...desk,
     on,
-    claimInstance: () => claimed,
+    claimInstance: placeTaken,
     start: async () => void (await started),
     quit,
 

@@ -59,7 +59,7 @@ export async function withSignedIn<T>(
 }
 
 function startKivo(env: NodeJS.ProcessEnv): StartedKivo {
-  const child = spawn(process.execPath, ['dist/e2e/application.js'], {
+  const child = spawn(process.execPath, ['dist/e2e/application.cjs'], {
     env,
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
     serialization: 'advanced',

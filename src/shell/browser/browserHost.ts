@@ -39,6 +39,9 @@ export function createBrowserHost(options: HostOptions) {
   const windows: LiveWindow[] = []
   const served = new Map<string, Reply>()
   let running: OpenBrowser | null = null
+  let spawned = () => {}
+  /** The browser's process has been asked for. */
+  const isSpawned = new Promise<void>((resolve) => (spawned = resolve))
   let starting: Promise<void> | null = null
   let returning: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
@@ -60,9 +63,10 @@ export function createBrowserHost(options: HostOptions) {
   // only window is closed at once.
   async function startBrowser(tries = 1): Promise<void> {
     try {
-      const opened = await openBrowser(options, (connection) =>
-        answerRequests(connection, () => pages, served, options),
-      )
+      const opened = await openBrowser(options, (connection) => {
+        spawned()
+        return answerRequests(connection, () => pages, served, options)
+      })
       opened.connection.on('Target.targetDestroyed', ({ targetId }) => closed(opened, targetId))
       if (!options.development) refuseTools(opened.connection)
       running = opened
@@ -316,6 +320,7 @@ export function createBrowserHost(options: HostOptions) {
 
   return {
     start,
+    isSpawned,
     end,
     connection: () => browser().connection,
     openWindow,
