@@ -130,10 +130,11 @@ export function createBrowserHost(options: HostOptions) {
   }
 
   async function openWindow(wanted: WindowOptions, receive = options.receive): Promise<LiveWindow> {
+    const deps = { x11: await options.x11, onScreen: !headless }
     // Otherwise it would be brought back as well, and be there twice.
     await returning
+    // Nothing may be waited for after this: somebody can close the browser's first window at any moment.
     await start()
-    const deps = { x11: await options.x11, onScreen: !headless }
     const window = createWindow(createPage(wanted, { ...options, receive }), wanted, deps)
     windows.push(window)
     keep(window)
