@@ -33,6 +33,8 @@ import { KeyRecoveryScreen } from './unlock/KeyRecoveryScreen.tsx'
 import { KeysShutProvider } from './unlock/KeysShutProvider.tsx'
 import { UnlockScreen } from './unlock/UnlockScreen.tsx'
 
+const FIRST_DATE_MS = 200
+
 /** The root of the screens: shows the one that the start-up has come to. */
 export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const start = useStartUp(getSession)
@@ -55,7 +57,11 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const launched = screen.state !== 'loading'
   useEffect(() => {
     // The first page loads while the password is being typed, but not at the cost of the launch.
-    if (launched) pages.TodayPage.preload()
+    if (!launched) return
+    pages.TodayPage.preload()
+    // The first date that is written takes longer than all others together.
+    const timer = window.setTimeout(() => new Date().toLocaleDateString('en-US'), FIRST_DATE_MS)
+    return () => window.clearTimeout(timer)
   }, [launched])
   useLayoutEffect(() => {
     if (launched) removeEarlyUnlock()
