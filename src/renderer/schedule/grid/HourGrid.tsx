@@ -71,12 +71,7 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
           {dot && <StatusDot tone="attention" />}
           {title}
         </strong>
-        {!(schedule.view === 'week' && of > MOST_WITH_TIMES) && (
-          <>
-            {' '}
-            <small>{subtitle}</small>
-          </>
-        )}
+        {!(schedule.view === 'week' && of > MOST_WITH_TIMES) && <small>{` ${subtitle}`}</small>}
       </button>
     )
   }
