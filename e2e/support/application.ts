@@ -17,6 +17,7 @@ const browserFlags = [
 ]
 /** Kivo doesn't update itself on Linux. */
 const updatePlatform = process.env.KIVO_E2E_UPDATES ? 'darwin' : undefined
+
 async function start() {
   const { shell, userData } = await runApp({
     program: fileURLToPath(import.meta.url),

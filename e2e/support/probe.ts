@@ -13,6 +13,7 @@ const PAGE = { 'Content-Type': 'text/html; charset=utf-8' }
 
 const userData = process.env.HOME ?? ''
 const desk = createRecordingDesk()
+
 async function createOperations() {
   const shell = await createDesktopShell({
     app: { name: 'Kivo', id: 'kivo', icon: '', command: [] },
@@ -103,6 +104,7 @@ async function createOperations() {
   process.on('disconnect', () => void shell.quit().then(() => process.exit()))
   return operations
 }
+
 export type ProbeOperations = Awaited<ReturnType<typeof createOperations>>
 
 void createOperations().then((operations) => answerTest(operations, userData))

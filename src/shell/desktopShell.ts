@@ -120,7 +120,7 @@ export async function createDesktopShell(options: ShellOptions): Promise<Desktop
   /** Whoever waits for it then loads the application, which would hold up a browser that hasn't been started yet. */
   async function placeTaken() {
     const place = await claimed
-    await Promise.race([host.isSpawned, browserStarted]).catch(() => {})
+    await Promise.race([host.whenSpawned, browserStarted]).catch(() => {})
     return place
   }
 

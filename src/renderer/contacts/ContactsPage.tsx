@@ -68,6 +68,8 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   const openLink = useEffectEvent((link: string) => {
     const current = currentDirectory()
     const writer = writtenBy.get()
+    // A family shares a phone, and the next one who is added may be another of them.
+    writtenBy.reset()
     const byId = link.startsWith(PERSON_LINK)
     const found = current?.entries.find(({ contact }) =>
       byId

@@ -41,7 +41,7 @@ export function createBrowserHost(options: HostOptions) {
   let running: OpenBrowser | null = null
   let spawned = () => {}
   /** The browser's process has been asked for. */
-  const isSpawned = new Promise<void>((resolve) => (spawned = resolve))
+  const whenSpawned = new Promise<void>((resolve) => (spawned = resolve))
   let starting: Promise<void> | null = null
   let returning: Promise<void> | null = null
   let lastOpening: Promise<unknown> = Promise.resolve()
@@ -321,7 +321,7 @@ export function createBrowserHost(options: HostOptions) {
 
   return {
     start,
-    isSpawned,
+    whenSpawned,
     end,
     connection: () => browser().connection,
     openWindow,

@@ -4,6 +4,7 @@ import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import { markWaitlistSeen } from '#renderer/schedule/waitlist/waitlistAttention.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { useWaitlistOpening, type WaitlistOpeningRow } from '#renderer/today/needYou/useWaitlistOpening.ts'
+import { peopleCount } from '#shared/words.ts'
 import { HourglassIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
@@ -17,13 +18,11 @@ const OfferOpeningModal = onFirstUse(
 
 const BOOKING_PAGES = 'Booking pages'
 
-const people = (count: number) => (count === 1 ? '1 person' : `${count} people`)
-
 /** Who was offered a time before may have it, or may have come too late. */
 const whoWaits = ({ waiting, entries }: WaitlistOpeningRow) =>
   waiting > 0
-    ? `${people(waiting)} ${waiting === 1 ? 'is' : 'are'} on the waitlist`
-    : `${people(entries.length)} may still be waiting after an earlier offer`
+    ? `${peopleCount(waiting)} ${waiting === 1 ? 'is' : 'are'} on the waitlist`
+    : `${peopleCount(entries.length)} may still be waiting after an earlier offer`
 
 /** The row of a time that opened up, and its dialog, which stays open with its result after the row has gone. */
 export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
