@@ -54,11 +54,12 @@ async function computer(folder: string, feed: Item[]) {
   })
   const { getDb } = database
   const key = randomBytes(32).toString('base64')
-  const { openSealedForLine } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
+  const { openSealedForLine, openAll } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
   const { processSmsMessages } = createTextFeed({
     fetchAgain: silent,
     store: createTextFeedStore(getDb),
     openSealedForLine,
+    openAll,
     fields: createFieldEncryption({
       keychain: { getSecret: async () => Buffer.from(key), setSecret: async () => {} },
       practiceWritesAreClosed: () => false,

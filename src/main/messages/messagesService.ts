@@ -17,7 +17,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { createAnsweredStore } from '#main/lines/answeredStore.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
-import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openAll, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
@@ -99,6 +99,7 @@ const textFeed = createTextFeed({
   now,
   store: feedStore,
   openSealedForLine,
+  openAll,
   fields,
   events: contactEvents.run,
   notifyStored,

@@ -3,7 +3,7 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext, StillOpen } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
-import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import type { OpenSealed, SealedItem } from '#main/lines/feed/openSealed.ts'
 import { conversationId } from '#shared/messages.ts'
 import { senderKey } from '#shared/phone.ts'
 import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
@@ -17,6 +17,7 @@ import { automaticKind, initialStatus, nextStatus, untilLook } from './textRules
 export interface TextFeedDeps {
   store: TextFeedStore
   openSealedForLine: OpenSealed['openSealedForLine']
+  openAll: OpenSealed['openAll']
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
   events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
   notifyStored: (event: SignalEnvelopeEvent) => void
@@ -36,6 +37,9 @@ export interface TextFeedDeps {
 
 /** Delivery statuses of texts that didn't reach the client, or not yet. */
 const NEVER_LEFT: unknown[] = ['scheduled', 'cancelled', 'failed']
+
+type SealedText = LineEnvelope & SealedItem
+const isSealed = (item: LineEnvelope): item is SealedText => Boolean(item.ciphertext_b64)
 
 /** A decrypted text, before it is encrypted again with this computer's key. */
 interface OpenedText {
@@ -62,11 +66,12 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       warn('line_sync_process_failed', { envelope_id, type: 'sms_message', error: String(error) })
     }
     const known = store.storedTexts(items.map((item) => item.envelope_id))
+    const sealed: SealedText[] = []
     const opened: OpenedText[] = []
     const refused: UnsentText[] = []
     const refusedInGroup: UnsentText[] = []
     for (const item of items) {
-      const { envelope_id: id, ciphertext_b64 } = item
+      const { envelope_id: id } = item
       const stored = known.get(id)
       try {
         const isRefused = stored && readAgain(item, stored, context) === 'rejected'
@@ -74,8 +79,17 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           const among = store.isToOneClient(id, item.line_id) ? refused : refusedInGroup
           among.push({ ...stored, line_id: item.line_id })
         }
-        if (!ciphertext_b64 || (stored && !damaged.has(id) && !stored.files_pending)) continue
-        const text = await open(item, ciphertext_b64, context)
+        if (isSealed(item) && (!stored || damaged.has(id) || stored.files_pending)) sealed.push(item)
+      } catch (error) {
+        fail(id, error)
+      }
+    }
+    const openSealed = deps.openAll(sealed)
+    for (const item of sealed) {
+      const { envelope_id: id } = item
+      const stored = known.get(id)
+      try {
+        const text = await open(item, openSealed, context)
         if (!context.isCurrent()) return stillOpen
         if (!text) stillOpen.set(id, 'unreadable')
         else if (!stored) opened.push(text)
@@ -134,14 +148,14 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
   }
 
   async function open(
-    item: LineEnvelope,
-    ciphertext_b64: string,
+    item: SealedText,
+    openSealed: (sealed: SealedItem) => Promise<unknown>,
     { practiceId, older = false }: FeedContext,
   ): Promise<OpenedText | null> {
     const { envelope_id, line_id, meta, created_at } = item
     let text: Record<string, unknown>
     try {
-      text = recordOf(deps.openSealedForLine(line_id, { ciphertext_b64 }, item.key_version))
+      text = recordOf(await openSealed(item))
     } catch (error) {
       const hint = 'Message cannot be displayed — encryption key may have changed'
       warn('line_sync_decrypt_failed', { envelope_id, line_id, error: String(error), hint })

@@ -108,9 +108,9 @@ export function secretJson(value: unknown): Buffer {
 }
 
 /** Parses decrypted JSON. The parser's own error quotes its input, which would then end up in a log. */
-export function readJson(json: Buffer): unknown {
+export function readJson(json: Buffer | string): unknown {
   try {
-    return JSON.parse(json.toString('utf8'))
+    return JSON.parse(json.toString())
   } catch {
     throw new Error('invalid_json')
   }

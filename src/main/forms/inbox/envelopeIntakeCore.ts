@@ -15,19 +15,24 @@ import {
 } from './submissionRecords.ts'
 import type { NewSubmission } from './submissionsStore.ts'
 
+type OpenEnvelope = ReturnType<InboxDeps['keys']['openAll']>
+
 /** Opens envelopes, stores what opened, records what didn't, and acknowledges what is safely stored. */
 export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWords, damaged: Set<string>) {
   const { keys, fields, submissions, syncStore, request, now, warn } = deps
   const seal = ({ practiceId }: InboxRun, text: string) => fields.encryptFieldFor(practiceId, 'submissions', text)
 
-  function openEnvelope({ ciphertext_b64, key_version }: InboxEnvelope): StoredSubmission['payload'] | FailureReason {
+  async function payloadOf(
+    envelope: InboxEnvelope,
+    open: OpenEnvelope,
+  ): Promise<StoredSubmission['payload'] | FailureReason> {
     try {
-      const payload = keys.open(ciphertext_b64, key_version)
+      const payload = await open(envelope)
       return isSubmissionPayload(payload) ? payload : 'bad_payload'
     } catch (error) {
       if ((error as Error).message === 'invalid_json') return 'bad_payload'
       const [newest] = keys.status().versionsHeld
-      return newest === undefined || (key_version ?? 0) > newest ? 'key_missing' : 'cannot_open'
+      return newest === undefined || (envelope.key_version ?? 0) > newest ? 'key_missing' : 'cannot_open'
     }
   }
 
@@ -83,7 +88,11 @@ export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWor
   }
 
   /** Envelopes counted as neither stored nor failed met a fault of this computer, and are opened again later. */
-  return async function takeIn(run: InboxRun, envelopes: InboxEnvelope[]): Promise<{ stored: number; failed: number }> {
+  return async function takeIn(
+    run: InboxRun,
+    envelopes: InboxEnvelope[],
+    open = keys.openAll(envelopes),
+  ): Promise<{ stored: number; failed: number }> {
     const opened: NewSubmission[] = []
     const failures: FailureRow[] = []
     const breathe = createBreather()
@@ -91,7 +100,7 @@ export function createEnvelopeIntake(deps: InboxDeps, withFormWords: WithFormWor
       for (const envelope of envelopes) {
         await breathe()
         run.check()
-        const payload = openEnvelope(envelope)
+        const payload = await payloadOf(envelope, open)
         if (typeof payload === 'string') failures.push(await failureRow(run, envelope, payload))
         else opened.push(await submissionRow(run, envelope, payload))
       }

@@ -22,7 +22,7 @@ export interface InboxDeps {
   practiceTimeZone: () => Promise<string | null>
   /** A plain request to the storage host. */
   download: (url: string) => Promise<{ status: number; bytes: Buffer }>
-  keys: Pick<InboxKeyManager, 'ready' | 'sync' | 'status' | 'open' | 'openBytes' | 'sub'>
+  keys: Pick<InboxKeyManager, 'ready' | 'sync' | 'status' | 'openAll' | 'openBytes' | 'sub'>
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
   submissions: SubmissionsStore
   syncStore: InboxSyncStore

@@ -17,7 +17,7 @@ const STATUS_PAGES = 20
 
 /** Reads the service's inbox, which lists envelopes newest first and keeps the acknowledged ones. */
 export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, damaged: Set<string>) {
-  const { request, syncStore, submissions, now, info, warn } = deps
+  const { request, keys, syncStore, submissions, now, info, warn } = deps
   const takeIn = createEnvelopeIntake(deps, withFormWords, damaged)
   let notLinked = false
   let unreachable = false
@@ -51,12 +51,20 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
     const total = { stored: 0, failed: 0, notStored: 0, pages: 0 }
     let batch: InboxEnvelope[] = []
 
+    let storing = Promise.resolve()
+    /** Returns once the batch before is stored: meanwhile, other threads open this one. */
     async function storeBatch(): Promise<void> {
-      const { stored, failed } = await takeIn(run, batch)
-      total.stored += stored
-      total.failed += failed
-      total.notStored += batch.length - stored - failed
+      const envelopes = batch
       batch = []
+      const open = keys.openAll(envelopes)
+      await storing
+      storing = takeIn(run, envelopes, open).then(({ stored, failed }) => {
+        total.stored += stored
+        total.failed += failed
+        total.notStored += envelopes.length - stored - failed
+      })
+      // Whoever waits for it hears of a failure, unless the walk has ended with one of its own.
+      storing.catch(() => {})
     }
 
     async function walk(): Promise<'complete' | 'stopped' | 'failed' | { resumeAt: string }> {
@@ -88,6 +96,7 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
 
     const end = await walk()
     await storeBatch()
+    await storing
     const { stored, failed, notStored, pages } = total
     unreachable = end === 'failed'
     // Without even the first page, as while offline, nothing was read and no gap was left.

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { gives, refuses } from '#main/core/api/testRequest.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
+import { openAllSealed } from '#main/core/crypto/openAllSealed.ts'
 import { readJson } from '#main/core/crypto/secretBytes.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
@@ -66,7 +67,10 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
       status: () => ({ state: 'ready', sub: 'dana', keyVersion: 1, versionsHeld: [1] }),
       sub: () => 'dana',
       openBytes,
-      open: (ciphertext_b64) => readJson(openBytes(ciphertext_b64)),
+      openAll: (envelopes) =>
+        openAllSealed(envelopes, world.holdsKey ? pair : undefined, ({ ciphertext_b64 }) =>
+          readJson(openBytes(ciphertext_b64)),
+        ),
     },
     fields: createFieldEncryption({
       keychain: { getSecret: async () => Buffer.from(masterKey), setSecret: async () => {} },

@@ -1,5 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { importPublicKey, openSealedMessage, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
+import { openAllSealed } from '#main/core/crypto/openAllSealed.ts'
 import { readJson } from '#main/core/crypto/secretBytes.ts'
 import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import { zeroEntries, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
@@ -10,6 +11,7 @@ import {
   type Member,
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
+import type { SealedPayload } from '#shared/keyApi.ts'
 import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 
 export interface InboxKeyStatus {
@@ -19,6 +21,10 @@ export interface InboxKeyStatus {
   keyVersion: number | null
   /** Newest first. */
   versionsHeld: number[]
+}
+
+interface SealedEnvelope extends SealedPayload {
+  key_version: number | null
 }
 
 export type InboxKeyManager = ReturnType<typeof createInboxKeyManager>
@@ -118,10 +124,14 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
   }
 
   /** Submissions may name no version, or a wrong one: every held key is tried, the named one first. */
-  function openBytes(ciphertext_b64: string, keyVersion?: number | null): Buffer {
+  function pairsFor(keyVersion?: number | null) {
     const named = keyVersion ? ring.pair(keyVersion) : null
     const others = ring.newestFirst().filter((pair) => pair !== named)
-    const candidates = named ? [named, ...others] : others
+    return named ? [named, ...others] : others
+  }
+
+  function openBytes(ciphertext_b64: string, keyVersion?: number | null): Buffer {
+    const candidates = pairsFor(keyVersion)
     if (candidates.length === 0) throw new Error('inbox_key_unavailable')
     for (const pair of candidates) {
       try {
@@ -134,6 +144,9 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
     throw new Error('inbox_open_failed')
   }
 
+  const open = (ciphertext_b64: string, keyVersion?: number | null): unknown =>
+    readJson(openBytes(ciphertext_b64, keyVersion))
+
   return {
     unlock: () => run(true),
     sync: async () => (practiceId ? run(false) : status()),
@@ -143,8 +156,12 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
     sub: () => sub,
     hasVersion: ring.has,
     openBytes,
-    open: (ciphertext_b64: string, keyVersion?: number | null): unknown =>
-      readJson(openBytes(ciphertext_b64, keyVersion)),
+    open,
+    /** For many envelopes at once. Gives what opens each. */
+    openAll: (envelopes: SealedEnvelope[]) =>
+      openAllSealed(envelopes, pairsFor(envelopes[0]?.key_version)[0], ({ ciphertext_b64, key_version }) =>
+        open(ciphertext_b64, key_version),
+      ),
     sealForDevice(devicePublicKeyB64: string): string {
       if (!sub || ring.size() === 0) throw new Error('inbox_key_unavailable')
       const entries = ring.entries()

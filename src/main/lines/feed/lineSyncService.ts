@@ -18,7 +18,7 @@ import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
 import { createSettledStore, type TimeSpan } from './settledStore.ts'
 
-export const { openSealedForLine, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
+export const { openSealedForLine, openAll, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
 /** Null while this computer holds no key of the line. */
 export function sealToLine(lineId: string, payload: unknown): string | null {

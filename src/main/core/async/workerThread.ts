@@ -1,0 +1,45 @@
+import { Worker } from 'node:worker_threads'
+
+const IDLE_MS = 10_000
+
+interface Waiting<Answer> {
+  resolve: (answer: Answer) => void
+  reject: (error: Error) => void
+}
+
+/**
+ * A thread for a bundled script that answers each message with one of its own, in order. It starts with the first job, and
+ * ends when there has been none for a while. The `moved` buffers of a job are handed over without a copy.
+ */
+export function createWorkerThread<Job extends object, Answer>(source: string, workerData: object) {
+  let running: ReturnType<typeof start> | null = null
+  let idle: NodeJS.Timeout | undefined
+
+  function start() {
+    const worker = new Worker(source, { eval: true, workerData })
+    const waiting: Waiting<Answer>[] = []
+    const end = (error: Error) => {
+      if (running?.worker === worker) running = null
+      for (const { reject } of waiting.splice(0)) reject(error)
+    }
+    worker.on('message', (answer: Answer) => {
+      waiting.shift()?.resolve(answer)
+      if (waiting.length > 0) return
+      // At rest, it doesn't keep the process alive.
+      worker.unref()
+      idle = setTimeout(() => void worker.terminate(), IDLE_MS).unref()
+    })
+    worker.once('error', end)
+    worker.once('exit', () => end(new Error('WORKER_ENDED')))
+    return { worker, waiting }
+  }
+
+  return function run(job: Job, moved: ArrayBuffer[]): Promise<Answer> {
+    clearTimeout(idle)
+    const { worker, waiting } = (running ??= start())
+    worker.ref()
+    const answer = new Promise<Answer>((resolve, reject) => waiting.push({ resolve, reject }))
+    worker.postMessage(job, moved)
+    return answer
+  }
+}
