@@ -5,6 +5,8 @@ import type { ConversationCursor, ListedConversation } from '#shared/messages.ts
 import { samePhone } from '#shared/phone.ts'
 
 const KEY = ['messages', 'conversations'] as const
+/** An open thread reads its new texts at the same time. It comes first, because somebody is looking at it. */
+const AFTER_THREAD_MS = 30
 
 /** By id. A conversation that didn't change keeps its identity, and so does the map when none did. */
 export type Conversations = ReadonlyMap<string, ListedConversation>
@@ -20,6 +22,7 @@ export const knownConversations = () => queryClient.getQueryData<Conversations>(
 const cached = () => knownConversations() ?? NO_CONVERSATIONS
 
 async function readChanges(): Promise<Conversations> {
+  if (knownConversations()) await new Promise((later) => setTimeout(later, AFTER_THREAD_MS))
   const before = cached()
   let cursor = cursors.get(before) ?? null
   let after: Map<string, ListedConversation> | undefined

@@ -4,6 +4,7 @@ import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 const COALESCE_MS = 150
 
 const queue = new Map<string, SignalEnvelopeEvent>()
+const sentInThisStep = new Set<string>()
 let timer: NodeJS.Timeout | undefined
 
 function keyOf(event: SignalEnvelopeEvent): string {
@@ -19,8 +20,15 @@ function flushStored(): void {
   for (const event of events) notifyRenderer(event)
 }
 
+/** The screens read only after this step, so the same event again, or one that still waits, would tell them nothing. */
 export function notifyRenderer(event: SignalEnvelopeEvent | null): void {
-  if (event) push.toAll('SIGNAL_ENVELOPE', event)
+  if (!event) return
+  const text = JSON.stringify(event)
+  if (JSON.stringify(queue.get(keyOf(event))) === text) queue.delete(keyOf(event))
+  if (sentInThisStep.has(text)) return
+  sentInThisStep.add(text)
+  setImmediate(() => sentInThisStep.delete(text))
+  push.toAll('SIGNAL_ENVELOPE', event)
 }
 
 /** The screens reload on this event, so it is sent only after the work has settled, successfully or not. */

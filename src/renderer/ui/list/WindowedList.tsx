@@ -22,31 +22,29 @@ export interface WindowedListProps<Item> {
 export function WindowedList<Item extends { key: string }>(props: WindowedListProps<Item>) {
   const { label, items, rowHeight, revealKey, children } = props
   const scroller = useRef<HTMLDivElement>(null)
-  const previous = useRef(items)
-  /** Asking the element itself would make the browser lay out the page at once. */
-  const scrolled = useRef(0)
+  const [place] = useState(createPlace)
   /** Where the rows in view have moved to. The list is scrolled there once the rows around that place are drawn. */
   const [movedTo, setMovedTo] = useState<{ scrollTop: number } | null>(null)
   const [step, setStep] = useState(0)
   const [focusedKey, setFocusedKey] = useState<string | null>(null)
   const stepAt = (scrollTop: number) => Math.floor(scrollTop / rowHeight / SPARE_ROWS)
 
-  useLayoutEffect(() => {
-    const before = previous.current
-    previous.current = items
+  const [previous, setPrevious] = useState(items)
+  if (previous !== items) {
+    setPrevious(items)
     // At the very top, new rows are meant to come into view.
-    if (before === items || scrolled.current === 0) return
-    const shift = shiftOf(before, items, Math.floor(scrolled.current / rowHeight))
-    if (shift === 0) return
-    const scrollTop = Math.max(0, scrolled.current + shift * rowHeight)
-    setMovedTo({ scrollTop })
-    setStep(Math.floor(scrollTop / rowHeight / SPARE_ROWS))
-  }, [items, rowHeight])
+    const shift = place.top() === 0 ? 0 : shiftOf(previous, items, Math.floor(place.top() / rowHeight))
+    if (shift !== 0) {
+      const scrollTop = Math.max(0, place.top() + shift * rowHeight)
+      setMovedTo({ scrollTop })
+      setStep(stepAt(scrollTop))
+    }
+  }
   useLayoutEffect(() => {
     if (!movedTo || !scroller.current) return
     scroller.current.scrollTop = movedTo.scrollTop
-    scrolled.current = scroller.current.scrollTop
-  }, [movedTo])
+    place.set(scroller.current.scrollTop)
+  }, [movedTo, place])
 
   const reveal = useEffectEvent(() => {
     const element = scroller.current
@@ -55,7 +53,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
     const hidden = top + rowHeight <= element.scrollTop || top >= element.scrollTop + element.clientHeight
     if (!hidden) return
     element.scrollTop = top - element.clientHeight / 2
-    scrolled.current = element.scrollTop
+    place.set(element.scrollTop)
   })
   useLayoutEffect(() => void (revealKey && reveal()), [revealKey])
 
@@ -74,7 +72,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
       className="kivo-windowed-list"
       {...stops}
       onScroll={({ currentTarget: { scrollTop } }) => {
-        scrolled.current = scrollTop
+        place.set(scrollTop)
         setStep(stepAt(scrollTop))
       }}
     >
@@ -102,6 +100,12 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
       </ul>
     </div>
   )
+}
+
+/** How far the list is scrolled. Asking the element itself would make the browser lay out the page at once. */
+function createPlace() {
+  let top = 0
+  return { top: () => top, set: (scrollTop: number) => void (top = scrollTop) }
 }
 
 /** By how many places the rows at the top of the view moved. The middle of three ignores one that jumped away. */
