@@ -35,10 +35,11 @@ test('work that fails is repeated, again when the socket opens, and the screens 
     event: () => ({ type: 'people' }),
   })
   send({ content_type: 'test_work', id: 1 })
-  await vi.waitFor(() => expect(events).toHaveLength(2))
-  expect(frames).toMatchObject([{ id: 1 }, {}])
+  await vi.waitFor(() => expect(frames).toMatchObject([{ id: 1 }, {}]))
+  // Both in one step, in which no screen can read.
+  expect(events).toHaveLength(1)
   catchUpOnSignals()
-  await vi.waitFor(() => expect(events).toHaveLength(3))
+  await vi.waitFor(() => expect(events).toHaveLength(2))
   expect(read).toEqual([])
 })
 
