@@ -1,9 +1,10 @@
-import { hashKey, keepPreviousData, useQuery } from '@tanstack/react-query'
+import { hashKey, keepPreviousData } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 
-import { queryClient, reloadQueries, setQuery } from './queryClient.ts'
+import { reloadQueries, setQuery } from './queryClient.ts'
 import { sameSession } from './resets.ts'
 import { shutReason } from './shut.ts'
+import { useAnswer } from './useAnswer.ts'
 import { useLiveRefresh, type LiveOptions } from './useLiveRefresh.ts'
 
 export interface LoadOptions<Data> {
@@ -53,20 +54,17 @@ function hashOf(key: readonly unknown[]): string {
 export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
   const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0, compare = true } = options
   const hash = hashOf(key)
-  const { data, error, isError, errorUpdateCount } = useQuery(
-    {
-      queryKey: key,
-      queryHash: hash,
-      queryFn: () => load(),
-      enabled,
-      staleTime: freshMs,
-      ...(!compare && { structuralSharing: false }),
-      // The library pauses a retry while the window is hidden, which would hold up every reload behind it.
-      retry: false,
-      ...(keepPrevious && { placeholderData: keepPreviousData }),
-    },
-    queryClient,
-  )
+  const { data, error, isError, errorUpdateCount } = useAnswer<Data>({
+    queryKey: key,
+    queryHash: hash,
+    queryFn: () => load(),
+    enabled,
+    staleTime: freshMs,
+    ...(!compare && { structuralSharing: false }),
+    // The library pauses a retry while the window is hidden, which would hold up every reload behind it.
+    retry: false,
+    ...(keepPrevious && { placeholderData: keepPreviousData }),
+  })
 
   const { reload, set } = useMemo(() => controlsOf<Data>(JSON.parse(hash)), [hash])
   useLiveRefresh(reload, live ?? {}, enabled && live !== undefined)
