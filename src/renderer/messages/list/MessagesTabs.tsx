@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { memo, useEffect, useRef } from 'react'
 
 import { TabBar } from '#ui/TabBar.tsx'
 
@@ -22,8 +22,9 @@ export interface MessagesTabsProps {
   linesOfOthers: ReadonlySet<string>
 }
 
-/** The tabs in one line that scrolls sideways where it doesn't fit. */
-export function MessagesTabs({ tab, onTab, groupAvailable, allItems, linesOfOthers }: MessagesTabsProps) {
+/** The tabs in one line that scrolls sideways where it doesn't fit. Their counts go through thousands of conversations. */
+export const MessagesTabs = memo(function MessagesTabs(props: MessagesTabsProps) {
+  const { tab, onTab, groupAvailable, allItems, linesOfOthers } = props
   const strip = useRef<HTMLDivElement>(null)
 
   useEffect(() => {
@@ -51,4 +52,4 @@ export function MessagesTabs({ tab, onTab, groupAvailable, allItems, linesOfOthe
       <TabBar aria-label="Show" items={items} value={tab} onChange={onTab} />
     </div>
   )
-}
+})

@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo } from 'react'
+import { startTransition, useEffect, useMemo, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -17,8 +17,10 @@ import { outbox, withSending } from './outbox.ts'
 import { TextRow } from './TextRow.tsx'
 import { THREAD_LIMIT } from './useThread.ts'
 
-/** Enough to fill most windows. They are drawn first, and the older ones right behind them. */
+/** Enough to fill most windows. They are drawn first. */
 const FIRST_ROWS = 12
+/** Until then they have been painted, and whatever came meanwhile has had its turn. */
+const OLDER_AFTER_MS = 50
 /** A picture is as tall as several texts, and takes longer to draw. */
 const ROWS_OF_PICTURE = 6
 
@@ -51,7 +53,11 @@ export function ThreadLog({
   const sending = useStore(outbox, (all) => all[conversationId])
   const shown = useMemo(() => withSending(messages, sending), [messages, sending])
   const rows = useMemo(() => groupThread(threadOrder(shown)), [shown])
-  const isWhole = useDeferredValue(true, false)
+  const [isWhole, setWhole] = useState(false)
+  useEffect(() => {
+    const timer = window.setTimeout(() => startTransition(() => setWhole(true)), OLDER_AFTER_MS)
+    return () => window.clearTimeout(timer)
+  }, [])
   const today = useNow('day').getTime()
   const known = saved || messages.some(({ direction }) => direction === 'outbound')
   const thread = useMemo(

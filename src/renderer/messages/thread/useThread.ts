@@ -7,6 +7,8 @@ import { reloadConversations } from '#renderer/messages/useConversations.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
+import { prepareWall } from './prepareWall.ts'
+
 export const THREAD_LIMIT = 200
 
 const threadKey = (conversationId: string) => ['messages', 'thread', conversationId] as const
@@ -18,6 +20,7 @@ const readThread = (id: string) => window.kivo.messages.listDecrypted(id, { limi
 
 /** For a row that has just got the focus: its texts are there by the time the click ends. */
 export function prefetchThread(id: string): void {
+  prepareWall()
   void queryClient.prefetchQuery({ queryKey: threadKey(id), queryFn: () => readThread(id), retry: false })
 }
 
