@@ -34,7 +34,10 @@ export function useAnswer<Data>(options: QueryObserverOptions<Data>) {
   complete._optimisticResults = 'optimistic'
   const [{ observer, subscribe, newest }] = useState(() => observe(complete))
   const answer = observer.getOptimisticResult(complete)
-  useEffect(() => observer.setOptions(complete), [observer, complete])
+  useEffect(() => {
+    // At first, it has them already.
+    if (observer.options !== complete) observer.setOptions(complete)
+  }, [observer, complete])
   useSyncExternalStore(subscribe, newest)
   return answer
 }
