@@ -19,6 +19,8 @@ writeFileSync(`${ICONS}/icon.png`, await draw(onTile, 256))
 // macOS takes the shape alone, and colours it to suit its menu bar.
 writeFileSync(`${ICONS}/trayTemplate.png`, await draw(logo.replace(/#\w{6}/g, '#000'), 18))
 writeFileSync(`${ICONS}/tray.ico`, await ico([16, 24, 32, 48]))
+// The browser asks for the window's icon again at every change of the page, and takes ten times as long over a drawing.
+writeFileSync('src/renderer/ui/pictures/window-icon.png', await draw(logo, 64))
 
 /** A table of pictures, and the pictures. */
 async function ico(sizes) {
