@@ -1,3 +1,5 @@
+import { memo } from 'react'
+
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { otherClock } from '#shared/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -13,10 +15,10 @@ export interface ShellHeaderProps {
 }
 
 /** For whoever works from another time zone: clients who get a call or a text now go by this clock. */
-function PracticeClock() {
+const PracticeClock = memo(function PracticeClock() {
   const time = otherClock(useNow().getTime(), usePracticeZone())
   return time && <span className="kivo-text-quiet kivo-shell__practice-clock">{time} at your practice</span>
-}
+})
 
 export const ShellHeader = ({ keys, onSearch, onCall }: ShellHeaderProps) => (
   <header className="kivo-shell__header">

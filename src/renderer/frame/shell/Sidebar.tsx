@@ -1,6 +1,6 @@
 import './sidebar.css'
 import { Tooltip } from 'antd'
-import { useRef, useState } from 'react'
+import { memo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 
 import { ProfileMenu } from '#renderer/account/ProfileMenu.tsx'
@@ -8,9 +8,10 @@ import { useMyCalls } from '#renderer/account/useMyCalls.ts'
 import { cx } from '#ui/cx.ts'
 import { SidebarIcon } from '#ui/icons/icons.ts'
 import { groupTotal } from '#ui/nav/navCounts.ts'
-import { NavItem } from '#ui/nav/NavItem.tsx'
+import { NavItem, type NavItemProps } from '#ui/nav/NavItem.tsx'
 import { logoSmall } from '#ui/pictures/logos.ts'
 import { useMediaQuery } from '#ui/theme/mediaQuery.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import type { NavSigns } from './feature.ts'
 import { navIcon } from './navIcon.tsx'
@@ -28,6 +29,20 @@ const DOT_LABELS: { readonly [Id in RouteId]?: string } = {
 
 /** Phone and Forms then start folded, so that the bottom items stay in sight. */
 const useShortWindow = () => useMediaQuery('(max-height: 799px)')
+
+interface PageItemProps extends Pick<NavItemProps, 'label' | 'count' | 'dot' | 'sub' | 'collapsed'> {
+  id: RouteId | NavGroupId
+  /** Where it leads. */
+  route: NavRoute
+  active: boolean
+  onNavigate: (route: NavRoute) => void
+}
+
+/** When another page opens, only the entries of these two pages are drawn again. */
+const PageItem = memo(function PageItem({ id, route, onNavigate, ...item }: PageItemProps) {
+  const icon = navIcon(id, item.active)
+  return <NavItem {...item} icon={icon} dotLabel={DOT_LABELS[route.id]} onClick={() => onNavigate(route)} />
+})
 
 export interface SidebarProps {
   routes: readonly NavRoute[]
@@ -62,6 +77,7 @@ export function Sidebar({
   userKey,
 }: SidebarProps) {
   const calls = useMyCalls({ watch: true })
+  const navigate = useStableCallback(onNavigate)
   const sidebar = useRef<HTMLElement>(null)
   const short = useShortWindow()
   const sections = navSections(routes)
@@ -83,34 +99,33 @@ export function Sidebar({
   }
 
   const item = (route: NavRoute, sub = false) => (
-    <NavItem
+    <PageItem
       key={route.id}
+      id={route.id}
       label={route.label}
-      icon={navIcon(route.id, isActive(route))}
+      route={route}
       count={counts[route.id]}
       dot={isActive(route) ? undefined : dots[route.id]}
-      dotLabel={DOT_LABELS[route.id]}
       active={isActive(route)}
       sub={sub}
       collapsed={collapsed}
-      onClick={() => onNavigate(route)}
+      onNavigate={navigate}
     />
   )
 
   function group(id: NavGroupId, label: string, own: [NavRoute, ...NavRoute[]]) {
     const active = own.some(isActive)
     const total = groupTotal(own.map((route) => counts[route.id]))
-    const icon = navIcon(id, active)
     if (collapsed)
       return (
-        <NavItem label={label} icon={icon} count={total} active={active} collapsed onClick={() => onNavigate(own[0])} />
+        <PageItem id={id} label={label} route={own[0]} count={total} active={active} collapsed onNavigate={navigate} />
       )
     const open = active || isOpen(id)
     return (
       <>
         <NavItem
           label={label}
-          icon={icon}
+          icon={navIcon(id, active)}
           count={open ? undefined : total}
           expanded={open}
           onClick={() => setOpen(id, !open)}
