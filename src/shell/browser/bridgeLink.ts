@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 import { createBatch, createPacker } from '#shell/messageText.ts'
 
 import type { Session } from './connection.ts'
@@ -13,6 +15,7 @@ type Message = [id: number, channel: string, marked: boolean, values: unknown[]]
 
 const BINDING = '__shellPost'
 const PIECES_AT_ONCE = 4
+const LONGEST_TURN_MS = 5
 const base64 = {
   encode: (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
   decode: (text: string) => new Uint8Array(Buffer.from(text, 'base64')),
@@ -40,6 +43,8 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
   let answerLast = false
   const unsent: { objectId: string; text: string; more: boolean }[] = []
   let isPaused = false
+  const unanswered: { message: Message; from: number }[] = []
+  let isAnswering = false
 
   session.on('Runtime.executionContextCreated', ({ context: { id, auxData } }) => {
     if (!auxData?.isDefault || auxData.frameId !== frameId) return
@@ -66,8 +71,25 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     if (payload.startsWith('+')) return
     const messages = JSON.parse(incoming) as Message[]
     incoming = ''
-    for (const message of messages) void answer(message, context)
+    for (const message of messages) unanswered.push({ message, from: context })
+    void answerInTurn()
   })
+
+  /** A page that opens asks for dozens of things in one message. A call that comes meanwhile mustn't wait for all of them. */
+  async function answerInTurn() {
+    if (isAnswering) return
+    isAnswering = true
+    let began = performance.now()
+    for (let next = unanswered.shift(); next; next = unanswered.shift()) {
+      void answer(next.message, next.from)
+      // What it sets off takes time as well.
+      await null
+      if (performance.now() - began < LONGEST_TURN_MS) continue
+      await nextTurn()
+      began = performance.now()
+    }
+    isAnswering = false
+  }
 
   async function answer([id, channel, marked, packed]: Message, from: number) {
     try {

@@ -4,6 +4,7 @@ import { memo, type ReactNode } from 'react'
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { cx } from '#ui/cx.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
@@ -72,7 +73,7 @@ const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ari
 function LineRow({ item, selected, hasBadge }: { item: LinesListItem; selected: boolean; hasBadge: boolean }) {
   const { name, ariaLabel, onOpen, action, ...facts } = item
   return (
-    <li className="kivo-lines-list__row">
+    <li className={cx('kivo-lines-list__row', selected && 'kivo-lines-list__row--current')}>
       <div className="kivo-text-quiet kivo-lines-list__words">
         <span className="kivo-lines-list__name">
           {item.dot && <StatusDot tone={item.dot} />}
