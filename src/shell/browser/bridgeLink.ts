@@ -83,7 +83,7 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     for (let next = unanswered.shift(); next; next = unanswered.shift()) {
       void answer(next.message, next.from)
       // What it sets off takes time as well.
-      await null
+      await Promise.resolve()
       if (performance.now() - began < LONGEST_TURN_MS) continue
       await nextTurn()
       began = performance.now()

@@ -8,6 +8,9 @@ import { spawnBrowser, type BrowserOptions } from './launchBrowser.ts'
 import { BLANK_PATH } from './requests.ts'
 import type { X11Windows } from './x11Windows.ts'
 
+/** What draws in three dimensions on a computer without a graphics card takes 10 MB, and no screen of ours needs it. */
+const WITHOUT_3D = '--disable-software-rasterizer'
+
 export interface OpenBrowser {
   connection: Connection
   end: () => Promise<void>
@@ -37,12 +40,12 @@ export async function openBrowser(
   const silence = await listenSilently()
   const silentHost = { name: new URL(options.origin).hostname, port: silence.port }
   const blankPage = options.origin + BLANK_PATH
-  const { pid, connection, end, ready } = await spawnBrowser({ ...options, silentHost }, blankPage).catch(
-    (error: unknown) => {
-      silence.end()
-      throw error
-    },
-  )
+  const extraFlags = [WITHOUT_3D, ...options.extraFlags]
+  const browser = spawnBrowser({ ...options, silentHost, extraFlags }, blankPage)
+  const { pid, connection, end, ready } = await browser.catch((error: unknown) => {
+    silence.end()
+    throw error
+  })
   void connection.gone.then(silence.end)
   // By then another request has replaced the one that was waiting.
   const off = connection.on('Fetch.requestPaused', () => {

@@ -1,5 +1,3 @@
-import { Worker } from 'node:worker_threads'
-
 const IDLE_MS = 10_000
 
 interface Waiting<Answer> {
@@ -16,6 +14,8 @@ export function createWorkerThread<Job extends object, Answer>(source: string, w
   let idle: NodeJS.Timeout | undefined
 
   function start() {
+    // Not imported: few starts need it.
+    const { Worker } = process.getBuiltinModule('node:worker_threads')
     const worker = new Worker(source, { eval: true, workerData })
     const waiting: Waiting<Answer>[] = []
     const end = (error: Error) => {
