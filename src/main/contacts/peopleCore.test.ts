@@ -63,7 +63,7 @@ test('neither a full disk nor a damaged row costs a contact', async () => {
   const cleo = await two.create(newPayload({ first_name: 'Cleo' }))
   await one.create(client('Ana', ANA))
   expect(await two.sync()).toMatchObject({ isDone: false })
-  expect(await two.findByPhone(ANA)).toBeNull()
+  expect(await two.findByPhone(ANA), 'usable, though it isn’t stored').toMatchObject({ first_name: 'Ana' })
   two.state.diskFull = false
   expect(await two.sync()).toMatchObject({ isDone: true })
 

@@ -9,9 +9,9 @@ test('a contact that is deleted while it is being stored doesn’t come back at 
   const removed = new Promise<void>((tell) => (tellRemoved = tell))
   const storage: Partial<PeopleStoreDeps['storage']> = {
     all: async () => [],
-    save: async ({ person_id }, isNews) => {
+    save: async (people, isNews) => {
       await removed
-      if (isNews()) stored.add(person_id)
+      for (const person of people.filter(isNews)) stored.add(person.person_id)
     },
     noteDeleted: async () => {},
     remove: tellRemoved,

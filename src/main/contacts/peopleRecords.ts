@@ -90,11 +90,10 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     for (const person of await storage.all()) into.put(person)
   }
 
-  async function keep(person: PersonRecord): Promise<PersonRecord> {
-    const isNews = () => !gone.has(person.person_id) && (cache.get(person.person_id)?.rev ?? 0) <= person.rev
-    if (isNews()) cache.put(person)
-    await isStored(() => storage.save(person, isNews))
-    return cache.get(person.person_id) ?? person
+  async function keep(people: PersonRecord[]): Promise<void> {
+    const isNews = ({ person_id, rev }: PersonRecord) => !gone.has(person_id) && (cache.get(person_id)?.rev ?? 0) <= rev
+    for (const person of people.filter(isNews)) cache.put(person)
+    await isStored(() => storage.save(people, isNews))
   }
 
   async function drop(personId: string, at: string): Promise<void> {
@@ -151,9 +150,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
   }
 
   /** Null for a contact that is deleted or that this computer can't read. */
-  async function fromServer(sealed: SealedPersonRecord | null): Promise<PersonRecord | null> {
-    await load()
-    if (!sealed) return null
+  async function open(sealed: SealedPersonRecord): Promise<PersonRecord | null> {
     const { person_id, rev, key_version, updated_at, ciphertext_b64, deleted } = sealed
     if (deleted) {
       await drop(person_id, updated_at)
@@ -161,7 +158,30 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     }
     if (gone.has(person_id) || !ciphertext_b64 || !keys.hasVersion(key_version)) return null
     const payload = parsePayload(keys.open(ciphertext_b64, key_version))
-    return payload && keep({ ...payload, person_id, rev, key_version, updated_at })
+    return payload && { ...payload, person_id, rev, key_version, updated_at }
+  }
+
+  /** The contact as it is kept here, which may be newer. Null as for `open`. */
+  async function fromServer(sealed: SealedPersonRecord | null): Promise<PersonRecord | null> {
+    await load()
+    const person = sealed && (await open(sealed))
+    if (!person) return null
+    await keep([person])
+    return cache.get(person.person_id) ?? person
+  }
+
+  /** Stores what can be read of them in one go: the disk may hold up the main process at each write. */
+  async function allFromServer(records: SealedPersonRecord[]): Promise<void> {
+    await load()
+    const people: PersonRecord[] = []
+    for (const sealed of records)
+      try {
+        const person = await open(sealed)
+        if (person) people.push(person)
+      } catch (error) {
+        info('people_record_unreadable', { error: String(error) })
+      }
+    if (people.length > 0) await keep(people)
   }
 
   /** Reads a contact anew; null when the service has none. */
@@ -176,6 +196,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     cached: () => cache,
     drop,
     fromServer,
+    allFromServer,
     refresh,
     withTakenPhones,
     /** Counts the changes that this computer couldn't store. */

@@ -31,8 +31,11 @@ export function createPeopleRowsStore(getDb: () => Database) {
         .prepare<[string], PeopleRow>('SELECT person_id, payload_enc FROM people WHERE practice_id = ? ORDER BY rowid')
         .all(practiceId),
     /** The service has the contact too, so a write that a power cut loses is read again. */
-    save: (row: PeopleRow): void => {
-      writeFromFeed(getDb(), () => save().run(row))
+    save: (rows: PeopleRow[]): void => {
+      writeFromFeed(
+        getDb(),
+        getDb().transaction(() => rows.forEach((row) => save().run(row))),
+      )
     },
     remove: (personId: string): void => {
       getDb().prepare('DELETE FROM people WHERE person_id = ?').run(personId)

@@ -92,15 +92,22 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
     for (const personId of personIds) rows.remove(personId)
   }
 
-  /** Skips the write if a newer version was stored while this one was being encrypted. */
-  async function save(person: PersonRecord, isNews: () => boolean): Promise<void> {
+  /** Leaves out those of whom a newer version was stored while they were being encrypted. */
+  async function save(people: PersonRecord[], isNews: (person: PersonRecord) => boolean): Promise<void> {
     const practice_id = await practiceId()
     if (!practice_id) return
-    const payload_enc = await fields.encryptField(practice_id, JSON.stringify(person))
-    if (!isCurrent() || !isNews()) return
-    const { person_id, rev, key_version, updated_at, phones } = person
-    const phone_keys = phones.flatMap((phone) => matchKey(phone) ?? []).join(' ')
-    rows.save({ person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc })
+    const sealed: { person: PersonRecord; payload_enc: Buffer }[] = []
+    for (const person of people)
+      sealed.push({ person, payload_enc: await fields.encryptField(practice_id, JSON.stringify(person)) })
+    if (!isCurrent()) return
+    rows.save(
+      sealed
+        .filter(({ person }) => isNews(person))
+        .map(({ person: { person_id, rev, key_version, updated_at, phones }, payload_enc }) => {
+          const phone_keys = phones.flatMap((phone) => matchKey(phone) ?? []).join(' ')
+          return { person_id, practice_id, rev, key_version, updated_at, phone_keys, payload_enc }
+        }),
+    )
   }
 
   /** Work that outlives a restart until the service has decided, each piece sealed under a name of its own. */

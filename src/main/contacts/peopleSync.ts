@@ -11,6 +11,8 @@ import {
 } from './peopleRecords.ts'
 
 const PAGE_SIZE = 200
+/** Contacts that are stored in one go. */
+const BATCH_SIZE = 20
 const PAGES_MAX = 50
 /** Raised when contacts must be read again from the start, since this version reads more of them. */
 const PARSER_VERSION = 2
@@ -74,21 +76,23 @@ export function createPeopleSync(
       const body = recordOf(answer.data)
       const sealed = listOf(body.records).flatMap((record) => sealedPersonFromApi(record) ?? [])
       let waiting = false
-      for (const record of sealed) {
-        // Each record is a synced write; a whole page of them in one turn would hold up a ringing call.
+      for (let at = 0; at < sealed.length && isDone && !waiting; at += BATCH_SIZE) {
+        // A whole page in one turn would hold up a ringing call.
         await nextTurn()
         if (!keys.ready()) return { count, isDone }
-        waiting = waitsForKey(record) && record.key_version > newest
-        if (waiting) break
-        if (waitsForKey(record)) await skip(cursor, record.key_version)
+        const batch: SealedPersonRecord[] = []
+        for (const record of sealed.slice(at, at + BATCH_SIZE)) {
+          waiting = waitsForKey(record) && record.key_version > newest
+          if (waiting) break
+          if (waitsForKey(record)) await skip(cursor, record.key_version)
+          batch.push(record)
+        }
         const failedBefore = records.failedWrites()
-        await records.fromServer(record).catch((error: unknown) => {
-          info('people_record_unreadable', { error: String(error) })
-        })
-        count += 1
+        await records.allFromServer(batch)
+        count += batch.length
         isDone = records.failedWrites() === failedBefore
-        if (!isDone) break
-        cursor = `${record.updated_at}|${record.person_id}`
+        const last = batch.at(-1)
+        if (isDone && last) cursor = `${last.updated_at}|${last.person_id}`
       }
       if (!isDone) break
       await storage.setCursor(cursor)
