@@ -2,6 +2,7 @@ import { Dropdown, Input, Popover, Select } from 'antd'
 import { useEffect, useState } from 'react'
 
 const PAUSE_MS = 100
+const LATEST_MS = 2000
 
 const CONTROLS = [
   <Input key="input" type="search" variant="filled" />,
@@ -21,7 +22,10 @@ const CONTROLS = [
 export function ControlStyles() {
   const [next, setNext] = useState(0)
   useEffect(() => {
-    const timer = next < CONTROLS.length ? window.setTimeout(() => setNext(next + 1), PAUSE_MS) : undefined
+    if (next === CONTROLS.length) return
+    // Not while the first page is still being drawn.
+    const whenIdle = () => window.requestIdleCallback(() => setNext(next + 1), { timeout: LATEST_MS })
+    const timer = window.setTimeout(whenIdle, PAUSE_MS)
     return () => window.clearTimeout(timer)
   }, [next])
   return <div hidden>{CONTROLS[next]}</div>
