@@ -1,6 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import type { FailureReason } from '#shared/formsInbox.ts'
 import type { SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
 
@@ -41,7 +42,9 @@ export function createInboxSyncStore(getDb: () => Database) {
       .prepare<[string], SyncState>('SELECT * FROM forms_inbox_sync_state WHERE practice_id = ?')
       .get(practiceId) ?? FIRST
 
-  function saveState(practiceId: string, change: Partial<SyncState> & { last_synced_at?: number }): void {
+  type Change = Partial<SyncState> & { last_synced_at?: number }
+
+  function writeState(practiceId: string, change: Change): void {
     getDb()
       .prepare(
         `INSERT OR REPLACE INTO forms_inbox_sync_state
@@ -62,7 +65,7 @@ export function createInboxSyncStore(getDb: () => Database) {
       VALUES (@submission_id, @practiceId, @status, @tags, @status_updated_at, @now)`)
     getDb().transaction(() => {
       for (const item of items) upsert.run({ ...item, practiceId, tags: JSON.stringify(item.tags), now })
-      if (nextSince && nextSince !== state(practiceId).status_since) saveState(practiceId, { status_since: nextSince })
+      if (nextSince && nextSince !== state(practiceId).status_since) writeState(practiceId, { status_since: nextSince })
     })()
   }
 
@@ -76,7 +79,9 @@ export function createInboxSyncStore(getDb: () => Database) {
 
   return {
     state,
-    saveState,
+    /** Without waiting for the disk: submissions that are stored later take it along. */
+    saveState: (practiceId: string, change: Change): void =>
+      writeFromFeed(getDb(), () => writeState(practiceId, change)),
     saveStatusPage,
     recordFailures,
     knownAmong: (envelopeIds: string[]) => new Set(known().all(JSON.stringify(envelopeIds))),
