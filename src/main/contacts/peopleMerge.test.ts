@@ -88,6 +88,17 @@ test('a merged contact is found by its old id and numbers, and its faxes move', 
   await expect(one.merge(keepId, dropId)).rejects.toThrow('CONTACT_GONE')
 })
 
+test('a merged client’s numbers pass for nobody else’s on a computer that reads the whole merge at once', async () => {
+  const { practice, one, two, keepId, dropId } = await duplicates()
+  await one.update(dropId, (ben) => ({ ...ben, first_name: 'Anita' }))
+  await two.sync()
+  await one.merge(keepId, dropId)
+  await vi.waitFor(() => expect(practice.asked).toContain(`faxes ${dropId} ${keepId}`))
+  await two.sync()
+  for (const phones of [[ANA], [ANA, BEN]]) await two.update(keepId, (ana) => ({ ...ana, phones }))
+  expect((await two.get(keepId))?.taken_phones).toBeUndefined()
+})
+
 test('a merge that would cut a note is refused before anything changes', async () => {
   const { practice, one, keepId, dropId } = await duplicates()
   await one.update(keepId, (ana) => ({ ...ana, notes: 'x'.repeat(3990) }))

@@ -90,11 +90,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     for (const person of await storage.all()) into.put(person)
   }
 
-  async function keep(people: PersonRecord[]): Promise<void> {
-    const isNews = ({ person_id, rev }: PersonRecord) => !gone.has(person_id) && (cache.get(person_id)?.rev ?? 0) <= rev
-    for (const person of people.filter(isNews)) cache.put(person)
-    await isStored(() => storage.save(people, isNews))
-  }
+  const isNews = ({ person_id, rev }: PersonRecord) => !gone.has(person_id) && (cache.get(person_id)?.rev ?? 0) <= rev
 
   async function drop(personId: string, at: string): Promise<void> {
     if (gone.has(personId)) return
@@ -149,7 +145,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     return taken_phones.length > 0 ? { ...contact, taken_phones } : contact
   }
 
-  /** Null for a contact that is deleted or that this computer can't read. */
+  /** Usable from then on, and yet to be stored. Null for a contact that is deleted or that this computer can't read. */
   async function open(sealed: SealedPersonRecord): Promise<PersonRecord | null> {
     const { person_id, rev, key_version, updated_at, ciphertext_b64, deleted } = sealed
     if (deleted) {
@@ -158,7 +154,9 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     }
     if (gone.has(person_id) || !ciphertext_b64 || !keys.hasVersion(key_version)) return null
     const payload = parsePayload(keys.open(ciphertext_b64, key_version))
-    return payload && { ...payload, person_id, rev, key_version, updated_at }
+    const person = payload && { ...payload, person_id, rev, key_version, updated_at }
+    if (person && isNews(person)) cache.put(person)
+    return person
   }
 
   /** The contact as it is kept here, which may be newer. Null as for `open`. */
@@ -166,7 +164,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     await load()
     const person = sealed && (await open(sealed))
     if (!person) return null
-    await keep([person])
+    await isStored(() => storage.save([person], isNews))
     return cache.get(person.person_id) ?? person
   }
 
@@ -174,14 +172,15 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
   async function allFromServer(records: SealedPersonRecord[]): Promise<void> {
     await load()
     const people: PersonRecord[] = []
-    for (const sealed of records)
+    // The deleted ones come last: a merged contact's numbers stay with the one it became, which has to be known by then.
+    for (const sealed of records.toSorted((one, other) => Number(one.deleted) - Number(other.deleted)))
       try {
         const person = await open(sealed)
         if (person) people.push(person)
       } catch (error) {
         info('people_record_unreadable', { error: String(error) })
       }
-    if (people.length > 0) await keep(people)
+    if (people.length > 0) await isStored(() => storage.save(people, isNews))
   }
 
   /** Reads a contact anew; null when the service has none. */
