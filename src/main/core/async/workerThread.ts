@@ -27,19 +27,23 @@ export function createWorkerThread<Job extends object, Answer>(source: string, w
       if (waiting.length > 0) return
       // At rest, it doesn't keep the process alive.
       worker.unref()
-      idle = setTimeout(() => void worker.terminate(), IDLE_MS).unref()
+      idle = setTimeout(() => {
+        // Until it has ended, it would still take a job, and never answer it.
+        running = null
+        void worker.terminate()
+      }, IDLE_MS).unref()
     })
     worker.once('error', end)
     worker.once('exit', () => end(new Error('WORKER_ENDED')))
     return { worker, waiting }
   }
 
-  return function run(job: Job, moved: ArrayBuffer[]): Promise<Answer> {
+  /** Also rejects if the computer has no room for another thread. */
+  return async function run(job: Job, moved: ArrayBuffer[]): Promise<Answer> {
     clearTimeout(idle)
     const { worker, waiting } = (running ??= start())
     worker.ref()
-    const answer = new Promise<Answer>((resolve, reject) => waiting.push({ resolve, reject }))
     worker.postMessage(job, moved)
-    return answer
+    return new Promise<Answer>((resolve, reject) => waiting.push({ resolve, reject }))
   }
 }

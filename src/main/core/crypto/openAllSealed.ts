@@ -4,7 +4,7 @@ import type { SealedPayload } from '#shared/keyApi.ts'
 import type { BoxKeyPair } from './lineSealedBox.ts'
 import { source } from './openSealedWorker.ts?script'
 import type { OpenSealedJob } from './openSealedWorker.ts'
-import { readJson } from './secretBytes.ts'
+import { copyOf, readJson } from './secretBytes.ts'
 
 const THREADS = 2
 /** Fewer are open sooner than a thread hears of them. */
@@ -30,7 +30,7 @@ export function openAllSealed<Item extends SealedPayload>(
       const share = items.filter((_, index) => index % THREADS === thread)
       const sealed = share.map(({ ciphertext_b64 }) => ciphertext_b64)
       const taken = new Int32Array(new SharedArrayBuffer(4 * share.length))
-      const privateKey = Uint8Array.from(pair.privateKey)
+      const privateKey = copyOf(pair.privateKey)
       const job = { sealed, taken, publicKey: pair.publicKey, privateKey }
       const opened = open(job, [privateKey.buffer]).catch(() => [])
       for (const [index, item] of share.entries())

@@ -22,9 +22,9 @@ export function zero(...secrets: (Uint8Array | null | undefined)[]): void {
  * A buffer for a secret. Ordinary small buffers live in the engine's heap, where garbage collection leaves copies
  * behind.
  */
-export const secretBuffer = (length: number): Buffer => Buffer.from(new ArrayBuffer(length))
+export const secretBuffer = (length: number): Buffer<ArrayBuffer> => Buffer.from(new ArrayBuffer(length))
 
-export function copyOf(secret: Uint8Array): Buffer {
+export function copyOf(secret: Uint8Array): Buffer<ArrayBuffer> {
   const copy = secretBuffer(secret.length)
   copy.set(secret)
   return copy
