@@ -27,7 +27,8 @@ export function notifyRenderer(event: SignalEnvelopeEvent | null): void {
   if (JSON.stringify(queue.get(keyOf(event))) === text) queue.delete(keyOf(event))
   if (sentInThisStep.has(text)) return
   sentInThisStep.add(text)
-  setImmediate(() => sentInThisStep.delete(text))
+  // No later: a screen may ask while other work of the same turn has yet to run, and would miss what that stores.
+  process.nextTick(() => sentInThisStep.delete(text))
   push.toAll('SIGNAL_ENVELOPE', event)
 }
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { push } from '#main/core/push.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
 
+import { notifyRenderer } from './screenEvents.ts'
 import { handleMessage } from './signalMessages.ts'
 import { catchUpOnSignals, onSignal } from './signalRegistry.ts'
 
@@ -41,6 +42,11 @@ test('work that fails is repeated, again when the socket opens, and the screens 
   catchUpOnSignals()
   await vi.waitFor(() => expect(events).toHaveLength(2))
   expect(read).toEqual([])
+})
+
+test('the screens hear of each step that changed something, however soon one follows the other', async () => {
+  for (let steps = 0; steps < 2; steps += 1) setImmediate(notifyRenderer, { type: 'people' })
+  await vi.waitFor(() => expect(events).toHaveLength(2))
 })
 
 test('a kind that no feature knows is looked up in the feed of its line alone', async () => {
