@@ -50,6 +50,8 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     if (!auxData?.isDefault || auxData.frameId !== frameId) return
     context = id
     incoming = ''
+    // What the last document asked for may name files that it sent, and the new one gives its own the same numbers.
+    for (const { message, from } of unanswered.splice(0)) void answer(message, from)
     dropPieces()
   })
   session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
