@@ -119,7 +119,7 @@ test('a calendar that is connected for one line leaves the line opened meanwhile
   await press(page, 'Disconnect')
   await press(page, 'Connect')
   await page.getByRole('textbox', { name: /^Booking link/ }).fill('https://book.example', soon)
-  agreeToCalendar(world)
+  await expect.poll(() => agreeToCalendar(world)).toBe(front)
   await sees(page, 'Calendar connected!')
   const connected = front.fields?.calendar_config
   await press(page, 'Save')
