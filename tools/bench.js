@@ -1,5 +1,6 @@
 // Measures what the product promises about speed. Each figure is a ratio of two things timed in turn in the same run,
 // so it says the same on a slow computer as on a fast one. With names, it measures only these files of tools/bench.
+import { spawnSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 
@@ -13,7 +14,7 @@ const names = readdirSync('tools/bench')
   .map((file) => file.replace('.bench.ts', ''))
   .filter((name) => asked.length === 0 || asked.includes(name))
 
-for (const name of names) {
+async function measureAll(name) {
   const outDir = resolve('dist/bench', name)
   await build({
     configFile: false,
@@ -30,3 +31,10 @@ for (const name of names) {
     if (!met) process.exitCode = 1
   }
 }
+
+const [only, ...more] = names
+if (only && more.length === 0) await measureAll(only)
+else
+  // Each in a process of its own: what one leaves in memory would slow down the next.
+  for (const name of names)
+    if (spawnSync(process.execPath, ['tools/bench.js', name], { stdio: 'inherit' }).status !== 0) process.exitCode = 1
