@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { networkInterfaces } from 'node:os'
+import { relative } from 'node:path'
 
 import { runChecks } from './check.js'
 import { getPrograms, setUp } from './setUp.js'
@@ -25,16 +26,17 @@ const leaveNetwork = joinNetwork()
 const run = (...command) => spawnSync('npx', command, { stdio: ['ignore', 'inherit', 'inherit'] }).status === 0
 const outcomes = await runChecks({ but: ['check:tests'] })
 // Everything else is built before the end-to-end tests.
-outcomes.push(run('node', 'tools/build.js', 'main'))
+outcomes.push({ name: 'The build', passed: run('node', 'tools/build.js', 'main') })
 outcomes.push(...runTests('node', 'system', 'screens'))
 outcomes.push(...runTests('e2e'))
 leaveNetwork()
 
-const failed = outcomes.filter((passed) => !passed).length
-process.exitCode = failed === 0 ? 0 : 1
-console.log(`\n${outcomes.length - failed} passed, ${failed} failed`)
+const failed = outcomes.filter(({ passed }) => !passed)
+process.exitCode = failed.length === 0 ? 0 : 1
+for (const { name, error = '' } of failed) console.log(`\n✗ ${name}\n${error}`)
+console.log(`\n${outcomes.length - failed.length} passed, ${failed.length} failed`)
 
-/** Returns whether each test passed. A run that fails without a failing test counts as one failure. */
+/** Returns the outcome of each test. A run that fails without a failing test counts as one failure. */
 function runTests(...projects) {
   const report = 'dist/tests.json'
   rmSync(report, { force: true })
@@ -42,11 +44,17 @@ function runTests(...projects) {
   reports.push(`--outputFile.json=${report}`)
   const passed = run('vitest', 'run', ...reports, ...projects.map((project) => `--project=${project}`))
   const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : []
-  const tests = files
-    .flatMap(({ assertionResults }) => assertionResults)
-    .filter(({ status }) => status === 'passed' || status === 'failed')
-    .map(({ status }) => status === 'passed')
-  return passed || tests.includes(false) ? tests : [...tests, false]
+  const tests = files.flatMap(({ name: file, assertionResults }) =>
+    assertionResults
+      .filter(({ status }) => status === 'passed' || status === 'failed')
+      .map(({ status, fullName, failureMessages: [error] }) => ({
+        name: `${relative('.', file)} > ${fullName}`,
+        passed: status === 'passed',
+        error,
+      })),
+  )
+  if (passed || tests.some((test) => !test.passed)) return tests
+  return [...tests, { name: `An error outside the ${projects.join(', ')} tests, told above`, passed: false }]
 }
 
 /** A browser that finds only the loopback interface reports that it is offline, so add a virtual network interface. */

@@ -22,5 +22,8 @@ globalThis.reportError ??= (error: unknown) => {
   })
 }
 
+// The test DOM is never idle.
+window.requestIdleCallback ??= (work) => window.setTimeout(work, 0, { didTimeout: true, timeRemaining: () => 0 })
+
 // The test DOM has no microphones and speakers that could be plugged in.
 Object.defineProperty(navigator, 'mediaDevices', { value: new EventTarget(), configurable: true })
