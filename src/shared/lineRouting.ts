@@ -1,6 +1,7 @@
 import { addDay, dayOf, formatDate, minutesOfTime, timeOfMinutes } from './day.ts'
 import { DAY_KEYS, type DayKey, type PracticeHours } from './practiceHours.ts'
 import { oneOf, recordOf, textOf, textOrNull } from './read.ts'
+import { rememberLast } from './rememberLast.ts'
 import { instantOf } from './wallClock.ts'
 
 const MODES = ['ring', 'ai', 'voicemail', 'forward'] as const
@@ -66,11 +67,11 @@ export function knownZone(zone: string | null | undefined): string {
 const weekdayOf = (date: string) => DAY_KEYS[(new Date(date).getUTCDay() + 6) % 7] as DayKey
 
 /** The wall clock of a zone. */
-function localParts(at: number, zone: string | null | undefined): { day: DayKey; date: string; minute: number } {
+const localParts = rememberLast((at: number, zone: string | null | undefined) => {
   const known = knownZone(zone)
   const date = dayOf(at, known)
   return { day: weekdayOf(date), date, minute: minutesOfTime(formatDate(at, 'clock24', known)) }
-}
+})
 
 /** The day that it is for the practice. */
 export const practiceToday = (hours: PracticeHours, now: number): string => localParts(now, hours.timezone).date
@@ -97,7 +98,7 @@ export interface HoursChange {
 const DAYS_AHEAD = 15
 const MINUTES_A_DAY = 24 * 60
 
-export function nextChange(hours: PracticeHours | null, now: number): HoursChange | null {
+export const nextChange = rememberLast((hours: PracticeHours | null, now: number): HoursChange | null => {
   if (!hours) return null
   const clock = localParts(now, hours.timezone)
   const open = openByClock(hours, clock)
@@ -114,7 +115,7 @@ export function nextChange(hours: PracticeHours | null, now: number): HoursChang
     }
   }
   return null
-}
+})
 
 /** A closure counts from its arrival, whatever this computer's clock says of its start. */
 export const activeClosure = <Closure extends { until: string | null }>(

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '#shared/day.ts'
 import { nextChange } from '#shared/lineRouting.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
 import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
@@ -60,7 +61,7 @@ const drawList = () =>
 /** From a Friday evening, when the next opening is furthest away. */
 function findChanges(): number {
   const now = Date.parse('2026-03-06T18:00-08:00')
-  nextChange(DEMO_HOURS, now)
+  nextChange(DEMO_HOURS, now - MINUTE_MS)
   const start = performance.now()
   for (let line = 0; line < LINES; line++) nextChange(DEMO_HOURS, now)
   return performance.now() - start

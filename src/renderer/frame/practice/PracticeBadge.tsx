@@ -1,12 +1,15 @@
 import './practiceBadge.css'
 import type { CSSProperties } from 'react'
 
-import { usePracticeBadge } from './usePractice.ts'
+import { usePracticeBadge, type Badge } from './usePractice.ts'
 
 export function PracticeBadge() {
   const badge = usePracticeBadge()
-  if (!badge) return null
-  const { initials, color, name } = badge
+  return badge && <PracticeMark {...badge} />
+}
+
+/** For lists, which ask once for the badge of all their rows. */
+export function PracticeMark({ initials, color, name }: Badge) {
   const style = color ? ({ '--badge': color } as CSSProperties) : undefined
   return (
     <span className="kivo-practice-badge" role="img" aria-label={name} title={name} style={style}>

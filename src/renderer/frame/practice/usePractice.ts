@@ -27,8 +27,18 @@ function useMemberships(): Membership[] | null {
 /** Whether the person has to know which practice a row belongs to. */
 export const useMultiPractice = (): boolean => (useMemberships()?.length ?? 0) > 1
 
+export interface Badge {
+  initials: string
+  color: string | null
+  name: string
+}
+
 /** The mark of the practice in use, for people with several. */
-export function badgeFor(memberships: Membership[] | null, practiceId: string | null, practiceName: string) {
+export function badgeFor(
+  memberships: Membership[] | null,
+  practiceId: string | null,
+  practiceName: string,
+): Badge | null {
   if (!memberships || memberships.length < 2) return null
   const own = memberships.find((membership) => membership.practice_id === practiceId)
   const name = practiceName || own?.name

@@ -82,7 +82,7 @@ export function Sidebar({
   const short = useShortWindow()
   const sections = navSections(routes)
   const isActive = (route: NavRoute) => route.id === activeId
-  const [stored, setStored] = useState({ userKey, choices: readNavMemory(userKey) })
+  const [stored, setStored] = useState(() => ({ userKey, choices: readNavMemory(userKey) }))
   const [moreOpen, setMoreOpen] = useState(() => routes.some((route) => route.group === 'more' && isActive(route)))
   if (stored.userKey !== userKey) setStored({ userKey, choices: readNavMemory(userKey) })
 

@@ -2,7 +2,7 @@ import type { Action } from '#renderer/data/useAction.ts'
 
 import './linePage.css'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { PracticeMark } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { lineKindWords, nameOfLine } from '#renderer/lines/lineWords.ts'
@@ -45,7 +45,7 @@ export function LineHeader({ line, facts, admin, reopen, onOpen, onMove }: LineH
   return (
     <header className="kivo-line-page__header">
       <p className="kivo-text-quiet kivo-line-page__eyebrow">
-        <PracticeBadge />
+        {badge && <PracticeMark {...badge} />}
         {dots(badge?.name, lineKindWords(line))}
       </p>
       <h2 className="kivo-text-title">{nameOfLine(line)}</h2>

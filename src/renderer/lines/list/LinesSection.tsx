@@ -1,8 +1,8 @@
 import './linesList.css'
 import { memo, type ReactNode } from 'react'
 
-import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
-import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
+import { PracticeMark } from '#renderer/frame/practice/PracticeBadge.tsx'
+import { usePracticeBadge, type Badge } from '#renderer/frame/practice/usePractice.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
@@ -24,8 +24,7 @@ export interface LinesSectionProps {
 
 /** The phone lines, or the fax numbers, in the column of all numbers. */
 export function LinesSection({ title, items, selectedId, add, body }: LinesSectionProps) {
-  // Asked once: most people have one practice, and none of fifty rows then shows a badge.
-  const hasBadge = usePracticeBadge() !== null
+  const badge = usePracticeBadge()
   return (
     <section aria-label={title}>
       {title && (
@@ -41,7 +40,7 @@ export function LinesSection({ title, items, selectedId, add, body }: LinesSecti
       {body || (
         <ul className="kivo-lines-list__rows">
           {items.map((item) => (
-            <LineRow key={item.id} item={item} selected={item.id === selectedId} hasBadge={hasBadge} />
+            <LineRow key={item.id} item={item} selected={item.id === selectedId} badge={badge} />
           ))}
         </ul>
       )}
@@ -50,7 +49,7 @@ export function LinesSection({ title, items, selectedId, add, body }: LinesSecti
 }
 
 // The page draws again as each of its reads answers, mostly with the same words.
-const RowBadge = memo(PracticeBadge)
+const RowBadge = memo(PracticeMark)
 const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ariaLabel' | 'onOpen' | 'action'>) {
   const { number, owner, detail, flag, mine, dot } = facts
   return (
@@ -70,14 +69,20 @@ const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ari
   )
 })
 
-function LineRow({ item, selected, hasBadge }: { item: LinesListItem; selected: boolean; hasBadge: boolean }) {
+interface LineRowProps {
+  item: LinesListItem
+  selected: boolean
+  badge: Badge | null
+}
+
+function LineRow({ item, selected, badge }: LineRowProps) {
   const { name, ariaLabel, onOpen, action, ...facts } = item
   return (
     <li className={cx('kivo-lines-list__row', selected && 'kivo-lines-list__row--current')}>
       <div className="kivo-text-quiet kivo-lines-list__words">
         <span className="kivo-lines-list__name">
           {item.dot && <StatusDot tone={item.dot} />}
-          {hasBadge && <RowBadge />}
+          {badge && <RowBadge {...badge} />}
           <button
             type="button"
             className="kivo-lines-list__open"
