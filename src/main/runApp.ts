@@ -2,7 +2,6 @@ import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { setFlagsFromString } from 'node:v8'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
@@ -15,6 +14,7 @@ import { endWithoutBrowser, endWithoutStart } from './core/desktop/withoutBrowse
 import { kivoConfig } from './core/kivoConfig.ts'
 import { shortError } from './core/logEvent.ts'
 import { logger } from './core/logger.ts'
+import { keepHeapSmall } from './keepHeapSmall.ts'
 
 const { platform, arch, env, argv, execPath } = process
 const hostOf = (address: string) => new URL(address).hostname
@@ -43,8 +43,7 @@ export async function runApp({
   program: string
   updatePlatform?: NodeJS.Platform | undefined
 }): Promise<{ shell: DesktopShell; userData: string }> {
-  // Otherwise the space for short-lived objects grows to 32 MB and often stays there. The same work is as fast with 2 MB.
-  setFlagsFromString('--semi-space-growth-factor=1')
+  keepHeapSmall()
   const resources = join(dirname(program), '..')
   const installation = installationOf(resources)
   // An update replaces the program, but not the folder that it is started with.
