@@ -30,9 +30,9 @@ export function createKivoBridge({ invoke, on, send }: Transport): KivoBridge {
 
   // This script blocks the first paint, so each area is built on first use.
   const bridge = {}
-  for (const [name, area] of Object.entries(areas)) {
+  for (const name of Object.keys(areas) as (keyof typeof areas)[]) {
     let built: object | undefined
-    Object.defineProperty(bridge, name, { enumerable: true, get: () => (built ??= areaOf(area)) })
+    Object.defineProperty(bridge, name, { enumerable: true, get: () => (built ??= areaOf(areas[name])) })
   }
   return Object.freeze(bridge) as KivoBridge
 }

@@ -14,7 +14,6 @@ import * as formTemplates from './formTemplates.ts'
 import * as keys from './keys.ts'
 import * as legal from './legal.ts'
 import * as lines from './lines.ts'
-import { lines as lineMethods } from './lines.ts'
 import * as messages from './messages.ts'
 import * as newsletters from './newsletters.ts'
 import * as payments from './payments.ts'
@@ -52,7 +51,15 @@ export const areas = {
   ...teamChat,
   ...today,
   /** One area for the screens. Each feature declares the methods that it answers. */
-  lines: { ...lineMethods, ...messages.lines, ...practice.lines, ...receptionist.lines, ...textingRegistration.lines },
+  get lines() {
+    return {
+      ...lines.lines,
+      ...messages.lines,
+      ...practice.lines,
+      ...receptionist.lines,
+      ...textingRegistration.lines,
+    }
+  },
 }
 
 export type Areas = typeof areas
