@@ -19,4 +19,6 @@ export const lateChannels = {
     }
     return late
   },
+  // The browser skips over a function until it runs, but reads an arrow function inside another one in full.
+  renderChunk: (code) => code.replaceAll('__esmMin(() => {', '__esmMin(function () {'),
 }

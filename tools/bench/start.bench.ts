@@ -49,7 +49,7 @@ async function startEmptyBrowser(profile: string): Promise<RunningBrowser & { lo
 const timeUntil = (moment: string) =>
   withSignedIn(async (start, folder) => {
     const [ours, empty] = await mediansOf(
-      9,
+      21,
       async () => {
         const startedAt = now()
         const { inPage, end } = start()
