@@ -9,6 +9,8 @@ export const lateChannels = {
   transform(code, id) {
     if (!id.endsWith('/ipcChannels/index.ts')) return null
     let late = code
+      .replace("import { lines as lineMethods } from './lines.ts'", '')
+      .replace('...lineMethods,', '...lines().lines,')
     for (const [line, feature, file] of code.matchAll(/^import \* as (\w+) from '(.+)'$/gm)) {
       const areas = readFileSync(join(dirname(id), file), 'utf8').matchAll(/^export const (\w+) = /gm)
       const getters = Array.from(areas, ([, area]) => `get ${area}() { return ${feature}().${area} },`)

@@ -14,6 +14,7 @@ import * as formTemplates from './formTemplates.ts'
 import * as keys from './keys.ts'
 import * as legal from './legal.ts'
 import * as lines from './lines.ts'
+import { lines as lineMethods } from './lines.ts'
 import * as messages from './messages.ts'
 import * as newsletters from './newsletters.ts'
 import * as payments from './payments.ts'
@@ -53,7 +54,7 @@ export const areas = {
   /** One area for the screens. Each feature declares the methods that it answers. */
   get lines() {
     return {
-      ...lines.lines,
+      ...lineMethods,
       ...messages.lines,
       ...practice.lines,
       ...receptionist.lines,
