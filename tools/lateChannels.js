@@ -12,7 +12,7 @@ export const lateChannels = {
       .replace("import { lines as lineMethods } from './lines.ts'", '')
       .replace('...lineMethods,', '...lines().lines,')
     for (const [line, feature, file] of code.matchAll(/^import \* as (\w+) from '(.+)'$/gm)) {
-      const areas = readFileSync(join(dirname(id), file), 'utf8').matchAll(/^export const (\w+) = /gm)
+      const areas = readFileSync(join(dirname(id), file), 'utf8').matchAll(/^export const (\w+)/gm)
       const getters = Array.from(areas, ([, area]) => `get ${area}() { return ${feature}().${area} },`)
       late = late
         .replaceAll(`...${feature}.`, `...${feature}().`)

@@ -44,15 +44,18 @@ function runTests(...projects) {
   reports.push(`--outputFile.json=${report}`)
   const passed = run('vitest', 'run', ...reports, ...projects.map((project) => `--project=${project}`))
   const files = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')).testResults : []
-  const tests = files.flatMap(({ name: file, assertionResults }) =>
-    assertionResults
+  const tests = files.flatMap(({ name, message, assertionResults }) => {
+    const file = relative('.', name)
+    const results = assertionResults
       .filter(({ status }) => status === 'passed' || status === 'failed')
       .map(({ status, fullName, failureMessages: [error] }) => ({
-        name: `${relative('.', file)} > ${fullName}`,
+        name: `${file} > ${fullName}`,
         passed: status === 'passed',
         error,
-      })),
-  )
+      }))
+    // Of a file that couldn't be loaded.
+    return message ? [...results, { name: file, passed: false, error: message }] : results
+  })
   if (passed || tests.some((test) => !test.passed)) return tests
   return [...tests, { name: `An error outside the ${projects.join(', ')} tests, told above`, passed: false }]
 }

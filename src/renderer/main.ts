@@ -27,6 +27,11 @@ const early = needsPassword.then((needed) => {
   if (needed) showEarlyUnlock()
   return painted()
 })
+/** The early screen has faces of its own, and the next one would begin in a font of the system. */
+const loadFonts = () => Promise.allSettled([400, 600, 700].map((weight) => document.fonts.load(`${weight} 1em Inter`)))
 void Promise.race([Promise.all([painted(), early]), late])
-  .then(() => import('./frame/showScreens.tsx'))
+  .then(() => {
+    void loadFonts()
+    return import('./frame/showScreens.tsx')
+  })
   .then(({ showScreens }) => showScreens(root, firstSession))
