@@ -8,14 +8,8 @@ import { spawnBrowser, type BrowserOptions } from './launchBrowser.ts'
 import { BLANK_PATH } from './requests.ts'
 import type { X11Windows } from './x11Windows.ts'
 
-/** Parts of the browser that no screen of ours needs. */
-const WITHOUT = [
-  // What draws in three dimensions on a computer without a graphics card takes 10 MB.
-  '--disable-software-rasterizer',
-  // `spawnBrowser` sees to it that no crash is reported, so the process that would do it needn't start.
-  '--disable-breakpad',
-  '--disable-crashpad-for-testing',
-]
+/** What draws in three dimensions on a computer without a graphics card takes 10 MB, and no screen of ours needs it. */
+const WITHOUT_3D = '--disable-software-rasterizer'
 
 export interface OpenBrowser {
   connection: Connection
@@ -46,7 +40,7 @@ export async function openBrowser(
   const silence = await listenSilently()
   const silentHost = { name: new URL(options.origin).hostname, port: silence.port }
   const blankPage = options.origin + BLANK_PATH
-  const extraFlags = [...WITHOUT, ...options.extraFlags]
+  const extraFlags = [WITHOUT_3D, ...options.extraFlags]
   const browser = spawnBrowser({ ...options, silentHost, extraFlags }, blankPage)
   const { pid, connection, end, ready } = await browser.catch((error: unknown) => {
     silence.end()
