@@ -79,6 +79,9 @@ test.each(['practice', 'line-only'] as const)(
       }
     }
     expect(faults).toEqual([])
+    // Their sheets come with the build: the page would stand still while it generates them.
+    const generated = await page.locator('style').evaluateAll((sheets) => sheets.map(({ textContent }) => textContent))
+    expect(generated.join('\n')).not.toMatch(/^@layer antd.*\.ant-(btn|input|select|modal|dropdown)\{/m)
   },
 )
 

@@ -1,4 +1,4 @@
-import { useEffect, useState, type ComponentType } from 'react'
+import { useEffect, useState } from 'react'
 
 import { pages, parts } from '#renderer/frame/routes.tsx'
 
@@ -8,20 +8,12 @@ const WAIT_MS = 500
 /** Loads one after the other what would otherwise hold up its first use. */
 export function LoadAhead() {
   const [step, setStep] = useState(0)
-  const [Styles, setStyles] = useState<ComponentType | null>(null)
 
   useEffect(() => {
     const steps = [
       // Loaded on first use, the palette would miss the letters typed right after its shortcut.
       () => parts.SearchPalette.preload(),
       () => pages.MessagesPage.preload(),
-      () =>
-        import('./ControlStyles.tsx').then(
-          ({ ControlStyles }) => setStyles(() => ControlStyles),
-          () => {
-            // The controls then add their styles on first use.
-          },
-        ),
     ]
     const load = steps[step]
     if (!load) return
@@ -32,5 +24,5 @@ export function LoadAhead() {
     return () => window.clearTimeout(timer)
   }, [step])
 
-  return Styles && <Styles />
+  return null
 }

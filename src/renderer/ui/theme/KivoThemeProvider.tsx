@@ -1,3 +1,4 @@
+import './frameworkSheets.css'
 import './framework.css'
 import '#ui/styles.ts'
 import { StyleProvider } from '@ant-design/cssinjs'
