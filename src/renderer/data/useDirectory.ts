@@ -13,6 +13,7 @@ export interface Directory {
 const KEY = ['contacts', 'directory'] as const
 /** No event announces the practice key's arrival. */
 const KEY_POLL_MS = 3000
+const SHORT_PAGE = 20
 
 /** For callbacks that run after a wait, when the rendered copy may be out of date. */
 export const currentDirectory = () => queryClient.getQueryData<Directory>(KEY)
@@ -27,6 +28,8 @@ async function readDirectory(): Promise<Directory> {
     const page = await people.changes(cursor)
     entries = withChanges(page.fromStart ? [] : entries, page.contacts, page.removed)
     ;({ cursor, more } = page)
+    // Taking in a long page and drawing the whole list would together hold up a click.
+    if (page.contacts.length > SHORT_PAGE) await new Promise((later) => setTimeout(later))
   }
   return { state, cursor, entries }
 }

@@ -40,15 +40,6 @@ export function ContactList({ entries, query, directory, activity, lines, select
   const owners = usePastOwners()
   const latest = useMemo(() => latestByPhone({ calls, voicemails, convs }, owners), [calls, voicemails, convs, owners])
   const openCrises = useMemo(() => calls.filter(isOpenCrisisCall), [calls])
-  const firstOfLetter = useMemo(
-    () => new Set(entries.filter(({ letter }, index) => letter !== entries[index - 1]?.letter)),
-    [entries],
-  )
-  // Sorted by name, those with the same one follow each other.
-  const namesakes = useMemo(
-    () => new Set(entries.filter(({ name }, index) => [index - 1, index + 1].some((at) => entries[at]?.name === name))),
-    [entries],
-  )
 
   return (
     <div className="kivo-contact-list">
@@ -62,15 +53,18 @@ export function ContactList({ entries, query, directory, activity, lines, select
         rowHeight={ROW_HEIGHT}
         revealKey={query ? null : selectedId}
       >
-        {(entry) => {
+        {(entry, index) => {
+          // Sorted by name, those with the same one follow each other.
+          const [before, after] = [entries[index - 1], entries[index + 1]]
+          const hasNamesake = entry.name === before?.name || entry.name === after?.name
           const crisisAt = contactCrisis(openCrises, wasTheirsOf(entry.contact, owners))?.created_at
           const { text, at } = listSubtitle(entry.contact, latest, lineName, crisisAt)
           return (
             <ContactRow
               entry={entry}
-              startsLetter={firstOfLetter.has(entry)}
+              startsLetter={entry.letter !== before?.letter}
               crisis={crisisAt !== undefined}
-              subtitle={namesakes.has(entry) ? dots(wayTo(entry.contact), text) : text}
+              subtitle={hasNamesake ? dots(wayTo(entry.contact), text) : text}
               when={at === null ? '' : listWhen(at, today)}
               selected={entry.key === selectedId}
               onSelect={onSelect}

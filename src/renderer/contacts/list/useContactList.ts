@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useDeferredValue, useMemo, useState } from 'react'
 
 import type { Directory } from '#renderer/data/useDirectory.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -25,8 +25,10 @@ export function useContactList(directory: Load<Directory>) {
   const entries = directory.data?.entries ?? NONE
 
   const contacts = useMemo(() => entries.map(({ contact }) => contact), [entries])
-  const counts = useMemo(() => statusCounts(contacts), [contacts])
-  const knownTags = useMemo(() => allTags(contacts), [contacts])
+  // The list is drawn first: each of these looks at every contact.
+  const counted = useDeferredValue(contacts, NONE)
+  const counts = useMemo(() => statusCounts(counted), [counted])
+  const knownTags = useMemo(() => allTags(counted), [counted])
   const shown = useMemo(() => {
     if (filter === NO_FILTER) return entries
     const passes = contactFilter(filter)

@@ -12,7 +12,7 @@ export interface WindowedListProps<Item> {
   rowHeight: number
   /** Whenever this changes, the row with that key is scrolled into view. */
   revealKey?: string | null
-  children: (item: Item) => ReactNode
+  children: (item: Item, index: number) => ReactNode
 }
 
 /**
@@ -92,7 +92,7 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
                   aria-setsize={items.length}
                   onFocus={() => setFocusedKey(item.key)}
                 >
-                  {children(item)}
+                  {children(item, index)}
                 </li>
               )
             )
