@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
 
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'
@@ -93,6 +93,8 @@ const measureAll = () =>
         const name = `${FIRST_NAMES[index % FIRST_NAMES.length]} ${((index * 7919) % CONTACTS).toString(36)}`
         const client = { name, phone: phoneOf(index), email: `client${index}@example.com` }
         savePerson(quiet, DEMO.practiceId, contactOf(client, '2026-01-05T17:00:00Z', { tags: [`Group ${index % 12}`] }))
+        // The service answers meanwhile, or all that the first page asked for would arrive with the first contacts.
+        if (index % 50 === 0) await nextTurn()
       }
       world.signal({ type: 'envelope:new', content_type: 'people' }, { practiceId: DEMO.practiceId })
       const sync = await inPage<number>(FIRST_SYNC)

@@ -8,9 +8,11 @@ export const UNTIL = `const until = async (find) => { while (!find()) await new 
 
 export const UNLOCK = `(async () => {
   ${UNTIL}
-  const field = await until(() => document.querySelector('input:focus:enabled'))
+  const field = () => document.querySelector('input:focus:enabled')
+  await until(field)
   document.execCommand('insertText', false, ${JSON.stringify(PASSWORD)})
   await new Promise((later) => setTimeout(later, 300))
-  field.form.requestSubmit()
+  // The early screen's field may have given way to the next one's meanwhile.
+  ;(await until(field)).form.requestSubmit()
   await until(() => document.querySelector('nav'))
 })()`
