@@ -109,9 +109,14 @@ test('while the feeds alone can’t be read, no page looks as if nobody had writ
     await outOfDate.waitFor(soon)
   }
   service.router.heal()
-  await button(page, 'Try again').click()
+  await vi.waitFor(async () => {
+    // Kivo also tries by itself, and takes the button away as soon as that succeeds.
+    await button(page, 'Try again')
+      .click({ timeout: 500 })
+      .catch(() => {})
+    expect(await outOfDate.count()).toBe(0)
+  }, soon)
   await page.getByText('Is anybody there?').first().waitFor(soon)
-  await vi.waitFor(async () => expect(await outOfDate.count()).toBe(0), soon)
 })
 
 test('the screens hear of a voicemail of the minutes without a connection once they can read it', async () => {
