@@ -9,8 +9,9 @@ import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
 import { addDays, HOUR_MS, startOfDay } from '#shared/day.ts'
+import { groupBy } from '#shared/groupBy.ts'
 import { linesOfOthers } from '#shared/lines.ts'
-import { samePhone } from '#shared/phone.ts'
+import { phoneKey, samePhone } from '#shared/phone.ts'
 import { reachAt } from '#shared/phoneOwners.ts'
 import { textsIn } from '#shared/read.ts'
 
@@ -72,7 +73,8 @@ export function useStillOpen(
   const open = stillOpen(known, (item) =>
     Math.max(...phonesOf(item).flatMap((phone) => [reached.reachedAt(phone), ...invitedAt(phone)])),
   )
-  const isAbove = (phone: string) => rowsAbove.some((row) => samePhone(row.phone, phone))
+  const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
+  const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
   const isBlocked = (phone: string) => blocked?.numbers.some(({ number }) => samePhone(number, phone)) === true
   return {
     rows: open.filter(({ phone }) => !isAbove(phone) && !isBlocked(phone)),
