@@ -42,7 +42,7 @@ function sheets(): string {
   const cache = createCache()
   const drawn = [
     ...CONTROLS.map((control) => createElement(control)),
-    ...OVERLAYS.map((overlay) => createElement(overlay, { menu: { items: [] } }, createElement('i'))),
+    ...OVERLAYS.map((overlay) => createElement(overlay, {}, createElement('i'))),
   ]
   renderToString(createElement(StyleProvider, { cache, layer: true }, createElement(ConfigProvider, {}, ...drawn)))
   // With the sheets comes a list of them, by which the framework knows in the page that it has them.

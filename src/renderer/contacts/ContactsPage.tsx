@@ -41,10 +41,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   const [sheet, setSheet] = useState<Sheet>(null)
   const [writingNote, setWritingNote] = useState(false)
   const { contacts } = list
-  const current = useMemo(
-    () => (selectedId ? contacts.find(({ person_id }) => person_id === selectedId) : undefined),
-    [contacts, selectedId],
-  )
+  const current = useMemo(() => contacts.find(({ person_id }) => person_id === selectedId), [contacts, selectedId])
   const [lastKnown, setLastKnown] = useState(current)
   if (current && current !== lastKnown) setLastKnown(current)
   const editing = sheet?.mode === 'edit' && sheet.personId === selectedId

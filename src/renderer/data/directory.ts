@@ -38,20 +38,8 @@ const rankOf = ({ letter }: Entry) => (letter === '#' ? 'Z'.charCodeAt(0) + 1 : 
 const compare = (one: Entry, other: Entry) =>
   rankOf(one) - rankOf(other) || collator.compare(one.name, other.name) || (one.key < other.key ? -1 : 1)
 
-/** Where an entry belongs in a sorted list. */
-function placeOf(entry: Entry, sorted: readonly Entry[]): number {
-  let [low, high] = [0, sorted.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    const other = sorted[middle]
-    if (other && compare(other, entry) < 0) low = middle + 1
-    else high = middle
-  }
-  return low
-}
-
 /**
- * Applies changes to the sorted list. Each changed entry looks for its place, as comparing all names takes long. A copy
+ * Applies changes to the sorted list. The unchanged entries are one sorted run, so the sort only has to merge. A copy
  * that is older than the listed one is ignored.
  */
 export function withChanges(
@@ -66,12 +54,5 @@ export function withChanges(
     if (contact.rev > (incoming.get(key)?.rev ?? Infinity)) incoming.delete(key)
     return !incoming.has(key) && !gone.has(key)
   })
-  const parts: Entry[][] = []
-  let taken = 0
-  for (const entry of [...incoming.values()].map(entryOf).sort(compare)) {
-    const place = placeOf(entry, kept)
-    parts.push(kept.slice(taken, place), [entry])
-    taken = place
-  }
-  return [...parts, kept.slice(taken)].flat()
+  return kept.concat([...incoming.values()].map(entryOf)).sort(compare)
 }

@@ -15,7 +15,6 @@ import { OfflineBanner } from '#ui/states/OfflineBanner.tsx'
 
 import { ContactDrawer } from './ContactDrawer.tsx'
 import type { ShellProps } from './feature.ts'
-import { LoadAhead } from './LoadAhead.tsx'
 import { openDialer } from './navigation.ts'
 import { navRequests } from './navRequests.ts'
 import { routeForPath, visibleRoutes } from './navRoutes.ts'
@@ -29,6 +28,7 @@ import { ShellRoutes } from './ShellRoutes.tsx'
 import { ShellWaiting } from './ShellWaiting.tsx'
 import { Sidebar, type SidebarProps } from './Sidebar.tsx'
 import { useCollapsed } from './useCollapsed.ts'
+import { useLoadAhead } from './useLoadAhead.ts'
 import { useShellKeys } from './useShellKeys.ts'
 
 const { practiceScope } = kivoConfig
@@ -78,6 +78,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
   const main = useRef<HTMLElement>(null)
 
   useSessionExpiryWarning(session.session_expires_at, lock.locked)
+  useLoadAhead()
 
   const active = routeForPath(pathname)
 
@@ -169,7 +170,6 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
           )}
         </main>
       </div>
-      <LoadAhead />
       {/* A lock closes what is open above the page. */}
       <Fragment key={lock.epoch}>
         {!lock.locked && <Part name="ClosedLineReminder" props={shell} />}
