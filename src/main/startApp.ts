@@ -58,6 +58,8 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   let quitting = false
   let pendingLink: string | null = null
   let trayLabel = ''
+  let nowChecked = () => {}
+  const isChecked = new Promise<void>((resolve) => (nowChecked = resolve))
 
   const registry = createIpcRegistry(shell)
   guardIpcHandle(registry, logger.warn)
@@ -113,7 +115,10 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
 
   registerIpcHandlers(
     registry,
-    { mayRead: rendererMayRead.run, idleLocked: () => Promise.resolve(idleLockService.isLocked()) },
+    {
+      mayRead: () => isChecked.then(rendererMayRead.run),
+      idleLocked: () => Promise.resolve(idleLockService.isLocked()),
+    },
     logger,
     handlerTables,
   )
@@ -136,6 +141,8 @@ export async function startApp(given: Runtime): Promise<'running' | 'handed-over
   if (!packaged) await attempt(seedDevelopmentData, logAs('demo_data_failed'))
   await browser
   watchCallPage(await createMainWindow(() => quitting))
+  // The service may take seconds to answer. Until then the screens can show their lock, but learn of no client.
+  void attempt(wipeService.checkRevoked, logAs('wipe_startup_failed')).then(nowChecked)
   drawTray()
   updates.onChange(drawTray)
   void updates.checkForUpdates()

@@ -182,8 +182,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     info('signed_out_sweep_done')
   }
 
-  /** Asks whether this computer was removed while Kivo wasn't running. */
   async function checkRevoked(): Promise<void> {
+    if (!session.isStored() || session.isSignedOut()) return
     const token = await session.newestToken().catch(() => null)
     if (!token) return
     const answer = await within(
@@ -216,8 +216,7 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     if (record) return finishPending(record)
     const reason = session.lastEndReason()
     if (reason) deps.sayErased(reason)
-    if (signOutIsUnfinished()) return finishSignOut()
-    if (session.isStored() && !session.isSignedOut()) return checkRevoked()
+    if (signOutIsUnfinished()) await finishSignOut()
   }
 
   return {
@@ -231,6 +230,8 @@ export function createWipe<DeviceRows>(deps: WipeDeps<DeviceRows>) {
     },
     isPending: () => pending.read() !== null,
     atStartup: () => startUp().catch(warnOf(warn, 'wipe_startup_failed')),
+    /** Asks whether this computer was removed while Kivo wasn't running, and ends with the wipe if it was. */
+    checkRevoked,
     afterSignOut: async (practiceId: string | null, mode: 'signout' | 'switch'): Promise<void> => {
       if (!(await eraseKeysAndFiles(mode, practiceId))) throw new Error('KEYS_LEFT')
     },

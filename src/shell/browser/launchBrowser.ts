@@ -1,8 +1,7 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Duplex } from 'node:stream'
-import { isDeepStrictEqual } from 'node:util'
 
 import { createConnection, type Connection } from './connection.ts'
 
@@ -187,10 +186,10 @@ function flagsFor(options: BrowserOptions): string[] {
 function keepPreferences(profile: string) {
   const file = join(profile, 'Default', 'Preferences')
   const found = readJson(file)
-  const wanted = withOurs(found, PREFERENCES)
-  if (isDeepStrictEqual(found, wanted)) return
+  const wanted = JSON.stringify(withOurs(found, PREFERENCES))
+  if (wanted === JSON.stringify(found)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(`${file}.new`, JSON.stringify(wanted), { mode: 0o600 })
+  writeFileSync(`${file}.new`, wanted, { mode: 0o600 })
   renameSync(`${file}.new`, file)
 }
 
@@ -200,6 +199,7 @@ function keepPreferences(profile: string) {
  */
 function forgetAddedWords(profile: string) {
   const file = join(profile, 'Default', 'Custom Dictionary.txt')
+  if (statSync(file, { throwIfNoEntry: false })?.isDirectory()) return
   removeFolder(file)
   mkdirSync(file, { recursive: true, mode: 0o700 })
 }

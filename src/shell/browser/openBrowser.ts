@@ -29,6 +29,8 @@ export interface OpenBrowser {
 type Target = Protocol.Target.TargetInfo
 
 export const NEW_WINDOW_MS = 10_000
+/** Usually the main window's page is there before, and would only wait for an empty one to load first. */
+const BLANK_AFTER_MS = 50
 /** Nothing listens there. */
 const CLOSED_PORT = 9
 
@@ -104,9 +106,9 @@ export async function openBrowser(
   }
   let firstWindow: string | null = targetId
 
-  setImmediate(() => void showBlank().catch(() => {}))
+  setTimeout(() => void showBlank().catch(() => {}), BLANK_AFTER_MS).unref()
 
-  /** While the application still loads: otherwise the window stays dark grey, and its title is an address. */
+  /** If the application still loads: otherwise the window stays dark grey, and its title is an address. */
   async function showBlank() {
     if (!firstWindow) return
     const { sessionId } = await connection.send('Target.attachToTarget', { targetId, flatten: true })
