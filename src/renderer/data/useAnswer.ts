@@ -1,4 +1,4 @@
-import { notifyManager, QueryObserver, type QueryObserverOptions } from '@tanstack/react-query'
+import { notifyManager, QueryObserver, type Query, type QueryObserverOptions } from '@tanstack/react-query'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 
 import { queryClient } from './queryClient.ts'
@@ -6,11 +6,21 @@ import { queryClient } from './queryClient.ts'
 /** What is drawn of an answer. */
 const DRAWN = ['data', 'error', 'isError', 'errorUpdateCount'] as const
 
+/** The first read starts while the page is still being drawn, not after. */
+function readAhead<Data>(options: QueryObserverOptions<Data>) {
+  const isKnown = queryClient.getQueryCache().get(options.queryHash ?? '') !== undefined
+  if (!isKnown && options.enabled !== false) void queryClient.prefetchQuery(options)
+}
+
 function observe<Data>(options: QueryObserverOptions<Data>) {
+  readAhead(options)
+  const begunAt = Date.now()
   const observer = new QueryObserver<Data>(queryClient, options)
   let drawn = observer.getCurrentResult()
   return {
     observer,
+    /** A page that is drawn in pieces may have its answer before it is there to hear it. */
+    refetchOnMount: (query: Query<Data>) => query.state.dataUpdatedAt < begunAt,
     subscribe: (changed: () => void) => {
       const stop = observer.subscribe(notifyManager.batchCalls(changed))
       // It may have changed since it was drawn.
@@ -32,7 +42,8 @@ function observe<Data>(options: QueryObserverOptions<Data>) {
 export function useAnswer<Data>(options: QueryObserverOptions<Data>) {
   const complete = queryClient.defaultQueryOptions(options)
   complete._optimisticResults = 'optimistic'
-  const [{ observer, subscribe, newest }] = useState(() => observe(complete))
+  const [{ observer, refetchOnMount, subscribe, newest }] = useState(() => observe(complete))
+  complete.refetchOnMount = refetchOnMount
   const answer = observer.getOptimisticResult(complete)
   useEffect(() => {
     // At first, it has them already.

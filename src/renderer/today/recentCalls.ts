@@ -32,14 +32,16 @@ async function readCalls() {
   return calls
 }
 
-/** The provider keeps this live; other callers share its result. */
-export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: CALLS_KEY, load: readCalls, live })
+/** The provider keeps these live; whoever passes nothing shares its result. */
+const shared = (live?: LiveOptions) => ({ live, freshMs: live ? 0 : Infinity })
+
+export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: CALLS_KEY, load: readCalls, ...shared(live) })
 
 export const useRecentVoicemails = (live?: LiveOptions) =>
   useLoad({
     key: ['today', 'voicemails'],
     load: () => withTimeout(window.kivo.voicemails.listAll(recentCalls())),
-    live,
+    ...shared(live),
   })
 
 export const reloadRecentCalls = () => reloadQueries(CALLS_KEY)

@@ -28,18 +28,19 @@ const pageOf = ({ limit, offset, waitingSince }: PageOptions = {}): Page => ({
   waitingSince: countOrNull(waitingSince),
 })
 
-function presentCall(row: StoredCall): Omit<CallHistoryRow, 'callback'> {
+/** The row becomes the answer: copies of hundreds of wide rows take longer than reading them. */
+function presentCall(row: StoredCall, callback: CallHistoryRow['callback']): CallHistoryRow {
   const deleted = row.recording_deleted === 1
   const steps = row.crisis_steps ? parseCrisisSteps(row.crisis_steps) : null
-  return {
-    ...row,
+  return Object.assign(row, {
     recording_deleted: deleted,
     crisis_open: row.crisis_open === 1,
     outcome: deleted && row.outcome === 'voicemail' ? 'missed' : row.outcome,
     crisis_steps: steps?.length ? steps : null,
     screening: parseScreeningColumn(row.screening),
     ai_transfer: parseAiTransfer(row.ai_transfer) ?? null,
-  }
+    callback,
+  })
 }
 
 /** The call history on this computer. Nothing here talks to the service. */
@@ -58,7 +59,7 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     return rows.map((row) => {
       const request = requests?.get(row.id)
       const callback = request ? { id: request.id, best_time: request.bestTime, done_at: request.doneAt } : null
-      return { ...presentCall(row), callback }
+      return presentCall(row, callback)
     })
   }
 

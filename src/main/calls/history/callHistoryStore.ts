@@ -36,7 +36,9 @@ export function createCallHistoryStore(getDb: () => Database) {
   function newestFirst(where: string, id: string, { limit, offset, waitingSince }: Page): StoredCall[] {
     const page = getDb()
       .prepare<[string, number, number], StoredCall>(
-        `${SELECT} WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
+        // The index alone finds the page; only its rows are read whole.
+        `${SELECT} WHERE one.rowid IN (SELECT rowid FROM calls WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?)
+           ORDER BY created_at DESC`,
       )
       .all(id, limit, offset)
     if (offset > 0 || page.length < limit) return page

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { startTransition, useEffect, useEffectEvent, useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { whenNoCallRuns } from '#renderer/calls/client/useActiveCall.ts'
@@ -36,7 +36,8 @@ export function useStartUp(getSession: StartCalls['getSession']) {
   function enter(next: StartScreen) {
     // Keys that were open may have been shut since, and the pages still hold what they read.
     if (next.state === 'keys_recovery') resetPage()
-    setScreen(next)
+    // In pieces, so that what the shell asks for first is read while the rest of it is drawn.
+    startTransition(() => setScreen(next))
   }
 
   function check() {

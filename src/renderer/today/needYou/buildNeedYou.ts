@@ -278,9 +278,15 @@ const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
 export function buildNeedYou(all: NeedYouInput): NeedYouRow[] {
   const input = withoutOthers(all)
   const { owners = [] } = input
+  const keys = new Map<string, string>()
+  function keyOf(phone: string): string {
+    const key = keys.get(phone) ?? clientKey(phone)
+    keys.set(phone, key)
+    return key
+  }
   const rows = createRows((phone, at) => {
     const owner = pastOwnerAt(owners, phone, at)
-    return owner?.name === '' ? owner.personId : clientKey(owner?.phoneNow ?? phone)
+    return owner?.name === '' ? owner.personId : keyOf(owner?.phoneNow ?? phone)
   })
   for (const addSource of [addCalls, addTexts, addCallbacks]) addSource(rows, input)
   return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(

@@ -1,4 +1,4 @@
-import { useDeferredValue } from 'react'
+import { memo, useDeferredValue } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -25,8 +25,12 @@ const ORDERS = [
 /** After days away the list is long, and whoever has waited longest would be at its end. */
 const waitingOrder = createStore<(typeof ORDERS)[number]['value']>('newest')
 
-/** What waits, then the present moment, then the visits ahead. */
+/** What waits, then the present moment, then the visits ahead. The list can be long, so it follows in the background. */
 export function DaySpine({ today }: { today: Today }) {
+  return <Rows today={useDeferredValue(today)} />
+}
+
+const Rows = memo(function Rows({ today }: { today: Today }) {
   const { context, data, asOf } = today
   const caughtUp = today.state === 'caught-up'
   const shared = {
@@ -99,4 +103,4 @@ export function DaySpine({ today }: { today: Today }) {
       )}
     </div>
   )
-}
+})
