@@ -75,6 +75,19 @@ test.each([
   }
 })
 
+test('a computer that was removed while Kivo was off shows its window at once, and no client in it', async () => {
+  const { service, kivo } = await withClients()
+  await kivo.killApplication()
+  const refusal = refuse(401, 'SESSION_REVOKED', { reason: 'device_revoked', practice_id: 'willow' })
+  const answer = service.router.hold('GET /me', refusal)
+  await kivo.startAgain()
+  const conversations = run(await kivo.screen(), 'conversations.listAll()')
+  expect(await Promise.race([conversations, wait(500, 'no answer yet')])).toBe('no answer yet')
+  answer()
+  expect(await conversations).toEqual([])
+  await vi.waitFor(() => expectNothingOfThePractice(kivo), soon)
+})
+
 test('an erased computer is empty, off the account, and free for the next person', async () => {
   const { service, kivo, page } = await withClients()
   // A request still in flight learns that the computer was removed, which must not start a second wipe.

@@ -44,6 +44,26 @@ test('a burst of events costs one reload and one more, however many components l
   expect([answers.length, ...result.current.map(({ data }) => data)]).toEqual([3, 'third', 'third'])
 })
 
+test('a read starts while the page is still being drawn, and counts as its first', async () => {
+  playKivo({})
+  const load = vi.fn<() => Promise<string>>(async () => 'Maya')
+  const readsWhileDrawing: number[] = []
+  const Rest = () => void readsWhileDrawing.push(load.mock.calls.length)
+  function Page() {
+    const { data } = useLoad({ key: ['contacts', 'first'], load })
+    return (
+      <>
+        {data}
+        <Rest />
+      </>
+    )
+  }
+  render(<Page />)
+  await screen.findByText('Maya')
+  expect(readsWhileDrawing[0]).toBe(1)
+  expect(load).toHaveBeenCalledTimes(1)
+})
+
 test('live data is read again when the connection is back, also if no signal names it', async () => {
   const kivo = playKivo({})
   const load = vi.fn<() => Promise<string>>(async () => 'paid')

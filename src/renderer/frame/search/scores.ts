@@ -14,17 +14,18 @@ export const digits = (text: string): string => text.replace(/\D/g, '')
 export const looksLikePhone = (text: string): boolean => /^[\d+\s().-]+$/.test(text) && /\d/.test(text)
 
 /** `query` is already folded. Its words may come in any order: "chen maya" finds "Maya Chen". */
-export function textScore(text: string | null | undefined, query: string): number {
-  if (!text || !query) return 0
-  const folded = fold(text)
+export const textScore = (text: string | null | undefined, query: string): number =>
+  text && query ? foldedScore(fold(text), query) : 0
+
+export function foldedScore(folded: string, query: string): number {
   if (folded.startsWith(query)) return folded === query ? EQUAL : STARTS
   if (folded.includes(query)) return startsWord(folded, query) ? WORD_STARTS : INSIDE
   return hasAllWords(folded, query) ? WORD_STARTS : 0
 }
 
 /** For what isn't shown with the result: less than any match in its name. */
-export const keywordScore = (text: string | undefined, query: string): number =>
-  textScore(text, query) > 0 ? INSIDE - KEYWORD_DISCOUNT : 0
+export const keywordScore = (folded: string, query: string): number =>
+  foldedScore(folded, query) > 0 ? INSIDE - KEYWORD_DISCOUNT : 0
 
 /** Keywords match only from the start of a word. */
 export function wordsScore(words: readonly string[], query: string): number {

@@ -5,7 +5,7 @@ import { emergencyCodeOf, formatPhone, readDialled, senderLabel } from '#shared/
 import { dots, fold } from '#shared/words.ts'
 
 import { faxCandidates } from './faxCandidates.ts'
-import { digits, keywordScore, looksLikePhone, phoneScore, textScore, wordsScore } from './scores.ts'
+import { digits, foldedScore, keywordScore, looksLikePhone, phoneScore, textScore, wordsScore } from './scores.ts'
 import { GROUP_ORDER, groupOf, PER_GROUP, type Candidate, type Searched, type SearchResult } from './searchResult.ts'
 
 const START_CALL = { kind: 'call', id: 'action:call', label: 'Start a call', phone: '' } as const
@@ -77,21 +77,43 @@ type Described = { id: string; detail: string } & (
   | { kind: 'conversation'; path: string }
 )
 
+interface Person {
+  name: string | null
+  phone: string
+  more?: string
+}
+
+const foldedWords = new WeakMap<readonly Person[], { name: string; more: string }[]>()
+
+/** Every key looks at each of them. */
+function wordsOf(people: readonly Person[]) {
+  const words =
+    foldedWords.get(people) ?? people.map(({ name, more }) => ({ name: fold(name ?? ''), more: fold(more ?? '') }))
+  foldedWords.set(people, words)
+  return words
+}
+
 /** One letter matches thousands of people, so only the few that can be shown become results. */
-function bestPeople<Person extends { name: string | null; phone: string; more?: string }>(
-  people: readonly Person[],
+function bestPeople<Found extends Person>(
+  people: readonly Found[],
   { who }: Query,
-  describe: (person: Person) => Described,
+  describe: (person: Found) => Described,
 ) {
   const whoDigits = digits(who)
-  const byScore = groupBy(
-    people,
-    ({ name, phone, more }) => Math.max(textScore(name, who), phoneScore(phone, whoDigits)) || keywordScore(more, who),
-  )
+  const words = wordsOf(people)
+  const byScore = new Map<number, Found[]>()
+  for (const [index, person] of people.entries()) {
+    const { name = '', more = '' } = words[index] ?? {}
+    const score = Math.max(foldedScore(name, who), phoneScore(person.phone, whoDigits)) || keywordScore(more, who)
+    if (score === 0) continue
+    const equals = byScore.get(score)
+    if (equals) equals.push(person)
+    else byScore.set(score, [person])
+  }
   const best = new Map<string, Candidate & { phone: string }>()
   for (const [score, matches] of [...byScore].toSorted(([one], [other]) => other - one)) {
     for (const person of matches) {
-      if (score === 0 || best.size === PER_GROUP) break
+      if (best.size === PER_GROUP) break
       const { name, phone } = person
       const result = describe(person)
       if (!best.has(result.id)) best.set(result.id, { ...result, label: name || senderLabel(phone), phone, score })
@@ -156,6 +178,8 @@ function ranked(candidates: readonly Candidate[]): SearchResult[] {
 /** Runs in the page: what someone types here is never sent anywhere. */
 export function searchAll(typed: string, data: Searched): SearchResult[] {
   const whole = fold(typed).trim().replace(/\s+/g, ' ')
+  // Before the first key, which would otherwise wait for it.
+  for (const people of [data.contacts, data.conversations]) wordsOf(people)
   if (!whole) return [START_CALL, ...(data.canAddLine ? [ADD_LINE] : []), ...data.routes.map(page)]
 
   const [, verb, who = whole] = /^(call|text|message) (.+)$/.exec(whole) ?? []

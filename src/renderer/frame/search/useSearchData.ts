@@ -1,4 +1,5 @@
 import { useQueries, type UseQueryResult } from '@tanstack/react-query'
+import { useMemo } from 'react'
 
 import { queryClient } from '#renderer/data/queryClient.ts'
 import type { SearchData, SearchSource, ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -15,7 +16,8 @@ const NOTHING: SearchData = {
 }
 
 const combine = (sources: UseQueryResult<Partial<SearchData>>[]) => ({
-  data: sources.reduce<SearchData>((all, { data }) => ({ ...all, ...data }), NOTHING),
+  // A function, because the library would compare thousands of people with those of the last opening.
+  merge: () => sources.reduce<SearchData>((all, { data }) => ({ ...all, ...data }), NOTHING),
   loading: sources.some(({ isPending }) => isPending),
   incomplete: sources.some(({ isError, data }) => isError && !data),
 })
@@ -29,5 +31,6 @@ export function useSearchData(sources: readonly SearchSource[], shell: ShellProp
     structuralSharing: false,
     gcTime: Infinity,
   }))
-  return useQueries({ queries, combine }, queryClient)
+  const { merge, ...state } = useQueries({ queries, combine }, queryClient)
+  return { ...state, data: useMemo(merge, [merge]) }
 }

@@ -36,8 +36,10 @@ export function useStartUp(getSession: StartCalls['getSession']) {
   function enter(next: StartScreen) {
     // Keys that were open may have been shut since, and the pages still hold what they read.
     if (next.state === 'keys_recovery') resetPage()
-    // In pieces, so that what the shell asks for first is read while the rest of it is drawn.
-    startTransition(() => setScreen(next))
+    // In pieces, so that what the shell asks for first is read while the rest of it is drawn. The screen for the password
+    // comes at once: it takes over what has been typed.
+    if (next.state === 'ready') startTransition(() => setScreen(next))
+    else setScreen(next)
   }
 
   function check() {
@@ -87,7 +89,8 @@ export function useStartUp(getSession: StartCalls['getSession']) {
       setUnlockError(unlockErrorText(error))
       if (!isWrongPassword(error)) void checkUnlessSignedIn()
     }
-    setUnlocking(false)
+    // Not before the shell is there.
+    startTransition(() => setUnlocking(false))
   }
 
   /** Rejects when this computer could not sign out; the screen then stays. */
