@@ -1,4 +1,4 @@
-import { Fragment, useDeferredValue } from 'react'
+import { Fragment } from 'react'
 
 import { dayLabel } from '#shared/day.ts'
 import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
@@ -6,6 +6,7 @@ import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
 import { chatRuns } from '#ui/chat/chatRuns.ts'
 import { useNow } from '#ui/useNow.ts'
+import { usePainted } from '#ui/usePainted.ts'
 
 import { TeamMessageView, type TeamMessageViewProps } from './TeamMessageView.tsx'
 
@@ -29,7 +30,7 @@ export interface ConversationLogProps extends Pick<TeamMessageViewProps, 'names'
 export function ConversationLog(props: ConversationLogProps) {
   const { thread, messages, me, people, names, admin, sentHere, target, flash, onRemove } = props
   const today = useNow('day').getTime()
-  const isWhole = useDeferredValue(true, target !== null)
+  const isWhole = usePainted(target !== null)
   const rows = chatRuns(
     messages,
     ({ sender_id }) => sender_id,
