@@ -263,4 +263,13 @@ export const FROM_25: Migration[] = [
     ],
   },
   { version: 49, run: add('secure_chat_sessions', { patient_phone_enc: 'BLOB' }) },
+  {
+    version: 50,
+    statements: [
+      // Holds all that counting unread messages takes.
+      `CREATE INDEX IF NOT EXISTS idx_team_chat_counts
+        ON team_chat_messages (practice_id, thread, created_at, sender_id, mentions_me)`,
+      'DROP INDEX IF EXISTS idx_team_chat_thread',
+    ],
+  },
 ]
