@@ -2,7 +2,10 @@ import { cpSync, existsSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 
 /** Native code can't be bundled. */
-export const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/keyring']
+const NATIVE_PACKAGES = ['better-sqlite3', 'sodium-native', '@napi-rs/keyring']
+/** Bundled but for their native code. */
+const BUNDLED = ['better-sqlite3', 'sodium-native']
+export const EXTERNAL_PACKAGES = NATIVE_PACKAGES.filter((name) => !BUNDLED.includes(name))
 
 /** Needed only to install or compile them. */
 const INSTALLERS = ['prebuild-install']
@@ -29,13 +32,23 @@ export function copyNativePackages(to) {
 }
 
 /**
- * The browser starts only once the database program has locked the user's data, so the many small files around its native
- * code are bundled. This replaces the package that searches for that code.
+ * What is bundled of these packages, by the module that searches for their native code. That code stays in its folder.
  */
-export const bundleSqlite = () => ({
-  name: 'bundle-sqlite',
+const FINDERS = {
+  bindings: "module.exports = (file) => require('better-sqlite3/build/Release/' + file)",
+  'require-addon': `module.exports = () => {
+    const load = (libc) => require('sodium-native/prebuilds/' + process.platform + '-' + process.arch + libc + '/sodium-native.node')
+    try { return load('') } catch { return load('-musl') }
+  }`,
+}
+
+/**
+ * The browser starts only once the database program has locked the user's data, so the many small files around native code
+ * are bundled.
+ */
+export const bundleNative = () => ({
+  name: 'bundle-native',
   enforce: 'pre',
-  resolveId: (id) => (id === 'bindings' ? '\0bindings' : null),
-  load: (id) =>
-    id === '\0bindings' ? "module.exports = (file) => require('better-sqlite3/build/Release/' + file)" : null,
+  resolveId: (id) => (id in FINDERS ? `\0${id}` : null),
+  load: (id) => FINDERS[id.slice(1)] ?? null,
 })
