@@ -1,4 +1,4 @@
-import { notifyManager, QueryObserver, type Query, type QueryObserverOptions } from '@tanstack/react-query'
+import { notifyManager, QueryObserver, type QueryObserverOptions } from '@tanstack/react-query'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 
 import { queryClient } from './queryClient.ts'
@@ -14,13 +14,10 @@ function readAhead<Data>(options: QueryObserverOptions<Data>) {
 
 function observe<Data>(options: QueryObserverOptions<Data>) {
   readAhead(options)
-  const begunAt = Date.now()
   const observer = new QueryObserver<Data>(queryClient, options)
   let drawn = observer.getCurrentResult()
   return {
     observer,
-    /** A page that is drawn in pieces may have its answer before it is there to hear it. */
-    refetchOnMount: (query: Query<Data>) => query.state.dataUpdatedAt < begunAt,
     subscribe: (changed: () => void) => {
       const stop = observer.subscribe(notifyManager.batchCalls(changed))
       // It may have changed since it was drawn.
@@ -40,10 +37,14 @@ function observe<Data>(options: QueryObserverOptions<Data>) {
  * that the page shows too.
  */
 export function useAnswer<Data>(options: QueryObserverOptions<Data>) {
-  const complete = queryClient.defaultQueryOptions(options)
+  const [begunAt] = useState(Date.now)
+  const complete = queryClient.defaultQueryOptions({
+    ...options,
+    // A page that is drawn in pieces may have its answer before it is there to hear it.
+    refetchOnMount: ({ state }) => state.dataUpdatedAt < begunAt,
+  })
   complete._optimisticResults = 'optimistic'
-  const [{ observer, refetchOnMount, subscribe, newest }] = useState(() => observe(complete))
-  complete.refetchOnMount = refetchOnMount
+  const [{ observer, subscribe, newest }] = useState(() => observe(complete))
   const answer = observer.getOptimisticResult(complete)
   useEffect(() => {
     // At first, it has them already.

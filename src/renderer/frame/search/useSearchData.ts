@@ -32,5 +32,5 @@ export function useSearchData(sources: readonly SearchSource[], shell: ShellProp
     gcTime: Infinity,
   }))
   const { merge, ...state } = useQueries({ queries, combine }, queryClient)
-  return { ...state, data: useMemo(merge, [merge]) }
+  return { ...state, data: useMemo(() => merge(), [merge]) }
 }
