@@ -15,6 +15,7 @@ type Message = [id: number, channel: string, marked: boolean, values: unknown[]]
 
 const BINDING = '__shellPost'
 const PIECES_AT_ONCE = 4
+const MOST_STEPS = 20
 const LONGEST_TURN_MS = 5
 const base64 = {
   encode: (bytes: Uint8Array) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
@@ -83,9 +84,10 @@ export async function linkBridge(session: Session, frameId: string, bridge: stri
     isAnswering = true
     let began = performance.now()
     for (let next = unanswered.shift(); next; next = unanswered.shift()) {
-      void answer(next.message, next.from)
-      // What it sets off takes time as well.
-      await Promise.resolve()
+      let isAnswered = false
+      void answer(next.message, next.from).then(() => (isAnswered = true))
+      // What it does without waiting for the system takes time as well, and begins only after some steps.
+      for (let step = 0; step < MOST_STEPS && !isAnswered; step += 1) await Promise.resolve()
       if (performance.now() - began < LONGEST_TURN_MS) continue
       await nextTurn()
       began = performance.now()
