@@ -34,7 +34,8 @@ export interface Media {
 interface Outgoing {
   to: string
   body: string
-  senderId: string
+  /** Who wrote it. Missing for a text that the service sends by itself. */
+  senderId?: string
   msgId?: string
   media?: Media[]
   sendAt?: number | null
@@ -90,7 +91,7 @@ export function sendText(
       direction: 'outbound',
       from_number: line.number,
       to_number: to,
-      sender_id: senderId,
+      ...(senderId && { sender_id: senderId }),
       body,
       ...(media.length > 0 ? { media } : {}),
       ...later,

@@ -52,7 +52,7 @@ export function textingConsentRoutes(world: World): Routes {
       if (earlier.some(({ at }) => world.now() - at < DAY_MS)) return refuse(429, 'ASKED_RECENTLY')
 
       asks(world).push({ id: randomUUID(), practiceId, lineId: line.id, phone, at: world.now(), agreed: false })
-      sendText(world, line, { to: phone, body: QUESTION, senderId: person.sub })
+      sendText(world, line, { to: phone, body: QUESTION })
       return ok({ expires_at: new Date(world.now() + ASK_LIFETIME_MS).toISOString() })
     }),
   }

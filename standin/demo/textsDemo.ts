@@ -87,11 +87,17 @@ async function cardPhoto(): Promise<Media> {
 export function addPastText(world: World, lineId: string, phone: string, [ago, from, body]: DemoText): void {
   const created_at = minutesAgo(world, ago)
   if (from === 'client') return void textFromClient(world, lineId, { from: phone, body, created_at })
+  const byPerson = from === 'practice'
   addEnvelope(world, lineId, {
     type: 'sms_message',
     created_at,
-    meta: { direction: 'outbound', delivery_status: 'delivered', ...(from !== 'practice' && { automatic: from }) },
-    ...sealedToLine(world, lineId, { direction: 'outbound', to_number: phone, body }),
+    meta: { direction: 'outbound', delivery_status: 'delivered', ...(!byPerson && { automatic: from }) },
+    ...sealedToLine(world, lineId, {
+      direction: 'outbound',
+      to_number: phone,
+      body,
+      ...(byPerson && { sender_id: DEMO.colleague }),
+    }),
   })
 }
 

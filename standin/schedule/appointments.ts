@@ -63,7 +63,7 @@ export function appointmentRoutes(world: World): Routes {
       const reachable = lineAnswer(world, line).sms_enabled && !textsStoppedBy(world, line.practiceId, to)
       const texted = text_confirmation === true && reachable
       const words = `You’re booked for ${apptLabel(at, settings.timezone)}.${link ? ` Join at ${link}` : ''}`
-      if (texted) sendText(world, line, { to, body: words, senderId: 'system' })
+      if (texted) sendText(world, line, { to, body: words })
       return ok({ appointment_id: id, texted })
     }),
     'POST /scheduling/appointments/:id/cancel': signedIn(world, ({ params, body }, { practiceId }) => {

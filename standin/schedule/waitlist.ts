@@ -57,7 +57,7 @@ export function waitlistRoutes(world: World): Routes {
   }
 
   const text = (line: Line, { client_phone }: Waiting, body: string, sendAt: number | null = null) =>
-    sendText(world, line, { to: textOf(client_phone), body, senderId: 'system', sendAt })
+    sendText(world, line, { to: textOf(client_phone), body, sendAt })
 
   return {
     'GET /scheduling/waitlist': signedIn(world, (_request, { practiceId }) =>

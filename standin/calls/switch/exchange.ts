@@ -55,6 +55,20 @@ export function createExchange(world: World, online: () => Computer[], faults: S
     for (const sub of line.members) world.signal({ ...frame, ...more }, { practiceId: line.practiceId, sub })
   }
 
+  const rowOf = ({ id, number: phone, startedAt }: Call) => ({ id, phone, at: new Date(startedAt).toISOString() })
+
+  /** The row is there while the phones ring, and changes with the call. */
+  function log(call: Call, outcome: string) {
+    const person = world.records.people.find(({ sub }) => sub === call.sub)
+    logCall(world, call.line.id, {
+      ...rowOf(call),
+      direction: call.direction,
+      outcome,
+      duration_s: call.answeredAt ? Math.floor((world.now() - call.answeredAt) / 1000) : 0,
+      ...(person && { answeredBy: fullName(person) }),
+    })
+  }
+
   function begin(given: Pick<Call, 'line' | 'direction' | 'number' | 'offer' | 'phone' | 'sub'>): Call {
     const timeout = setTimeout(() => end(call, given.direction === 'inbound' ? 'voicemail' : 'missed'), RING_MS).unref()
     const call = {
@@ -66,6 +80,7 @@ export function createExchange(world: World, online: () => Computer[], faults: S
       timeout,
     }
     calls.add(call)
+    log(call, 'ringing')
     return call
   }
 
@@ -77,9 +92,10 @@ export function createExchange(world: World, online: () => Computer[], faults: S
     }
   }
 
-  function connect(call: Call) {
-    call.answeredAt = world.now()
+  function connect(call: Call, sub = call.sub) {
+    Object.assign(call, { answeredAt: world.now(), sub })
     clearTimeout(call.timeout)
+    log(call, 'answered')
   }
 
   function end(call: Call, how: Ending) {
@@ -89,17 +105,8 @@ export function createExchange(world: World, online: () => Computer[], faults: S
     call.phone?.send({ type: 'ended', how })
     announce(call, how)
 
-    const { id, line, direction, number: phone, answeredAt } = call
-    const row = { id, phone, at: new Date(call.startedAt).toISOString() }
-    if (how === 'voicemail') return void leaveVoicemail(world, line.id, row)
-    const person = world.records.people.find(({ sub }) => sub === call.sub)
-    logCall(world, line.id, {
-      ...row,
-      direction,
-      outcome: answeredAt ? 'answered' : how === 'ai' ? 'ai_handled' : 'missed',
-      duration_s: answeredAt ? Math.floor((world.now() - answeredAt) / 1000) : 0,
-      ...(person && { answeredBy: fullName(person) }),
-    })
+    if (how === 'voicemail') leaveVoicemail(world, call.line.id, rowOf(call))
+    else log(call, call.answeredAt ? 'answered' : how === 'ai' ? 'ai_handled' : 'missed')
   }
 
   const hangUp = (call: Call, unanswered: Ending = 'missed') => end(call, call.answeredAt ? 'ended' : unanswered)
@@ -177,8 +184,7 @@ export function createExchange(world: World, online: () => Computer[], faults: S
       if (!call) return method === 'bye' ? {} : null
 
       if (method === 'answer') {
-        connect(call)
-        call.sub = computer.login.sub
+        connect(call, computer.login.sub)
         dropLegs(call, 'PICKED_OFF', legId)
         call.phone?.send({ type: 'answered', sdp: params.sdp })
         announce(call, 'answered')

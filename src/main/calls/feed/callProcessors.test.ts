@@ -59,6 +59,7 @@ test.each([
   { stored: 'crisis_988', told: 'no_answer', stays: 'crisis_988' },
   { stored: 'answered', told: 'no_answer', stays: 'answered' },
   { stored: 'ringing', told: 'answered', stays: 'answered' },
+  { stored: 'ringing', told: 'missed', stays: 'missed' },
 ])('a call stored as $stored and reported as $told is $stays', async ({ stored, told, stays }) => {
   const { feed, row } = history()
   await feed('call_log', { meta: { outcome: stored, duration_s: 60, from_number: '+15550001111' } })

@@ -75,7 +75,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
         return stored
       }),
     )
-    if (before === null || (before !== outcome && outcome !== 'missed'))
+    if (before === null || (before !== outcome && (outcome !== 'missed' || before === 'ringing')))
       contactEvents()?.call({
         direction,
         outcome,

@@ -55,6 +55,7 @@ const UPSERT_LOG = `${INSERT}
     duration_s = CASE WHEN calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')
       THEN calls.duration_s ELSE coalesce(excluded.duration_s, calls.duration_s) END,
     outcome = CASE
+      WHEN calls.outcome = 'ringing' THEN excluded.outcome
       WHEN ${KEEPS_OUTCOME} THEN calls.outcome
       WHEN excluded.outcome <> 'missed' AND NOT (calls.outcome = 'answered' AND excluded.outcome = 'no_answer')
         THEN excluded.outcome
