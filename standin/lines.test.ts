@@ -20,16 +20,30 @@ function signIn(sub: string) {
   }
 }
 
-test('a number is sold once, whatever the request id; members see their own lines only', async () => {
+test('a number is sold once; members see their own lines only', async () => {
   const [dana, sam] = [signIn('kivo:dana'), signIn('kivo:sam')]
-  const free = (await dana('GET', '/lines/available?area_code=971&limit=1')).body.numbers as unknown as object[]
-  const order = { ...free[0], display_name: 'Billing', request_id: 'r1' }
+  const free = (await dana('GET', '/lines/available?area_code=971&limit=1')).body.numbers as unknown as {
+    phone_number: string
+  }[]
+  const order = { phone_number: free[0]?.phone_number, display_name: 'Billing' }
   await dana('POST', '/lines', order)
   expect(await dana('POST', '/lines', order)).toMatchObject({ status: 409 })
   expect(await sam('POST', '/lines', order)).toMatchObject({ status: 403 })
   const namesFor = async (who: typeof dana) =>
     ((await who('GET', '/lines')).body.lines as unknown as { display_name: string }[]).map((line) => line.display_name)
   expect([await namesFor(dana), await namesFor(sam)]).toEqual([['Front desk', 'Dana', 'Billing'], ['Front desk']])
+})
+
+test('a field that the service doesn’t know is refused, also within a record and in the query', async () => {
+  const dana = signIn('kivo:dana')
+  const refused = async (method: string, path: string, body?: object) => (await dana(method, path, body)).body.error
+  expect([
+    await refused('PATCH', '/lines/willow-front', { hold_music: { volume: 1 }, display_name: { en: 'Desk' } }),
+    await refused('DELETE', '/people/p1?if_rev=1&force=1'),
+  ]).toMatchObject([
+    { details: { fields: ['hold_music.volume', 'display_name{}'] } },
+    { details: { fields: ['?force'] } },
+  ])
 })
 
 test('a calendar offers only times that are open', async () => {

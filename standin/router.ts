@@ -2,6 +2,9 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { unknownFields } from './unknownFields.ts'
+import { WRITES } from './writes.ts'
+
 export interface Request {
   method: string
   path: string
@@ -53,18 +56,23 @@ interface Route {
   match: RegExp
   names: string[]
   handler: Handler
+  /** What a write may hold, in the words of `WRITES`. */
+  fields: string
 }
 
 function routeOf([key, handler]: [string, Handler]): Route {
   const [method = '', pattern = ''] = key.split(' ')
+  const fields = method === 'GET' ? '*' : WRITES[key]
+  if (fields === undefined) throw new Error(`Say in writes.ts what ${key} may hold`)
   const names = [...pattern.matchAll(/:(\w+)/g)].map(([, name = '']) => name)
-  return { method, pattern, names, handler, match: new RegExp(`^${pattern.replace(/:\w+/g, '([^/]+)')}$`) }
+  return { method, pattern, names, handler, fields, match: new RegExp(`^${pattern.replace(/:\w+/g, '([^/]+)')}$`) }
 }
 
 /** One HTTP server over a table of routes, which can be told to fail as real ones do. */
 export function createRouter(tables: Routes[], now: () => number = Date.now) {
   const routes = tables.flatMap((table) => Object.entries(table)).map(routeOf)
   const failures: { key: string; failure: Failure; times: number }[] = []
+  const refused: string[] = []
   const seen: { method: string; path: string; body: unknown; headers: IncomingMessage['headers'] }[] = []
 
   let reachable = (_path: string) => true
@@ -87,6 +95,11 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
     seen.push({ method, path: url.pathname + url.search, body, headers: incoming.headers })
 
     const route = routes.find((one) => one.method === method && one.match.test(url.pathname))
+    const unknown = unknownFields(route?.fields ?? '*', body, url.searchParams)
+    if (unknown.length > 0) {
+      refused.push(`${method} ${route?.pattern} may not hold ${unknown.join(', ')}`)
+      return write(response, refuse(422, 'UNKNOWN_FIELD', { fields: unknown }), now())
+    }
     const failure = failureFor([`${method} ${route?.pattern ?? url.pathname}`, '*'])
     if (failure?.kind === 'silent') return
     const prepared = failure && 'answer' in failure && failure.answer
@@ -141,6 +154,8 @@ export function createRouter(tables: Routes[], now: () => number = Date.now) {
     add: (table: Routes) => void routes.push(...Object.entries(table).map(routeOf)),
     heal: () => void failures.splice(0),
     seen,
+    /** Requests with fields that the service doesn't know. */
+    refused,
     listen: (port = 0) =>
       new Promise<string>((done, failed) => {
         server.once('error', failed)

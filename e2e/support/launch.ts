@@ -41,6 +41,8 @@ export interface Launched<T extends Operations> {
   userData: () => string
 }
 
+type LaunchOptions = Partial<Pick<KivoOptions, 'service' | 'sendsJunk'>> & { hasScreens?: boolean }
+
 /**
  * Starts a bundle of dist/e2e, or another program, on a computer of its own: with its own folders, desktop session and keychain. All of it is
  * gone when the test ends. A failure leaves a picture of the screen in dist/e2e/failures, and prints what the windows showed.
@@ -48,7 +50,7 @@ export interface Launched<T extends Operations> {
 export async function launch<T extends Operations>(
   bundle: string,
   environment: Record<string, string> = {},
-  { hasScreens = true, sendsJunk = false } = {},
+  { hasScreens = true, sendsJunk = false, service }: LaunchOptions = {},
 ): Promise<Launched<T>> {
   const home = mkdtempSync(join(tmpdir(), 'kivo-e2e-'))
   let userData = ''
@@ -129,6 +131,7 @@ export async function launch<T extends Operations>(
     rmSync(home, { recursive: true, force: true, maxRetries: 5 })
     // A page whose argument a schema refuses may still look right.
     const refused = warnings.filter((line) => line.includes('ipc_argument_refused'))
+    refused.push(...(service?.router.refused ?? []))
     if (!sendsJunk && refused.length > 0) throw new Error(refused.join('\n'))
   })
 
@@ -202,13 +205,18 @@ export interface KivoOptions {
 
 /** The whole application. A second call is a second computer, which knows nothing of the first one's keys. */
 export const launchKivo = (options: KivoOptions) =>
-  launch<DeskOperations & MailOperations>(options.installation?.folder ?? 'application', environmentOf(options), {
-    sendsJunk: options.sendsJunk,
-  })
+  launch<DeskOperations & MailOperations>(
+    options.installation?.folder ?? 'application',
+    environmentOf(options),
+    options,
+  )
 
 /** The main process alone, which starts in a third of the time. `run` calls it as it calls a page. */
 export async function launchMainProcess(options: KivoOptions) {
-  const computer = await launch<MainOperations>('mainProcess', environmentOf(options), { hasScreens: false })
+  const computer = await launch<MainOperations>('mainProcess', environmentOf(options), {
+    ...options,
+    hasScreens: false,
+  })
   const page = { evaluate: (call: string) => computer.desk.evaluate(call) } as Page
   /** After each start and sign-in, the screens ask who is signed in, and with that the rest begins. */
   const screen = async () => {

@@ -129,8 +129,7 @@ export function createFaxCore(deps: FaxCoreDeps) {
       },
       () => null,
       // One at a time to each number, so that a lost send can't adopt the fax of one that is still unanswered.
-      ({ id }) =>
-        inTurn(to, async () => (isCurrent() ? post({ ...sendBody(input, to), request_id: id }) : UNKNOWN_ANSWER)),
+      () => inTurn(to, async () => (isCurrent() ? post(sendBody(input, to)) : UNKNOWN_ANSWER)),
       async ({ at }) => (isCurrent() ? findSent(input.faxNumberId, to, at) : null),
     )
     // The next practice's session must not carry this one's pages, client or label.

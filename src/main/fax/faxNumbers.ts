@@ -49,7 +49,7 @@ export function createFaxNumbers({ request, sendOnce, log }: FaxCoreDeps) {
     if (!wanted) return refused('INVALID_FAX_NUMBER')
     const answer = await sendOnce(
       { operation: 'fax number', target: wanted, content: null },
-      (id) => ({ phone_number: wanted, display_name: displayName.trim() || 'Fax', request_id: id }),
+      () => ({ phone_number: wanted, display_name: displayName.trim() || 'Fax' }),
       ({ body }) => request(PATH, { method: 'POST', body, refusals: ['FAX_NOT_CONFIGURED'], usable: hasRow }),
       () => findOrdered(wanted),
     )

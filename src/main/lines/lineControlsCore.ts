@@ -61,7 +61,7 @@ export function createLineControls({ request, requireSession, unsettled, store, 
     await requireSignIn()
     const answer = await unsettled.send(
       { operation: 'add_emergency_address', target: 'practice', content: { address, makeDefault } },
-      (request_id) => ({ address, make_default: makeDefault, request_id }),
+      () => ({ address, make_default: makeDefault }),
       ({ body }) =>
         request('/practice/emergency-addresses', {
           method: 'POST',

@@ -29,7 +29,7 @@ export function createLineFeatures({ request, requireSession, unsettled, sentCop
     await requireSession()
     const answer = await unsettled.send(
       { operation: path, target: lineId, content, outlivesRestart: true },
-      (request_id) => ({ ...content, request_id }),
+      () => content,
       ({ body }) => request(linePath(lineId, path), { method: 'POST', body, usable: saysWhetherOk }),
       readBack,
     )

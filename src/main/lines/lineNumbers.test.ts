@@ -59,7 +59,7 @@ test('a new number succeeds once it is the practice’s, and says who isn’t on
     provisionOptionsFrom({ assignedMembers, addSelf: true, forwardedFrom: '', emergencyLineId: '../x' }),
   )
   expect(line).toMatchObject({ id: 'n', telnyx_number: NUMBER, practice_id: 'p', members_not_added: ['cy'] })
-  expect(numbers.seen[0]?.body).toEqual({ phone_number: NUMBER, display_name: 'New', request_id: 'id' })
+  expect(numbers.seen[0]?.body).toEqual({ phone_number: NUMBER, display_name: 'New' })
   expect(numbers.added).toEqual(['bo member', 'ana admin'])
   expect(numbers.store.get('n')).toMatchObject({ display_name: 'New' })
   expect(numbers.logged).toEqual([

@@ -153,7 +153,7 @@ export function createLineNumbers(deps: LineNumbersDeps) {
     }
     const answer = await deps.unsettled.send(
       { operation: 'provision_line', target: phoneNumber, content: wanted },
-      (request_id) => ({ ...wanted, request_id }),
+      () => wanted,
       ({ body }) =>
         request('/lines', { method: 'POST', body, usable: (data) => lineId(recordOf(recordOf(data).data)) !== '' }),
       () => findOrder(phoneNumber),

@@ -69,7 +69,7 @@ export function createPortIn(deps: PortInDeps) {
     await requireSession()
     const answer = await deps.unsettled.send(
       { operation: tag, target, content },
-      (request_id) => ({ ...content, request_id }),
+      () => content,
       ({ body }) => request(path, { ...post(body), usable: (data) => portIn(data) !== null }),
       async () => foundAnswer(await find()),
     )
@@ -183,7 +183,7 @@ export function createPortIn(deps: PortInDeps) {
       await requireSession()
       const answer = await deps.unsettled.send(
         { operation: 'port_comment_failed', target: portId, content: body },
-        (request_id) => ({ body, request_id }),
+        () => ({ body }),
         (sent) => request(portPath(portId, '/comments'), post(sent.body)),
         async (sent) => foundAnswer(await readIf(portId, (port) => hasComment(port, body, sent))),
       )

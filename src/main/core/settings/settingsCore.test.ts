@@ -33,7 +33,6 @@ const settingsWith = (answers: Record<string, ServiceAnswer>) => {
     request,
     activeSession: async () => ({ practiceId: 'p', token: 't', tokenExpiry: null, userEmail: 'ada@x.example' }),
     refreshPlace: async () => {},
-    newId: () => 'r1',
     warn: () => {},
   })
   return { ...settings, asked }
@@ -73,7 +72,7 @@ test('no second practice is made when the answer to the first was lost', async (
   expect(await settingsWith(found).bootstrapPractice(given)).toEqual({ ok: true })
   const nothing = settingsWith({ 'POST /onboarding/bootstrap': lost })
   await expect(nothing.bootstrapPractice(given)).rejects.toThrow('kivo_api_error|bootstrap_practice_failed|0|')
-  expect(nothing.asked[0]).toMatchObject([expect.anything(), { first_name: 'ada', last_name: '', request_id: 'r1' }])
+  expect(nothing.asked[0]).toMatchObject([expect.anything(), { first_name: 'ada', last_name: '' }])
 })
 
 test('messaging settings are complete whatever the service sends, and link previews are notified of every save', async () => {

@@ -23,11 +23,10 @@ export interface SettingsDeps {
   activeSession: () => Promise<ActiveSession | null>
   /** Reads again what calls show of the practice. */
   refreshPlace: () => Promise<void>
-  newId: () => string
   warn: LogEvent
 }
 
-export function createSettings({ request, activeSession, refreshPlace, newId, warn }: SettingsDeps) {
+export function createSettings({ request, activeSession, refreshPlace, warn }: SettingsDeps) {
   async function requirePractice(): Promise<ActiveSession> {
     const active = await activeSession()
     if (!active?.token || !active.practiceId) throw new Error('No active session')
@@ -56,7 +55,6 @@ export function createSettings({ request, activeSession, refreshPlace, newId, wa
         last_name: '',
         practice_name: name,
         practice_type: type,
-        request_id: newId(),
       },
     })
     const exists = answer.outcome === 'unknown' && (await memberships()).some((practice) => practice.name === name)

@@ -1,5 +1,3 @@
-import { randomUUID } from 'node:crypto'
-
 import { jsonFile } from '#main/core/jsonFile.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
@@ -17,7 +15,6 @@ export const settingsService = createSettings({
   request: signedInRequest,
   activeSession: getActiveSession.run,
   refreshPlace: practicePlace.refresh,
-  newId: randomUUID,
   warn: logger.warn,
 })
 

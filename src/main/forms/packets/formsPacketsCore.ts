@@ -72,8 +72,7 @@ export function createFormsPacketsCore({ request, requireSession, unsettled, ear
     const answer = await unsettled.send(
       { operation: 'create packet', target: name, content: null },
       () => null,
-      ({ id }) =>
-        request('/bundles', { method: 'POST', body: { ...body, request_id: id }, usable: (data) => !!newIdIn(data) }),
+      () => request('/bundles', { method: 'POST', body, usable: (data) => !!newIdIn(data) }),
       ({ at }) => findCreated(name, at),
     )
     const bundle_id = newIdIn(bodyOrThrow('packet_create_failed', answer))

@@ -159,8 +159,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
         outlivesRestart: true,
       },
       () => null,
-      ({ id }) =>
-        write('POST', SENDS, { ...sendBody(input, due), request_id: id }, { usable: (data) => !!newIdIn(data) }),
+      () => write('POST', SENDS, sendBody(input, due), { usable: (data) => !!newIdIn(data) }),
       async ({ at }) => {
         sent = await findSend(input, at)
         return sent && { status: 200, outcome: 'done', data: { assignment_id: sent.id } }

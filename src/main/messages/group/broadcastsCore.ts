@@ -33,7 +33,7 @@ export function createBroadcasts({ request, requireSession, unsettled, sentCopie
     const text = { recipients, body, ...(sendAt ? { send_at: sendAt } : {}) }
     const answer = await unsettled.send(
       { operation: 'broadcast', target: lineId, content: text, outlivesRestart: true },
-      (request_id) => ({ ...text, request_id }),
+      () => text,
       (sent) => request(path, { method: 'POST', body: sent.body, refusals: REFUSALS, usable: saysWhetherOk }),
       (sent) => whatArrived(lineId, text, sent.at),
     )

@@ -134,8 +134,8 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     let lookFor: CreateAttempt | undefined
     const answer = await unsettled.send(
       { operation: 'group_text', target: line_id, content, outlivesRestart: true },
-      (request_id) => request_id,
-      ({ id }) => post('/bulk-texts', { ...content, audience: found.body, request_id: id }),
+      () => null,
+      () => post('/bulk-texts', { ...content, audience: found.body }),
       async ({ at }) => {
         lookFor = { lineId: line_id, kind: audience.kind, body, since: deps.earliestServiceTime(at) }
         const listed = await request('/bulk-texts')
