@@ -11,6 +11,7 @@ import { installTestRuntime } from '#main/core/testRuntime.ts'
 
 import { getApiHealth } from './apiHealth.ts'
 import { clientIdentity, setDeviceHeaderProvider } from './clientHeaders.ts'
+import { AnswerLostError } from './httpRequest.ts'
 import { legalHold } from './legalHold.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
 import { expectSessionEnd } from './responseGates.ts'
@@ -99,6 +100,16 @@ test('a proxy’s error page gives a response without data, logged once and with
   expect(getApiHealth().lastApiError).toMatchObject({ status: 502, code: null })
   expect(warned).toHaveBeenCalledOnce()
   expect(JSON.stringify(warned.mock.calls)).toMatch(/api_parse_error.*\[redacted_email\]/)
+})
+
+test('a web page in place of an answer is a lost answer, whatever its status says', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (const status of [200, 302]) {
+    next = { status, body: '<html>Welcome to our Wi-Fi' }
+    await expect(api('/lines/l1/sms/send', { method: 'POST' })).rejects.toBeInstanceOf(AnswerLostError)
+  }
+  next = { status: 200, body: 'null' }
+  expect(await api('/x')).toEqual({ status: 200, data: null })
 })
 
 const REMOVED = { practiceId: 'p', sub: 'kivo:ada' }

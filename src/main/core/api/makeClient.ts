@@ -4,7 +4,7 @@ import { errorIn } from '#shared/read.ts'
 
 import { recordApiResponse } from './apiHealth.ts'
 import { clientIdentity, deviceHeaderForToken } from './clientHeaders.ts'
-import { type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts'
+import { AnswerLostError, type HttpAnswer, type HttpOptions, httpRequest } from './httpRequest.ts'
 import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { parseLargeJson } from './parseLargeJson.ts'
@@ -27,7 +27,7 @@ export interface CallOptions {
 
 export interface ApiResponse {
   status: number
-  /** Null when the body is empty or isn't JSON. */
+  /** Null when the body is empty, or a failure's isn't JSON. */
   data: unknown
 }
 
@@ -55,9 +55,12 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     const silence = call.silenceMs === undefined ? {} : { silenceMs: call.silenceMs }
     const sentAt = runtime().now()
     const answer = await httpRequest(url, { method, headers, ...body, ...silence })
-    if (client.serviceClock) serviceClock.noteResponse(answer.headers.date, sentAt)
     const { status } = answer
-    const data = parseJson(answer, logPrefix, url)
+    const parsed = parseJson(answer, logPrefix, url)
+    // A page of a proxy, or of the service's own content network, stands in the place of the answer.
+    if (parsed === undefined && status < 400) throw new AnswerLostError('ANSWER_NOT_JSON')
+    const data = parsed ?? null
+    if (client.serviceClock) serviceClock.noteResponse(answer.headers.date, sentAt)
     recordApiResponse(status, errorIn(data).code)
     await passGates({ status, data }, token ?? null, client)
     return { status, data }
@@ -72,6 +75,7 @@ async function bodyOf({ form, body }: CallOptions, headers: Record<string, strin
   return { body: new Uint8Array(await encoded.arrayBuffer()) }
 }
 
+/** Undefined when the body isn't JSON. */
 function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, url: string): unknown {
   if (bytes.length === 0) return null
   try {
@@ -79,6 +83,6 @@ function parseJson({ status, headers, bytes }: HttpAnswer, logPrefix: string, ur
   } catch (error) {
     const meta = { error: (error as Error).message, url, status, content_type: headers['content-type'] ?? null }
     logger.warn(`${logPrefix}_parse_error`, meta)
-    return null
+    return undefined
   }
 }
