@@ -1,7 +1,7 @@
 import { createListeners } from '#main/core/async/listeners.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 
-import { httpRequest, repeatWaitingReads } from './httpRequest.ts'
+import { repeatWaitingReads } from './httpRequest.ts'
 import { type ApiClient, makeClient } from './makeClient.ts'
 import { createReachability } from './reachability.ts'
 
@@ -14,6 +14,7 @@ const client = makeClient(apiBaseUrl, 'api', {
   offlineStamps: true,
   practiceContext: true,
   serviceClock: true,
+  pausesReads: true,
 })
 
 /** Fires when the service answers again after a request without an answer. */
@@ -21,7 +22,7 @@ export const answersAgain = createListeners()
 
 const reachability = createReachability({
   // Any response will do, also a refusal.
-  ask: () => httpRequest(`${apiBaseUrl}/status/notice`, { silenceMs: 5000 }),
+  ask: () => client('/status/notice', { silenceMs: 5000 }),
   isBack: (answeredAt) => {
     repeatWaitingReads(answeredAt)
     answersAgain.tell()

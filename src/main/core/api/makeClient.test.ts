@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 
+import { presence } from '#main/core/desktop/presence.ts'
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
@@ -19,7 +20,7 @@ import { updateRequired } from './updateRequired.ts'
 
 const TOKEN = testToken({ sub: 'kivo:ada' })
 
-let next: { status: number; body?: string }
+let next: { status: number; body?: string; headers?: Record<string, string> }
 let seen: { url: string; headers: IncomingMessage['headers']; body: string }[] = []
 let api: ApiClient
 let broker: ApiClient
@@ -30,7 +31,7 @@ const server = createServer((incoming, response) => {
   incoming.on('data', (part: Buffer) => parts.push(part))
   incoming.on('end', () => {
     seen.push({ url: incoming.url ?? '', headers: incoming.headers, body: Buffer.concat(parts).toString() })
-    response.writeHead(next.status).end(next.body)
+    response.writeHead(next.status, next.headers).end(next.body)
   })
 })
 const answers = (status: number, error?: unknown) => {
@@ -45,7 +46,7 @@ const signedInWith = (token: string | null) => {
 beforeAll(async () => {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  api = makeClient(url, 'api', { legalGated: true, deviceHeader: true, practiceContext: true })
+  api = makeClient(url, 'api', { legalGated: true, deviceHeader: true, practiceContext: true, pausesReads: true })
   broker = makeClient(url, 'broker')
 })
 
@@ -110,6 +111,21 @@ test('a web page in place of an answer is a lost answer, whatever its status say
   }
   next = { status: 200, body: 'null' }
   expect(await api('/x')).toEqual({ status: 200, data: null })
+})
+
+test('after too many requests, the same read waits in the background; what a person asks for goes out', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  next = { status: 429, headers: { 'retry-after': '30' } }
+  await api('/lines?limit=1')
+  answers(200)
+  const statuses = async () => [(await api('/lines')).status, (await api('/lines', { method: 'POST' })).status]
+  expect(await statuses()).toEqual([429, 200])
+  expect((await api('/people')).status).toBe(200)
+  presence.noteInput()
+  expect(await statuses()).toEqual([200, 200])
+  vi.setSystemTime(Date.now() + 31_000)
+  expect(await statuses()).toEqual([200, 200])
+  vi.useRealTimers()
 })
 
 const REMOVED = { practiceId: 'p', sub: 'kivo:ada' }

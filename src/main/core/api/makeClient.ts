@@ -8,6 +8,7 @@ import { AnswerLostError, type HttpAnswer, type HttpOptions, httpRequest } from 
 import { isLegalExemptPath, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'
 import { parseLargeJson } from './parseLargeJson.ts'
+import { readPause } from './readPause.ts'
 import { passGates, type ClientOptions } from './responseGates.ts'
 import { serviceClock } from './serviceClock.ts'
 
@@ -40,6 +41,8 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     if (client.legalGated && token && legalHold.isHeld() && !isLegalExemptPath(method, path)) {
       return legalHold.heldResponse()
     }
+    const isRead = method === 'GET'
+    if (client.pausesReads && isRead && readPause.holds(path)) return readPause.heldResponse()
 
     const headers: Record<string, string> = {
       'Content-Type': 'application/json',
@@ -61,6 +64,7 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     if (parsed === undefined && status < 400) throw new AnswerLostError('ANSWER_NOT_JSON')
     const data = parsed ?? null
     if (client.serviceClock) serviceClock.noteResponse(answer.headers.date, sentAt)
+    if (status === 429 && client.pausesReads && isRead) readPause.begin(path, answer.headers['retry-after'])
     recordApiResponse(status, errorIn(data).code)
     await passGates({ status, data }, token ?? null, client)
     return { status, data }

@@ -1,10 +1,13 @@
+import { errorCodeIn } from '#shared/read.ts'
+
 const ASK_EVERY_MS = 4000
 
-/** What a gateway answers while the service behind it is down. */
+/** What a gateway answers while the service behind it is down. The service itself says why, with a code. */
 const GATEWAY_FAILURES = [502, 503, 504]
 
 interface Answer {
   status: number
+  data: unknown
 }
 
 interface ReachabilityDeps {
@@ -36,7 +39,7 @@ export function createReachability({ ask, isBack }: ReachabilityDeps) {
   async function watch<T extends Answer>(request: Promise<T>): Promise<T> {
     try {
       const answer = await request
-      note(!GATEWAY_FAILURES.includes(answer.status))
+      note(!GATEWAY_FAILURES.includes(answer.status) || errorCodeIn(answer.data) !== null)
       answeredAt = performance.now()
       return answer
     } catch (error) {

@@ -26,6 +26,8 @@ export interface ClientOptions {
   practiceContext?: boolean
   /** Its responses set the service's time. */
   serviceClock?: boolean
+  /** Reads in the background wait as long as the service asks. */
+  pausesReads?: boolean
 }
 
 /** Some responses mean the same for every endpoint. They are handled here, before the calling service sees them. */
