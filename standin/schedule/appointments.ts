@@ -1,7 +1,7 @@
 import { addDay, apptLabel, dayOf, HOUR_MS, isDay } from '#shared/day.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { textsStoppedBy } from '#standin/contacts/reach.ts'
-import { lineAnswer, ofLine } from '#standin/lines.ts'
+import { isAdmin, lineAnswer, ofLine } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'
 import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
@@ -76,7 +76,10 @@ export function appointmentRoutes(world: World): Routes {
       return answer
     }),
 
-    'GET /scheduling/bookings': signedIn(world, ({ query }, { practiceId }) => {
+    'GET /scheduling/bookings': signedIn(world, ({ query }, caller) => {
+      const { practiceId } = caller
+      const withLines = query.get('sources') === 'all'
+      if (withLines && !isAdmin(world, caller)) return refuse(403, 'FORBIDDEN')
       const ofLines = appointments(world)
         .filter(ofPractice(world, practiceId))
         .map((one) => ({
@@ -86,7 +89,7 @@ export function appointmentRoutes(world: World): Routes {
           slot_end: one.ends_at,
           status: one.status === 'booked' ? 'confirmed' : one.status,
         }))
-      const bookings = [...ofLines, ...bookingsOf(practiceId)].filter(
+      const bookings = [...(withLines ? ofLines : []), ...bookingsOf(practiceId)].filter(
         ({ slot_start, status }) => isWithin(query, slot_start) && status === (query.get('status') ?? status),
       )
       return ok({ bookings })

@@ -14,6 +14,7 @@ function serviceWith(routes: Parameters<typeof createTestRequest>[0], more: Part
       ...api,
       now: Date.now,
       openSealedForLine: () => null,
+      isOwnOrGone: (lineId) => lineId === 'front',
       icsUidDomain: 'kivo.example',
       openFile: async () => {},
     }),
@@ -69,6 +70,22 @@ test('a missing route means an older service, but a missing calendar or an outag
   })
   await expect(failing.offerOpening(OFFER)).rejects.toThrow('NO_CALENDAR')
   await expect(failing.waitlist()).rejects.toThrow('schedule_waitlist_failed')
+})
+
+test('visits from booking pages are shown to those, too, who may not see every line’s, and nobody sees a colleague’s', async () => {
+  const day = 'from=2026-03-01&to=2026-03-01&status=confirmed'
+  const rows = [{ hold_id: 'page' }, { hold_id: 'own', line_id: 'front' }, { hold_id: 'colleague', line_id: 'sams' }]
+  const shown = async (routes: Parameters<typeof createTestRequest>[0]) =>
+    (await serviceWith(routes).formsBookings('2026-03-01', '2026-03-01')).map(({ hold_id }) => hold_id)
+  expect(await shown({ [`GET /scheduling/bookings?sources=all&${day}`]: gives({ bookings: rows }) })).toEqual([
+    'page',
+    'own',
+  ])
+  const routes = {
+    [`GET /scheduling/bookings?sources=all&${day}`]: refuses(403),
+    [`GET /scheduling/bookings?${day}`]: gives({ bookings: rows.slice(0, 1) }),
+  }
+  expect(await shown(routes)).toEqual(['page'])
 })
 
 test('the waitlist prefers the sealed contact, fills gaps from the form, and waits once for a missing form', async () => {

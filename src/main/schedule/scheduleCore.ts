@@ -17,6 +17,8 @@ export interface ScheduleDeps extends AskDeps {
   now: () => number
   openSealedForLine: OpenSealed['openSealedForLine']
   icsUidDomain: string
+  /** Whether the person is on that line, or this computer keeps what the practice had on it. */
+  isOwnOrGone: (lineId: string) => boolean
   /** Rejects when nothing could open the file. */
   openFile: (name: string, bytes: Uint8Array) => Promise<void>
 }
@@ -25,16 +27,12 @@ export interface ScheduleDeps extends AskDeps {
 export function createSchedule(deps: ScheduleDeps) {
   const ask = createAsk(deps)
 
-  /** `none` lists the statuses that mean the practice doesn't have the feature. */
-  async function read(path: string, tag: string, none: number[]): Promise<unknown> {
-    await deps.requireSession()
-    const answer = await deps.request(path)
-    return none.includes(answer.status) ? null : bodyOrThrow(tag, answer)
-  }
-
   async function openTimes(lineId: string, date: string): Promise<OpenTimes | null> {
     const path = linePath(requiredId(lineId), `/scheduling/open-times?date=${requiredDay(date)}`)
-    return openTimesFromApi(recordIn(await read(path, 'schedule_open_times_failed', [404])))
+    await deps.requireSession()
+    const answer = await deps.request(path)
+    if (answer.status === 404) return null
+    return openTimesFromApi(recordIn(bodyOrThrow('schedule_open_times_failed', answer)))
   }
 
   async function book(lineId: string, details: unknown) {
@@ -44,12 +42,20 @@ export function createSchedule(deps: ScheduleDeps) {
     return { appointment_id: idOf(answer.appointment_id) ?? '', texted: answer.texted === true }
   }
 
-  /** With the visits on calendars of lines, of which a line that was removed has no other record. */
+  /**
+   * With the visits on calendars of lines, of which a line that was removed has no other record. The service may tell of
+   * those only to people who run the practice.
+   */
   async function formsBookings(from: string, to: string): Promise<FormsBooking[]> {
-    const path = `/scheduling/bookings?sources=all&from=${requiredDay(from)}&to=${requiredDay(to)}&status=confirmed`
-    const { bookings } = recordOf(await read(path, 'schedule_bookings_failed', [403, 404]))
-    return listOf(bookings).flatMap((value) => {
+    const days = `from=${requiredDay(from)}&to=${requiredDay(to)}&status=confirmed`
+    await deps.requireSession()
+    const all = await deps.request(`/scheduling/bookings?sources=all&${days}`)
+    const isRefused = [400, 403, 422].includes(all.status)
+    const answer = isRefused ? await deps.request(`/scheduling/bookings?${days}`) : all
+    if (answer.status === 403 || answer.status === 404) return []
+    return listOf(recordOf(bodyOrThrow('schedule_bookings_failed', answer)).bookings).flatMap((value) => {
       const row = recordOf(value)
+      if (typeof row.line_id === 'string' && !deps.isOwnOrGone(row.line_id)) return []
       const caller = openSealedCaller(deps.openSealedForLine, row.line_id, row.contact_sealed_b64, row.key_version)
       return bookingFromApi(row, caller) ?? []
     })

@@ -6,6 +6,7 @@ import { requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { CALENDAR_FILES_FOLDER } from '#main/core/wipeClasses.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { linesService } from '#main/lines/linesService.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 
 import { createSchedule } from './scheduleCore.ts'
@@ -18,6 +19,7 @@ export const scheduleService = {
     ...api,
     now: () => runtime().now(),
     openSealedForLine,
+    isOwnOrGone: (lineId) => linesService.listKnown().some(({ id, gone, mine }) => id === lineId && (gone || mine)),
     icsUidDomain: kivoConfig.icsUidDomain,
     openFile: (name, bytes) => openPrivately({ folder: CALENDAR_FILES_FOLDER, name, bytes, lifetimeMs: MINUTE_MS }),
   }),
