@@ -76,7 +76,9 @@ test('whichever response is lost, a text is sent once and never reported as unse
   const later = await send('two', `, [], '${tomorrow}'`)
   expect(later).toMatchObject({ status: 'scheduled' })
   lose('DELETE /lines/:id/sms/scheduled/:text')
-  expect(await run(page, `messages.cancelScheduled('${later.id}')`)).toEqual({ ok: true })
+  // The id for that comes with the text's copy on the feed.
+  const cancel = () => run(page, `messages.cancelScheduled('${later.id}')`)
+  await vi.waitFor(async () => expect(await cancel()).toEqual({ ok: true }), soon)
 
   // Retries lose their responses too, so only the copies on the feed can settle it.
   lose('POST /lines/:id/sms/send', 4)

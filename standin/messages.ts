@@ -158,7 +158,9 @@ export function messageRoutes(world: World): Routes {
     if (refusal) return refusal
     const sendAt = textOf(send_at) ? Date.parse(textOf(send_at)) : null
     const text = { to: textOf(to), body: textOf(words), msgId: textOf(msg_id), senderId, media, sendAt }
-    return ok({ telnyx_message_id: sendText(world, line, text).telnyxId })
+    sendText(world, line, text)
+    // The sealed copy on the feed has the provider's id.
+    return ok()
   }
 
   return {

@@ -71,7 +71,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
     const rows = pick()
-    if (unasked) await readFeedsOf(rows.filter(isLate))
+    const readLines = unasked ? await readFeedsOf(rows) : null
     let retried = 0
     let reached = true
     for (const [index, row] of rows.entries()) {
@@ -82,7 +82,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (result === 'unreached' || result === 'unknown') reached = false
       if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
-      if (result === 'sent' && unasked) await tellIfLate(practiceId, row, isCurrent)
+      if (result === 'sent' && readLines?.has(row.line_id)) await tellIfLate(practiceId, row, isCurrent)
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
@@ -120,16 +120,15 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     for (const row of store.pending()) {
       if (!isCurrent()) return false
       if (delivery.isOnItsWay(row.id)) continue
-      if (row.send_at !== null && row.send_at > now()) {
+      // A copy on the feed proves that the service has the text.
+      const isRead = await deps.readFeed(row.line_id).catch(() => false)
+      if (!isCurrent()) return false
+      if (!store.pending().some(({ id }) => id === row.id)) continue
+      if (row.send_at === null) store.settle(row.id, 'failed')
+      else if (row.send_at > now()) {
         if ((await sendAgain(practiceId, row, isCurrent)) === 'unknown') reached = false
-      } else {
-        // A copy on the feed proves that the service has the text.
-        const isRead = await deps.readFeed(row.line_id).catch(() => false)
-        if (!isCurrent()) return false
-        if (row.send_at === null) store.settle(row.id, 'failed')
-        else if (isRead) store.settle(row.id, 'rejected')
-        else reached = false
-      }
+      } else if (isRead) store.settle(row.id, 'rejected')
+      else reached = false
       deps.changed(row.line_id)
     }
     if (!isCurrent() || !(await retryAllRecent()).reached || !isCurrent()) return false
@@ -147,13 +146,12 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     // Two retries may both have asked for it.
     if (sentUnasked.has(row.id)) return
     sentUnasked.add(row.id)
-    if (!isLate(row)) await deps.readFeed(row.line_id).catch(() => false)
     if (isCurrent() && (isLate(row) || store.isOvertaken(row.id))) await deps.sentLate(practiceId, row, isCurrent)
   }
 
   /**
-   * Of some failed texts, only the answer got lost: their copy on the line's feed settles them, so that nobody is told that
-   * they went out late, or never. Returns the lines whose feed could be read.
+   * Of some failed texts, only the answer got lost: their copy on the line's feed settles them, so that they don't go out
+   * again, and nobody is told that they went out late, or never. Returns the lines whose feed could be read.
    */
   async function readFeedsOf(rows: OutgoingRow[]): Promise<Set<string>> {
     const read = new Set<string>()

@@ -292,12 +292,20 @@ test('texts that the service refuses hold back none after them', async () => {
   expect(rows().at(-1)).toBe('sms_out_m6 sent')
 })
 
-test('a text that was scheduled with an empty answer can be cancelled', async () => {
-  const { send, cancelScheduled, sentIds } = computer(gives(null))
-  const { id, status } = await send('l1', MAYA, 'See you', [], TOMORROW)
-  expect(status).toBe('scheduled')
-  expect(await cancelScheduled(id)).toEqual({ ok: true })
-  expect(sentIds()).toEqual(['m1', 'm1'])
+test('a text that was scheduled with an empty answer is not sent again', async () => {
+  const { send, sentIds } = computer(gives(null))
+  expect(await send('l1', MAYA, 'See you', [], TOMORROW)).toMatchObject({ status: 'scheduled' })
+  expect(sentIds()).toEqual(['m1'])
+})
+
+test('a text of which only the answers got lost neither goes out again by itself nor is said to be late', async () => {
+  const { send, catchUp, retryFailed, rows, late, onFeed, sentIds, pass } = computer(lost, lost)
+  onFeed.push((await send('l1', MAYA, 'Four is fine')).id)
+  pass(1000)
+  await send('l1', MAYA, 'See you then')
+  await Promise.all([catchUp(), retryFailed({ unasked: true })])
+  expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 sent'])
+  expect([sentIds(), late]).toEqual([['m1', 'm1', 'm2'], []])
 })
 
 test('a scheduled text is cancelled once, or the reason is reported', async () => {

@@ -91,12 +91,10 @@ export function createTextDelivery({ store, fields, files, request }: TextDelive
       refusals: ['texting_paused'],
     }
     const answer = await request(path, call)
-    // Without the provider's id, this computer couldn't cancel the text.
-    const lacksId = answer.outcome === 'done' && sendAt !== null && providerIdIn(answer) === null
-    if ((answer.outcome !== 'unknown' && !lacksId) || !isCurrent()) return answer
+    if (answer.outcome !== 'unknown' || !isCurrent()) return answer
     // A retry reveals what became of the first request.
     const second = await request(path, call)
-    return second.outcome === 'done' || (!lacksId && isDecision(second)) ? second : answer
+    return isDecision(second) ? second : answer
   }
 
   return { openText, deliver, isOnItsWay: (id: string) => onTheirWay.has(id) }

@@ -127,6 +127,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const next = nextStatus(text, item.meta.delivery_status, item.created_at)
     if (optOut && optOut !== text.opt_out) store.setOptOut(text.id, optOut)
     if (next) store.setStanding(text.id, next, next.status === 'scheduled' ? telnyxIdIn(item) : null)
+    else if (text.lacks_provider_id) store.setStanding(text.id, text, telnyxIdIn(item))
     if (next || (optOut && optOut !== text.opt_out)) deps.notifyStored({ type: 'sms', lineId: item.line_id })
     if (next?.status === 'sent' && text.status === 'cancelled')
       deps
@@ -137,7 +138,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     return next?.status
   }
 
-  /** The id for cancelling a scheduled text, which this computer lacks if the response to its request was lost. */
+  /** The id for cancelling a scheduled text, which the response to its request may not have given. */
   function telnyxIdIn({ line_id, ciphertext_b64, key_version }: LineEnvelope): string | null {
     try {
       const text = ciphertext_b64 && deps.openSealedForLine(line_id, { ciphertext_b64 }, key_version)

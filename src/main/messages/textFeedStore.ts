@@ -34,6 +34,8 @@ export interface StoredText extends StoredStatus {
   id: string
   contact_phone: string
   opt_out: string | null
+  /** Scheduled from here, and the response didn't give the id for cancelling it. */
+  lacks_provider_id: 0 | 1
   /** Sent from here with files, of which only the upload addresses are stored. */
   files_pending: 0 | 1
 }
@@ -41,6 +43,7 @@ export interface StoredText extends StoredStatus {
 const prepareStatements = (db: Database) => ({
   find: db.prepare<[string], StoredText>(
     `SELECT m.id, m.direction, m.status, m.created_at, m.send_at, m.automatic, m.opt_out, c.contact_phone,
+       m.status = 'scheduled' AND m.telnyx_message_id IS NULL AS lacks_provider_id,
        m.attachments_count = 0 AND typeof(m.attachments_enc) <> 'null' AS files_pending
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
