@@ -7,23 +7,29 @@ import { expect, test, vi } from 'vitest'
 
 import type { PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { sentTexts } from '#standin/messages.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'
 import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { type Kivo, signIn, unlock } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
-import { expectNothingOfThePractice, MAYA, withClients } from './support/withClients.ts'
+import { expectNothingOfThePractice, FRONT, MAYA, withClients } from './support/withClients.ts'
 
 /** Stops the application, damages its database file, and starts it again. */
-async function damaged(damage: (bytes: Buffer, textsAt: number) => Buffer) {
-  const { kivo, service } = await withClients()
+async function damaged(
+  damage: (bytes: Buffer, tableAt: number) => Buffer,
+  { table = 'messages', before = async (_at: Awaited<ReturnType<typeof withClients>>) => {} } = {},
+) {
+  const computer = await withClients()
+  const { kivo, service } = computer
+  await before(computer)
   await vi.waitUntil(async () => (await kivo.desk.secretNames()).some((name) => name.includes('scope_key')), soon)
   const secrets = await kivo.desk.secretNames()
   await kivo.killApplication()
   const file = join(kivo.userData(), 'kivo-line.db')
   const db = new Sqlite(file)
-  const page = db.prepare<[], number>("SELECT rootpage FROM sqlite_schema WHERE name = 'messages'").pluck().get() ?? 0
+  const page = db.prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?').pluck().get(table) ?? 0
   db.close()
   writeFileSync(file, damage(readFileSync(file), (page - 1) * 4096))
   rmSync(`${file}-wal`, { force: true })
@@ -31,7 +37,7 @@ async function damaged(damage: (bytes: Buffer, textsAt: number) => Buffer) {
   return { kivo, service, secrets, page: await kivo.screen() }
 }
 
-const badTextsPage = (bytes: Buffer, textsAt: number) => bytes.fill(0xff, textsAt, textsAt + 1)
+const badPage = (bytes: Buffer, tableAt: number) => bytes.fill(0xff, tableAt, tableAt + 1)
 
 async function expectTextsBack(kivo: Kivo) {
   const page = await kivo.screen()
@@ -65,12 +71,32 @@ test('after a lost database, the next person to sign in does not inherit the las
 })
 
 test('a damaged page of texts is repaired without a new sign-in', async () => {
-  const { kivo, page } = await damaged(badTextsPage)
+  const { kivo, page } = await damaged(badPage)
   await unlock(page)
   await page.getByRole('navigation').first().waitFor()
   await run(page, 'conversations.changes(null)').catch(() => {})
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo’s data on this computer was damaged').waitFor()
+  await expectTextsBack(kivo)
+})
+
+test('a text that waits to go out survives a repair, with its picture', async () => {
+  const { kivo, service, page } = await damaged(badPage, {
+    table: 'voicemails',
+    before: async ({ service, page }) => {
+      service.router.reachOnly((path) => !/\/(sms|media)\//.test(path))
+      const picture = await run<string>(page, "messages.keepFile('aGk=', 'image/png', 'a.png')")
+      const text = `messages.send('${FRONT}', '+1${MAYA}', 'The way in', [], undefined, ['${picture}'])`
+      expect(await run(page, text)).toMatchObject({ status: 'failed' })
+    },
+  })
+  await unlock(page)
+  await page.getByRole('navigation').first().waitFor()
+  await run(page, 'voicemails.listAll()').catch(() => {})
+  await page.getByRole('button', { name: 'Repair' }).click()
+  await page.getByText('Kivo started afresh and kept your keys').waitFor()
+  service.router.reachOnly(() => true)
+  await vi.waitFor(() => expect(sentTexts(service.world)).toMatchObject([{ media: 1 }]), soon)
   await expectTextsBack(kivo)
 })
 
@@ -102,7 +128,7 @@ test('damaged contacts come back, though their service or that of their key is a
 })
 
 test('a sign-out leaves nothing even where a damaged page can’t be deleted', async () => {
-  const { kivo, page } = await damaged(badTextsPage)
+  const { kivo, page } = await damaged(badPage)
   await run(page, 'auth.logout()')
   await expectNothingOfThePractice(kivo)
   await signIn(kivo)

@@ -5,8 +5,13 @@ export const COMPUTER_TROUBLES = [
   'keychain_locked',
   'key_missing',
   'database_damaged',
+  'database_newer',
   'clock_wrong',
+  'texts_lost',
   'database_replaced',
 ] as const
 
 export type ComputerTrouble = (typeof COMPUTER_TROUBLES)[number]
+
+/** What the person is only told of: it holds nothing up any more. */
+export const isOver = (trouble: ComputerTrouble): boolean => trouble === 'texts_lost' || trouble === 'database_replaced'

@@ -62,7 +62,7 @@ export function watchComputerHealth(): void {
 /** Keys in the keychain, but a database that never saw a sign-in or a sign-out: the database was lost. */
 export async function recoverLostDatabase(): Promise<void> {
   if (sessionStore.hasStoredSession() || sessionStore.isSignedOut() || deviceIdentity.hasDeviceIdentity()) return
-  if ((await deviceIdentity.restoreFromKeychain()) > 0) computerTroubles.set('database_replaced', true)
+  if ((await deviceIdentity.restoreFromKeychain()) > 0) computerTroubles.set('texts_lost', true)
 }
 
 /** Starts over with a new database. The session and the keys stay, and the practice's data is fetched again. */

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useState, type ReactNode } from 'react'
 
 import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
 import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
+import { isOver } from '#shared/computerTrouble.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'
@@ -70,7 +71,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
 
   const health = useComputerTroubles({ restart: checkSession, signOut })
   const startFailed = screen.state === 'session_error' || screen.state === 'device_key_error'
-  const blocking = startFailed ? health.troubles.find((trouble) => trouble !== 'database_replaced') : undefined
+  const blocking = startFailed ? health.troubles.find((trouble) => !isOver(trouble)) : undefined
 
   const canCall = canCall911(screen.state, session !== null, withFirstLine === session?.practice_id)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>

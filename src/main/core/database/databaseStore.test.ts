@@ -7,7 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 
-import { createDatabase, runMigrations } from './databaseStore.ts'
+import { createDatabase, runMigrations, type DatabaseDeps } from './databaseStore.ts'
 import { META_TABLE } from './migrations/from01.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
 import { createTestDatabase } from './testDatabase.ts'
@@ -17,11 +17,11 @@ afterEach(() => {
   for (const cleanUp of cleanUps.splice(0)) cleanUp()
 })
 
-function openOnDisk() {
+function openOnDisk(more: Partial<DatabaseDeps> = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'kivo-database-'))
   const file = join(folder, 'kivo-line.db')
   const log = { info: vi.fn<LogEvent>(), warn: vi.fn<LogEvent>(), error: vi.fn<LogEvent>() }
-  const database = createDatabase({ file: () => file, ...log })
+  const database = createDatabase({ file: () => file, ...log, ...more })
   cleanUps.push(() => {
     database.close()
     rmSync(folder, { recursive: true })
@@ -121,6 +121,15 @@ test('a failed migration is rolled back and reported to the first caller', () =>
   expect(db.pragma('table_info(calls)')).not.toContainEqual(expect.objectContaining({ name: 'answered_by_name' }))
   addText(db)
   expect(count(db, 'conversations')).toBe(0)
+})
+
+test('tables that a newer version has changed are named', () => {
+  const onNewer = vi.fn<() => void>()
+  const { database } = openOnDisk({ onNewer })
+  database.getDb().exec("UPDATE meta SET value = '999' WHERE key = 'schema_version'")
+  expect(onNewer).not.toHaveBeenCalled()
+  database.reopenDatabase()
+  expect(onNewer).toHaveBeenCalledOnce()
 })
 
 test('opens so that a power cut loses no committed row', () => {
@@ -233,16 +242,20 @@ test('a sign-out on a full disk removes the texts, and the device rows return wi
   expect([count(database.getDb(), 'messages'), count(database.getDb(), 'device_keys')]).toEqual([0, 1])
 })
 
-test('whatever part of the file is damaged, the session returns only together with this computer’s identity', () => {
-  const { file, database } = openOnDisk()
+test('whatever part of the file is damaged, the session returns only with this computer’s identity, and no unsent text is lost without a word', () => {
+  const onReplaced = vi.fn<(isWhole: boolean) => void>()
+  const { file, database } = openOnDisk({ onReplaced })
   const db = database.getDb()
   addText(db)
-  db.exec(`INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
+  db.exec(`INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at)
+      VALUES ('unsent', 'c1', 'outbound', x'00', 'failed', 1);
+    INSERT INTO text_files VALUES ('f1', 'unsent', 0, x'00');
+    INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
     INSERT INTO session (practice_id) VALUES ('p1');
     INSERT INTO meta VALUES ('last_sign_in', '{"sub":"dana","practice_id":"p1"}')`)
   const pages = db
     .prepare<[], number>(
-      "SELECT pageno FROM dbstat WHERE name IN ('sqlite_schema', 'session', 'device_keys', 'meta', 'messages') ORDER BY pageno",
+      "SELECT pageno FROM dbstat WHERE name IN ('sqlite_schema', 'session', 'device_keys', 'meta', 'conversations', 'messages', 'text_files', 'voicemails') ORDER BY pageno",
     )
     .pluck()
     .all()
@@ -256,12 +269,15 @@ test('whatever part of the file is damaged, the session returns only together wi
   const outcomes = damages.map((bytes) => {
     writeFileSync(file, bytes)
     const fresh = database.replaceDamagedDatabase()
+    const unsent = "messages WHERE status = 'failed' AND id IN (SELECT message_id FROM text_files)"
+    expect(onReplaced).toHaveBeenLastCalledWith(count(fresh, unsent) === 1)
     const found = ['session', 'device_keys', "meta WHERE key = 'last_sign_in'"].map((rows) => count(fresh, rows))
     database.close()
     return found.join('')
   })
   // Without a session the person signs in again, on the computer that the service knows.
   expect([...new Set(outcomes)].toSorted()).toEqual(['000', '011', '111'])
+  expect(onReplaced).toHaveBeenCalledWith(true)
 })
 
 test('a file that was write-protected can be written once that was lifted', () => {

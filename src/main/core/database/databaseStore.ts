@@ -18,23 +18,30 @@ import { META_TABLE } from './migrations/from01.ts'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
 import { prunePaymentsCache } from './paymentsPruneStore.ts'
+import { rescueUnsentTexts, restoreUnsentTexts, type UnsentTexts } from './unsentTextsStore.ts'
 import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 
 export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
   openFile?: (file: string) => Database
-  /** A damaged file was set aside and a new one started. */
-  onReplaced?: () => void
+  /** A damaged file was set aside and a new one started. `isWhole` is false if texts may be lost that had to go out. */
+  onReplaced?: (isWhole: boolean) => void
+  /** A newer version of the application has changed the tables. */
+  onNewer?: () => void
   info: LogEvent
   warn: LogEvent
   error: LogEvent
 }
 
+function versionOf(db: Database): number {
+  const stored = db.prepare<[], string>("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()
+  return Number.parseInt(stored ?? '0', 10)
+}
+
 /** Brings a database of any earlier version forward. A migration that fails leaves nothing of itself behind. */
 export function runMigrations(db: Database, migrations: Migration[] = MIGRATIONS): void {
-  const stored = db.prepare<[], string>("SELECT value FROM meta WHERE key = 'schema_version'").pluck().get()
-  const current = Number.parseInt(stored ?? '0', 10)
+  const current = versionOf(db)
   for (const { version, statements = [], run } of migrations.filter((migration) => migration.version > current)) {
     const migrate = db.transaction(() => {
       for (const statement of statements) db.exec(statement)
@@ -44,6 +51,8 @@ export function runMigrations(db: Database, migrations: Migration[] = MIGRATIONS
     migrate()
   }
 }
+
+const NEWEST_VERSION = Math.max(...MIGRATIONS.map(({ version }) => version))
 
 const isDamage = (error: unknown) => error instanceof Sqlite.SqliteError && /^SQLITE_(NOTADB|CORRUPT)/.test(error.code)
 
@@ -65,6 +74,7 @@ export function createDatabase({
   file,
   openFile = (path) => new Sqlite(path),
   onReplaced,
+  onNewer,
   info,
   warn,
   error,
@@ -105,6 +115,7 @@ export function createDatabase({
       // A migration that a power cut undoes simply runs again.
       db.pragma('synchronous = NORMAL')
       runMigrations(db)
+      if (versionOf(db) > NEWEST_VERSION) onNewer?.()
       if (unrestored) restore(db, unrestored)
       pruneCopies(db)
     } catch (failure) {
@@ -139,28 +150,41 @@ export function createDatabase({
   }
 
   /** Closes the database, and reads what it can of it. */
-  function rescue(others: string[] = []): DeviceRowSnapshot {
+  function rescue<Found>(read: (db: Database) => Found): Found | null {
     connection ??= quietly(() => openFile(file()))
-    const rows = connection ? rescueRows(connection, others) : []
+    const found = connection && read(connection)
     close()
-    return rows
+    return found
   }
 
   /**
-   * Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows and its session. With
-   * nothing at all, the next start takes the computer's identity from the keychain, which half of it would prevent.
+   * Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows, its session, and the
+   * texts that still have to go out. With nothing at all, the next start takes the computer's identity from the keychain,
+   * which half of it would prevent.
    */
   function replaceDamagedDatabase(): Database {
-    const found = rescue(SESSION_TABLES)
-    const rescued = knowsThisComputer(found) ? found : []
+    const found = rescue((db) => ({ rows: rescueRows(db, SESSION_TABLES), unsent: rescueUnsentTexts(db) }))
+    const rescued = found && knowsThisComputer(found.rows) ? found.rows : []
     for (const ending of ['-wal', ''])
       if (existsSync(file() + ending)) renameSync(file() + ending, `${file()}.bad${ending}`)
     rmSync(`${file()}-shm`, { force: true })
     const db = connect()
     quietly(() => restoreDeviceRows(db, rescued, SESSION_TABLES))
-    error('local_database_replaced', { rescued_tables: rescued.length })
-    onReplaced?.()
+    const isWhole = found !== null && keepUnsent(db, found.unsent)
+    error('local_database_replaced', { rescued_tables: rescued.length, unsent_texts: found?.unsent.texts.length })
+    onReplaced?.(isWhole)
     return db
+  }
+
+  /** Whoever signs in next may be somebody else, so texts stay only with their session. */
+  function keepUnsent(db: Database, unsent: UnsentTexts): boolean {
+    if (unsent.texts.length === 0) return unsent.areWhole
+    if (!quietly(() => db.prepare('SELECT 1 FROM session').get())) return false
+    const isRestored = quietly(() => {
+      restoreUnsentTexts(db, unsent)
+      return true
+    })
+    return isRestored === true && unsent.areWhole
   }
 
   /** Moves the journal into the database file, so that losing the journal loses nothing. */
@@ -174,7 +198,7 @@ export function createDatabase({
       work()
     } catch (failure) {
       warn('db_step_failed', { step, reason: shortError(failure) })
-      const rescued = unrestored ?? rescue()
+      const rescued = unrestored ?? rescue(rescueRows) ?? []
       deleteDatabase(keepDeviceRows ? rescued : [])
       // The rows are gone with the file. A failure to make the next one is logged, and retried at its first use.
       quietly(getDb)

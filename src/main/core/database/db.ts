@@ -21,7 +21,8 @@ export const {
   checkpointDatabase,
 } = createDatabase({
   file: () => join(runtime().userData, 'kivo-line.db'),
-  onReplaced: () => computerTroubles.set('database_replaced', true),
+  onReplaced: (isWhole) => computerTroubles.set(isWhole ? 'database_replaced' : 'texts_lost', true),
+  onNewer: () => computerTroubles.set('database_newer', true),
   info: logger.info,
   warn: logger.warn,
   error: logger.error,

@@ -35,9 +35,17 @@ export const TROUBLE_COPY: Record<ComputerTrouble, TroubleCopy> = {
     text: 'Repair it, and Kivo fetches your practice’s texts and calls again.',
     action: { label: 'Repair', does: 'repair' },
   },
+  database_newer: {
+    title: 'Kivo’s data on this computer needs a newer Kivo',
+    text: 'A newer version has been used here. Install the latest one, or new texts and calls may not be stored.',
+  },
   clock_wrong: {
     title: 'This computer’s clock is wrong',
     text: 'Set the date and time in your system settings, or times will be off and signing in may fail.',
+  },
+  texts_lost: {
+    title: 'Kivo’s data on this computer was damaged',
+    text: 'Kivo started afresh and fetches your texts and calls again once you’re signed in. Texts that hadn’t gone out yet may be lost: look through the conversations in which you wrote last.',
   },
   database_replaced: {
     title: 'Kivo’s data on this computer was damaged',
