@@ -100,17 +100,25 @@ export function changeLine(world: World, line: Line, fields: Record<string, unkn
 export const memberRows = ({ members, roles }: Line) =>
   members.map((user_id) => ({ user_id, role: roles?.[user_id] ?? 'member' }))
 
+/** What a line's record has. Everything else about a line has a path of its own. */
+const LISTED = new Set(
+  `created_at status line_status label timezone owner forwarding_rule closure forwarded_from ai_enabled sms_enabled
+   caller_id_name_override cnam cnam_status emergency_calls emergency_status emergency_updated_at emergency_address_id
+   emergency_via voicemail_enabled voicemail_greeting voicemail_voice voicemail_ring_seconds call_recording hold_music
+   spam_filter campaign_status campaign_status_reason toll_free_verification_status toll_free_verification_reason
+   chat_widget_config port_out port_out_stopped`.split(/\s+/),
+)
+
 /** A line as the service lists it. */
 export function lineAnswer(world: World, line: Line) {
   const key = keyOf(world, { scope_type: 'line', scope_id: line.id })
+  const fields = Object.entries(line.fields ?? {}).filter(([name]) => LISTED.has(name))
   return {
     created_at: '2025-03-03T17:00:00.000Z',
-    status: 'active',
-    line_status: 'active',
     emergency_status: 'active',
     sms_enabled: true,
     owner: { kind: 'shared', person_user_id: null, person_name: null },
-    ...line.fields,
+    ...(Object.fromEntries(fields) as Record<string, unknown>),
     id: line.id,
     practice_id: line.practiceId,
     display_name: line.displayName,

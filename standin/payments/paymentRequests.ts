@@ -16,6 +16,7 @@ import {
   isOpen,
   paymentRequests,
   SERVICES,
+  shown,
   type ServerRequest,
   type StoredRequest,
 } from './requestRecords.ts'
@@ -80,9 +81,9 @@ function listPage(world: World, practiceId: string, query: URLSearchParams): Ans
   return ok({
     tab,
     order: 'date',
-    rows: listed.slice(from, to).map(({ row }) => row),
+    rows: listed.slice(from, to).map(shown),
     next_cursor: to < listed.length ? String(to) : null,
-    ...(tab === 'waiting' && from === 0 && { expired_recent: expired.map(({ row }) => row) }),
+    ...(tab === 'waiting' && from === 0 && { expired_recent: expired.map(shown) }),
   })
 }
 
@@ -102,7 +103,7 @@ export function paymentRequestRoutes(world: World): Routes {
       if (!stored) return refuse(404, 'NOT_FOUND')
       return onceByKey(world, request, caller, () => {
         const refused = work(stored, recordOf(request.body), request, caller)
-        return refused ?? { ...ok({ request: stored.row }), requestId: stored.row.id }
+        return refused ?? { ...ok({ request: shown(stored) }), requestId: stored.row.id }
       })
     })
 
@@ -239,7 +240,7 @@ export function paymentRequestRoutes(world: World): Routes {
     'GET /payments/requests': withRight(world, 'send', ({ query }, { practiceId }) =>
       listPage(world, practiceId, query),
     ),
-    'GET /payments/requests/:id': onRequest(({ row, timeline }) => ok({ request: row, timeline })),
+    'GET /payments/requests/:id': onRequest((stored) => ok({ request: shown(stored), timeline: stored.timeline })),
     'POST /payments/requests': withRight(world, 'send', (request, caller) =>
       onceByKey(world, request, caller, () => create(request, caller)),
     ),

@@ -28,6 +28,12 @@ export interface StoredRequest {
 
 export const paymentRequests = (world: World) => world.feature<StoredRequest[]>('paymentRequests', () => [])
 
+/** The link is only in the answer that makes the request. */
+export function shown({ row }: StoredRequest) {
+  const { pay_url: _link, outbox_id: _outbox, refunded_cents: _refunded, memo_sealed: _memo, ...told } = row
+  return told
+}
+
 export const isOpen = ({ row }: StoredRequest) => OPEN_STATUSES.some((status) => status === row.status)
 
 const noState = {
