@@ -61,6 +61,15 @@ test('what clients texted while the computer was off is there after the unlock, 
   expect(filesWith('Quetzalcoatl', kivo.userData())).toEqual([])
 })
 
+test('a web page in place of an answer doesn’t make a text count as sent, and it goes out afterwards', async () => {
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  const welcome = { status: 200, body: '<html>Welcome to our Wi-Fi</html>' }
+  service.router.fail('POST /lines/:id/sms/send', { kind: 'answer', answer: welcome }, 2)
+  const text = `messages.send('${FRONT}', '${MAYA}', 'Your session is moved to 4 pm')`
+  expect(await run<SentMessage>(page, text)).toMatchObject({ status: 'failed', error_code: 'UNKNOWN' })
+  await vi.waitFor(() => expect(sentTexts(service.world)).toHaveLength(1), soon)
+})
+
 test('whichever response is lost, a text is sent once and never reported as unsent', async () => {
   const { service, page } = await atTheDesk({ hasScreens: false })
   const lose = (route: string, times = 1) => service.router.fail(route, { kind: 'lost-answer' }, times)
