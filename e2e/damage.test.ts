@@ -82,7 +82,7 @@ test('a damaged page of texts is repaired without a new sign-in', async () => {
 
 test('a text that waits to go out survives a repair, with its picture', async () => {
   const { kivo, service, page } = await damaged(badPage, {
-    table: 'voicemails',
+    table: 'calls',
     before: async ({ service, page }) => {
       service.router.reachOnly((path) => !/\/(sms|media)\//.test(path))
       const picture = await run<string>(page, "messages.keepFile('aGk=', 'image/png', 'a.png')")
@@ -92,7 +92,7 @@ test('a text that waits to go out survives a repair, with its picture', async ()
   })
   await unlock(page)
   await page.getByRole('navigation').first().waitFor()
-  await run(page, 'voicemails.listAll()').catch(() => {})
+  await run(page, 'calls.listAll()').catch(() => {})
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo started afresh and kept your keys').waitFor()
   service.router.reachOnly(() => true)
