@@ -39,11 +39,7 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
 
   // What was read without an answer still waits.
   await go(page, '/dashboard')
-  const waiting = page.getByRole('button', { name: /^1 website visitor/ })
-  await waiting.click()
-  await button(page, 'Done').click()
-  await page.getByText('Marked done').waitFor()
-  await go(page, '/dashboard')
-  await page.getByRole('heading', { name: 'Today' }).waitFor()
+  const waiting = page.getByRole('listitem').filter({ hasText: '“Evenings, please.” · Website chat' })
+  await waiting.getByRole('checkbox', { name: 'Done' }).click()
   await waiting.waitFor({ state: 'detached' })
 })

@@ -21,6 +21,21 @@ export interface AiTransfer {
   answered_by_name: string | null
 }
 
+/** What can follow once a client has turned to the practice. */
+export type FollowUp =
+  /** Somebody marked it as done, or as handled. */
+  | 'done'
+  /** Somebody talked with the client for two minutes. */
+  | 'talk'
+  /** An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. */
+  | 'shortCall'
+  /** A text that a person wrote to this client alone, after the client's. */
+  | 'reply'
+  /** It was heard or read on this computer. */
+  | 'opened'
+  /** A call back that rang, and that the client didn't answer. */
+  | 'unanswered'
+
 /** A call as the screens get it. Times are epoch milliseconds; an unknown number is the empty string. */
 export interface CallHistoryRow {
   id: string
@@ -35,7 +50,7 @@ export interface CallHistoryRow {
   /** The row that this computer wrote for the call before the service's row replaced it. */
   merged_local_id: string | null
   server_call_id: string | null
-  /** Kept on this computer only. All other marks hold for the whole practice. */
+  /** Marked as done on this computer only, since the service keeps no such mark for it. */
   seen_at: number | null
   answered_by_name: string | null
   called_back_at: number | null
@@ -44,11 +59,14 @@ export interface CallHistoryRow {
   done_by_name: string | null
   allowed_at: number | null
   allowed_by_name: string | null
-  /**
-   * A possible crisis that nobody has dealt with: not marked handled, and nobody at the practice has talked with the
-   * caller for two minutes since. Lists hold these calls however old they are.
-   */
-  crisis_open: boolean
+  /** What the caller still waits for. Lists hold these calls however many came since. */
+  waits: 'crisis' | 'voicemail' | 'missed' | null
+  /** Why the caller no longer waits; null while they do, and for calls that left nothing to do. */
+  ended_by: FollowUp | null
+  /** The last call with this client since. */
+  followed_by: { at: number; was: FollowUp; outbound: boolean; seconds: number | null } | null
+  /** The caller's number is sealed with a key that this computer lacks. */
+  caller_shut: boolean
   crisis_status: string | null
   crisis_connected_to: string | null
   crisis_steps: CrisisStep[] | null
@@ -57,7 +75,7 @@ export interface CallHistoryRow {
   crisis_handled_reason: CrisisReason | null
   screening: CallScreening | null
   ai_transfer: AiTransfer | null
-  callback: { id: string; best_time: string | null; done_at: number | null } | null
+  callback: { id: string; best_time: string | null; waits: boolean } | null
 }
 
 /** A voicemail or a call recording. The audio stays in the main process until someone plays it. */
@@ -105,9 +123,6 @@ export type AllowResult =
   | { ok: false; error: string; code?: string }
 
 export const BLOCKED_CALLS_DAYS = 30
-
-/** How long a missed call or a voicemail waits on Today: longer than anybody is on holiday. */
-export const WAITING_DAYS = 35
 
 export interface BlockedCallRecord {
   id: string

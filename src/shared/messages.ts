@@ -128,16 +128,6 @@ export interface ListedConversation extends ConversationRecord {
   unread_since: number | null
 }
 
-/** A client's text that has been read. */
-export interface ReadText {
-  id: string
-  conversation_id: string
-  line_id: string
-  contact_phone: string
-  body: string
-  created_at: number
-}
-
 /** Where a reader of `ConversationChanges` left off. */
 export interface ConversationCursor {
   scope: string

@@ -52,7 +52,8 @@ export const pastOwnerAt = (
 export const reachAt = (owners: readonly PastOwner[], phone: string, at: number): string =>
   pastOwnerAt(owners, phone, at)?.phoneNow ?? phone
 
-const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
+/** Who had the number at that moment beside whoever kept it. */
+export const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
   owners.filter((owner) => owner.shared && owner.until > at && samePhone(owner.phone, phone))
 
 /** Names everyone who had the number at that moment. `current` names those who have it now. */

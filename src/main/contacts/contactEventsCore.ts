@@ -23,10 +23,10 @@ export function createContactEvents({ practiceScope, people, warn }: ContactEven
   }
 
   return {
-    call({ direction, outcome, from, to, at, lineId }) {
+    call({ direction, outcome, talked, from, to, at, lineId }) {
       const phone = direction === 'outbound' ? to : from
       const source = { kind: 'missed_call', line_id: lineId }
-      if (outcome === 'answered') tell('call_connected', { phone }, () => iso(at), source)
+      if (talked) tell('call_connected', { phone }, () => iso(at), source)
       else if (direction === 'inbound' && outcome === 'missed') tell('missed_call', { phone }, () => iso(at), source)
     },
     voicemail: (phone, at, line_id) => tell('voicemail', { phone }, () => iso(at), { kind: 'voicemail', line_id }),

@@ -3,13 +3,17 @@ import { ownersNameAt } from '#shared/phoneOwners.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
+import type { PhoneClient } from './peopleCache.ts'
 import type { PeopleStore } from './peopleCore.ts'
 
 export interface ContactLookupsDeps {
   practiceScope: () => boolean
-  people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'isComplete'>
+  people: Pick<PeopleStore, 'list' | 'pastOwners' | 'findAllByPhone' | 'clients' | 'isComplete'>
   cards: Pick<ContactCards, 'getByPhone' | 'listAll' | 'batchLookupNames'>
 }
+
+/** Whose a number was at some moment. */
+export type ClientAt = (phone: string, at: number) => PhoneClient
 
 /** A practice contact in the record format of number lookups. */
 function asContactRecord(person: PersonRecord): ContactCard {
@@ -85,5 +89,13 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return at && practiceScope() ? ownersNameAt(await people.pastOwners(), phone, Date.parse(at), current) : current
   }
 
-  return { getByPhone, listAll, names, nameFor }
+  /** For many numbers at once. Until all contacts are here, any number may be one that several clients share. */
+  async function clients(): Promise<ClientAt> {
+    if (!practiceScope()) return (phone) => ({ id: null, phones: [phone], isShared: false })
+    const clientAt = await people.clients()
+    if (await people.isComplete()) return clientAt
+    return (phone, at) => ({ ...clientAt(phone, at), isShared: true })
+  }
+
+  return { getByPhone, listAll, names, nameFor, clients }
 }

@@ -7,14 +7,25 @@ import {
   type PeopleChanges,
   type PersonRecord,
 } from '#shared/contacts.ts'
-import { samePhone } from '#shared/phone.ts'
-import { pastOwnerAt, pastOwnersOf, type PastOwner } from '#shared/phoneOwners.ts'
+import { groupBy } from '#shared/groupBy.ts'
+import { phoneKey, samePhone } from '#shared/phone.ts'
+import { pastOwnerAt, pastOwnersOf, phonesEverOf, sharersAt, type PastOwner } from '#shared/phoneOwners.ts'
 
 /** What a contact is found by: the last ten digits of its numbers, and its addresses. */
 export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 'emails'>): string[] => [
   ...phones.flatMap((phone) => matchKey(phone) ?? []),
   ...emails,
 ]
+
+/** A client, as a call tells of them. */
+export interface PhoneClient {
+  /** Null for a number that is nobody's in Contacts. */
+  id: string | null
+  /** All numbers that the client has or had. */
+  phones: readonly string[]
+  /** Several clients had the number at that moment, so that nobody can tell which of them it was. */
+  isShared: boolean
+}
 
 /** Small enough that neither process is busy with one page for long. */
 const CHANGES_PAGE_SIZE = 500
@@ -25,6 +36,8 @@ export function createPeopleCache() {
   const places = new Map<string, number>()
   const found = new Map<string, Set<string>>()
   const pastOwners = new Map<string, PastOwner[]>()
+  /** The same by phone key, until they change. */
+  let ownersByPhone: Map<string, PastOwner[]> | null = null
   /** The contacts that others were merged into, by the ids of those others. */
   const mergedInto = new Map<string, string>()
   let arrived = 0
@@ -83,6 +96,26 @@ export function createPeopleCache() {
   const byPhone = (phone: string | null | undefined) =>
     first(matchKey(phone), ({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
 
+  const allByPhone = (phone: string) =>
+    everyone(matchKey(phone)).filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
+
+  function ownersOf(phone: string | null | undefined): readonly PastOwner[] {
+    ownersByPhone ??= groupBy([...pastOwners.values()].flat(), (owner) => phoneKey(owner.phone))
+    return ownersByPhone.get(phoneKey(phone ?? '')) ?? []
+  }
+
+  function clientAt(phone: string, at: number): PhoneClient {
+    const owners = ownersOf(phone)
+    const past = pastOwnerAt(owners, phone, at)
+    const sharing = past ? [] : allByPhone(phone)
+    const person = past ? people.get(past.personId) : sharing[0]
+    return {
+      id: past?.personId ?? person?.person_id ?? null,
+      phones: person ? phonesEverOf(person) : [phone],
+      isShared: sharing.length + sharersAt(owners, phone, at).length > 1,
+    }
+  }
+
   return {
     get: (id: string) => people.get(id) ?? null,
     /** Also by the id of a contact that was merged into this one. */
@@ -91,12 +124,12 @@ export function createPeopleCache() {
     changes,
     byPhone,
     /** Families share phones and addresses. */
-    allByPhone: (phone: string) =>
-      everyone(matchKey(phone)).filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone))),
+    allByPhone,
+    clientAt,
     allByEmail: (email: string) => everyone(normalizeEmail(email)),
     /** Whose the number was at that moment. */
     byPhoneAt(phone: string | null | undefined, at: number): PersonRecord | null {
-      const owner = pastOwnerAt([...pastOwners.values()].flat(), phone, at)
+      const owner = pastOwnerAt(ownersOf(phone), phone, at)
       return owner ? (people.get(owner.personId) ?? null) : byPhone(phone)
     },
     pastOwners: () => [...pastOwners.values()].flat(),
@@ -108,6 +141,7 @@ export function createPeopleCache() {
       people.set(id, person)
       noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
+      ownersByPhone = null
       const owners = pastOwnersOf(person)
       if (owners.length > 0) pastOwners.set(id, owners)
       else pastOwners.delete(id)
@@ -122,6 +156,7 @@ export function createPeopleCache() {
       unlist(people.get(id))
       people.delete(id)
       pastOwners.delete(id)
+      ownersByPhone = null
       places.delete(id)
       noteChange(id)
     },

@@ -192,6 +192,8 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     findAllByPhone,
     findAllByEmail,
     pastOwners: async (): Promise<PastOwner[]> => (await cached()).pastOwners(),
+    /** Answers for many numbers at once. */
+    clients: async () => (await cached()).clientAt,
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */
     isComplete: () => records.isComplete(),

@@ -83,6 +83,7 @@ export const people: PeopleStore = {
   findAllByPhone: (phone) => current().findAllByPhone(phone),
   findAllByEmail: (email) => current().findAllByEmail(email),
   pastOwners: () => current().pastOwners(),
+  clients: () => current().clients(),
   findByEmail: (email) => current().findByEmail(email),
   isComplete: () => current().isComplete(),
   create: (...given) => current().create(...given),

@@ -105,6 +105,8 @@ export interface ContactEvents {
   call: (call: {
     direction: string
     outcome: string
+    /** Somebody at the practice and the client talked with each other. */
+    talked: boolean
     from: string
     to: string
     at: Time

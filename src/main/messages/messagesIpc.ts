@@ -32,8 +32,6 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_MARK_UNREAD: checked(conversation, ({ conversationId }) =>
     messagesService.markConversationUnread(conversationId),
   ),
-  MESSAGES_LIST_READ: checked(z.object({ since: z.number() }), ({ since }) => messagesService.listReadTexts(since)),
-  MESSAGES_MARK_DONE: checked(strings('messageId'), ({ messageId }) => messagesService.markTextDone(messageId)),
   CONVERSATIONS_UNREAD_TOTAL: () => messagesService.getTotalUnread(),
   CONVERSATIONS_UNREAD_LINE: checked(ofLine, ({ lineId }) => messagesService.getLineUnread(lineId)),
   CONVERSATIONS_CHANGES: checked(

@@ -1,25 +1,26 @@
 import { randomUUID } from 'node:crypto'
-import { setImmediate } from 'node:timers/promises'
 
+import { followUps } from '#main/calls/feed/callFeedService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { contactEvents, getActiveSession } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, decryptFieldFor, encryptField, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
-import { requireSession } from '#main/core/session/currentSession.ts'
+import { currentPracticeId, requireSession } from '#main/core/session/currentSession.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
-import { createAnsweredStore } from '#main/lines/answeredStore.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
+import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { lineSyncService, openAll, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
-import { OLD_MS } from '#main/lines/feed/settledStore.ts'
+import { knownSince } from '#main/lines/feed/settledStore.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { signalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
@@ -27,7 +28,10 @@ import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { conversationId } from '#shared/messages.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
+import { createAnswers } from './answersCore.ts'
+import { createAnswersStore, GROUP_TEXT_MS } from './answersStore.ts'
 import { createAttachments } from './attachments.ts'
 import { createConversationChanges } from './conversationChangesStore.ts'
 import { createRetryTexts } from './retryTextsCore.ts'
@@ -52,7 +56,6 @@ const { info, warn, error } = logger
 // Own texts sort among the service's rows, so they carry its time.
 const { now } = serviceClock
 const feedStore = createTextFeedStore(getDb)
-const answeredStore = createAnsweredStore(getDb)
 const fields = { encryptField, decryptField, encryptFieldFor, decryptFieldFor }
 const threadsStore = createThreadsStore(getDb)
 const changes = createConversationChanges(getDb)
@@ -86,13 +89,40 @@ const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
 async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: () => boolean): Promise<void> {
   // Their clients still wait for an answer.
   for (const { line_id, contact_phone, created_at } of texts) {
-    threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - OLD_MS)
+    threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - FOUND_MS, now())
     notifyStored({ type: 'sms', lineId: line_id })
   }
   await tellOfUnsent(practiceId, texts, isCurrent)
 }
 
+const answers = createAnswers({
+  store: createAnswersStore(getDb),
+  followUps,
+  open: async (sealed) => {
+    const practiceId = await currentPracticeId()
+    return practiceId ? (await decryptField(practiceId, sealed)).toString() : ''
+  },
+  knownSince: (lineId) => knownSince(getDb(), lineId),
+  now,
+})
+
+async function settleTexts(lineId = ''): Promise<void> {
+  for (const id of await answers.settle(lineId)) notifyStored({ type: 'sms', lineId: id })
+}
+
+/** An answer counts only once it can't be the first copy of a group text any more, so it is looked at again. */
+let settlingAgain: NodeJS.Timeout | undefined
+onLineSync('after', 'texts_settle_failed', async (lineId) => {
+  clearTimeout(settlingAgain)
+  const isCurrent = sessionEpoch.guard()
+  settlingAgain = setTimeout(() => {
+    if (isCurrent()) settleTexts().catch(warnOf(warn, 'texts_settle_failed'))
+  }, GROUP_TEXT_MS + 1000).unref()
+  await settleTexts(lineId)
+})
+
 const textFeed = createTextFeed({
+  isPartOfGroupText: answers.isPartOfGroupText,
   refused: leftUnsent,
   refusedInGroup: createRefusedInGroup(tellOfUnsent, warn),
   fetchAgain: lineSyncService.fetchAgain,
@@ -108,7 +138,7 @@ const textFeed = createTextFeed({
     notify,
     nameOf: getContactName,
     lineLabel: getLineLabel,
-    isAnswered: answeredStore.isAnswered,
+    isAnswered: answers.isAnswered,
     isUnread: (id) => feedStore.storedTexts([id]).get(id)?.status === 'new',
     warn,
   }),
@@ -146,20 +176,11 @@ export const messagesService = {
   ...createScheduledTexts({ ...deps, textSent }),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
-  /** The numbers that somebody at the practice has reached, with the last time. */
-  reachedAt: async (phones: string[], since: number): Promise<Record<string, number>> => {
-    const times: Record<string, number> = {}
-    for (const phone of phones) {
-      times[phone] = answeredStore.reachedAt(phone, since)
-      await setImmediate()
-    }
-    return times
-  },
-  markTextDone: (id: string): void => void threadsStore.markDone(id, now()),
+  reachedAt: answers.reachedAt,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),
-  optOutHints: feedStore.listOpenOptOuts,
+  optOutHints: () => answers.stillOpen(feedStore.listOpenOptOuts()),
   markOptOutHandled,
 }
 

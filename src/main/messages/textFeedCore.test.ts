@@ -38,6 +38,7 @@ function computer() {
     }),
     notifyStored: () => {},
     fetchAgain: () => {},
+    isPartOfGroupText: async (id) => id.startsWith('+'),
     refused: async (_practice, texts) => void told.push(['refused', ...texts.map((text) => text.contact_phone)]),
     refusedInGroup: createRefusedInGroup(
       createUnsentNotice({ notify: ({ title, body }) => notices.push({ title, body }), nameOf: async () => 'Maya' }),
@@ -49,7 +50,7 @@ function computer() {
     ),
     now: () => NOON,
     announceText: createTextNotices({
-      isAnswered: () => false,
+      isAnswered: async () => false,
       isUnread: () => true,
       notify: ({ title, body }) => notices.push({ title, body }),
       nameOf: async () => null,
@@ -94,7 +95,7 @@ function computer() {
 }
 
 const fromMaya = { direction: 'inbound', from_number: MAYA, body: 'Can we talk?' }
-const toMaya = { direction: 'outbound', to_number: MAYA, body: 'Of course.' }
+const toMaya = { direction: 'outbound', to_number: MAYA, body: 'Of course.', sender_id: 'kivo:sam' }
 
 test.each([
   { why: 'a client’s text', text: fromMaya, stands: 'new' },
@@ -219,7 +220,7 @@ test('texts join one conversation, whose number and newest time stay; a text rea
 test.each([
   { why: 'a client’s newest text', next: {}, unread: 1 },
   { why: 'one that only an automatic text followed', next: { automatic: 'missed_call_text' }, unread: 1 },
-  { why: 'one that only a confirmation followed', next: { delivery_status: 'sent' }, sender: 'system', unread: 1 },
+  { why: 'one that only a confirmation followed', next: { delivery_status: 'sent' }, sender: null, unread: 1 },
   {
     why: 'one that only news of a visit followed',
     id: `sms_out_${newTextId(NOON + 60_000, false)}`,
@@ -230,14 +231,14 @@ test.each([
   { why: 'an old one', next: {}, since: NOON, unread: 0 },
 ])(
   'whether $why can be marked as unread',
-  async ({ next, id: answer = 'm2', sender: sender_id, since = 0, unread }) => {
+  async ({ next, id: answer = 'm2', sender: sender_id = 'kivo:sam', since = 0, unread }) => {
     const { read, rows } = computer()
     const id = `l1::${MAYA}`
     await read([{ id: 'm1', text: fromMaya }])
     rows.markRead(id, Infinity, NOON)
     if (Object.keys(next).length > 0)
       await read([{ id: answer, text: { ...toMaya, sender_id }, meta: next, at: NOON + 60_000 }])
-    expect([rows.markUnread(id, since), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
+    expect([rows.markUnread(id, since, NOON), rows.conversation(id)?.unread_count]).toEqual([unread === 1, unread])
   },
 )
 
@@ -246,7 +247,7 @@ test('a client waits again when Kivo ended in the middle of an answer', async ()
   const id = `l1::${MAYA}`
   const unreadAfterStart = () => {
     rows.markRead(id, Infinity, NOON)
-    rows.markInterrupted(0)
+    rows.markInterrupted(0, NOON)
     return rows.conversation(id)?.unread_count
   }
   await read([{ id: 'm1', text: fromMaya }])
@@ -380,23 +381,18 @@ test('a "Cancel" that may mean an appointment is flagged until someone reviews i
 })
 
 test('what a person marked as done stays so for whoever signs in on this computer next', async () => {
-  const { read, store, rows, getDb } = computer()
+  const { read, store, getDb } = computer()
   getDb().exec(
     "INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l1', 'willow', '', '', 0)",
   )
   async function signIn() {
     getDb().exec('DELETE FROM messages; DELETE FROM conversations')
     await read([
-      { id: 'asked', text: fromMaya },
-      { id: 'asked again', text: fromMaya, at: NOON + 1 },
-      { id: 'new', text: fromMaya, at: NOON + 2 },
       { id: 'cancel', text: fromMaya, at: LATER, meta: { opt_out: { keyword: 'cancel', appointment_hint: true } } },
     ])
-    rows.markRead(`l1::${MAYA}`, LATER, LATER)
-    return [...rows.readTexts('willow', 0).map(({ id }) => id), ...store.listOpenOptOuts().map((one) => one.message_id)]
+    return store.listOpenOptOuts().map((one) => one.message_id)
   }
-  expect(await signIn()).toEqual(['new', 'asked again', 'asked', 'cancel'])
-  rows.markDone('asked again', LATER)
+  expect(await signIn()).toEqual(['cancel'])
   store.setOptOutHandled(`l1::${MAYA}`, true, LATER)
-  expect(await signIn()).toEqual(['new'])
+  expect(await signIn()).toEqual([])
 })

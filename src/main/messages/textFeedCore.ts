@@ -9,6 +9,7 @@ import { senderKey } from '#shared/phone.ts'
 import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
 
+import { SERVICE } from './answersStore.ts'
 import { optOutHint } from './optOutHints.ts'
 import type { FeedText, StoredText, TextFeedStore } from './textFeedStore.ts'
 import type { createSentNotice, TextNotice, UnsentText } from './textNotices.ts'
@@ -27,6 +28,7 @@ export interface TextFeedDeps {
   sentAnyway: ReturnType<typeof createSentNotice>
   /** A carrier refused these texts after it had taken them, as for a landline. */
   refused: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => Promise<void>
+  isPartOfGroupText: (id: string) => Promise<boolean>
   /** The same for those of a group text, which come one after the other. */
   refusedInGroup: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => void
   fetchAgain: (lineId: string, envelopeId: string) => void
@@ -68,17 +70,13 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     const known = store.storedTexts(items.map((item) => item.envelope_id))
     const sealed: SealedText[] = []
     const opened: OpenedText[] = []
-    const refused: UnsentText[] = []
-    const refusedInGroup: UnsentText[] = []
+    const refused: (UnsentText & Pick<StoredText, 'id'>)[] = []
     for (const item of items) {
       const { envelope_id: id } = item
       const stored = known.get(id)
       try {
         const isRefused = stored && readAgain(item, stored, context) === 'rejected'
-        if (isRefused && !stored.automatic) {
-          const among = store.isToOneClient(id, item.line_id) ? refused : refusedInGroup
-          among.push({ ...stored, line_id: item.line_id })
-        }
+        if (isRefused && !stored.automatic) refused.push({ ...stored, line_id: item.line_id })
         if (isSealed(item) && (!stored || damaged.has(id) || stored.files_pending)) sealed.push(item)
       } catch (error) {
         fail(id, error)
@@ -99,9 +97,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       }
     }
     if (!context.isCurrent()) return stillOpen
-    if (refused.length > 0)
-      deps.refused(context.practiceId, refused, context.isCurrent).catch(warnOf(warn, 'text_notice_failed'))
-    if (refusedInGroup.length > 0) deps.refusedInGroup(context.practiceId, refusedInGroup, context.isCurrent)
+    if (refused.length > 0) tellOfRefused(refused, context).catch(warnOf(warn, 'text_notice_failed'))
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
@@ -111,6 +107,17 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
     for (const { id, status, ...text } of store.storedTexts(items.map((item) => item.envelope_id)).values())
       if (status === 'scheduled') stillOpen.set(id, untilLook(text, now))
     return stillOpen
+  }
+
+  async function tellOfRefused(
+    texts: (UnsentText & Pick<StoredText, 'id'>)[],
+    { practiceId, isCurrent }: FeedContext,
+  ): Promise<void> {
+    const ofGroups = await Promise.all(texts.map(({ id }) => deps.isPartOfGroupText(id)))
+    const alone = texts.filter((_text, index) => !ofGroups[index])
+    const inGroups = texts.filter((_text, index) => ofGroups[index])
+    if (inGroups.length > 0) deps.refusedInGroup(practiceId, inGroups, isCurrent)
+    if (alone.length > 0) await deps.refused(practiceId, alone, isCurrent)
   }
 
   /** Repairs a damaged text, and gives one that was sent from here its pictures. */
@@ -133,7 +140,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       deps
         .sentAnyway(practiceId, { ...text, line_id: item.line_id }, isCurrent)
         .catch(warnOf(warn, 'text_notice_failed'))
-    if (next && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
+    if (next && !text.automatic && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
       deps.events()?.textSent(text.contact_phone, next.created_at)
     return next?.status
   }
@@ -191,7 +198,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       status: standing.status,
       created_at: standing.created_at,
       bodyEnc,
-      senderId: textOrNull(text.sender_id),
+      senderId: textOrNull(text.sender_id) ?? (inbound ? null : SERVICE),
       attachmentsEnc,
       attachmentsCount: media.length,
       send_at,
@@ -219,7 +226,8 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           practiceId,
           isCurrent,
         })
-    } else if (!NEVER_LEFT.includes(meta.delivery_status)) deps.events()?.textSent(contactPhone, created_at)
+    } else if (!NEVER_LEFT.includes(meta.delivery_status) && !input.automatic && input.senderId !== SERVICE)
+      deps.events()?.textSent(contactPhone, created_at)
   }
 
   return { processSmsMessages, repairText, clear: () => damaged.clear() }

@@ -1,9 +1,8 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { TO_ONE_CLIENT } from '#main/lines/answeredStore.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
-import { doneMark, forgetSettled, isMarkedDone, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
 
 import { needsLook, readOptOut } from './optOutHints.ts'
@@ -47,9 +46,6 @@ const prepareStatements = (db: Database) => ({
        m.attachments_count = 0 AND typeof(m.attachments_enc) <> 'null' AS files_pending
      FROM json_each(?) asked JOIN messages m ON m.id = asked.value JOIN conversations c ON c.id = m.conversation_id`,
   ),
-  toOneClient: db
-    .prepare<{ id: string; lineId: string }, 1>(`SELECT 1 FROM messages answer WHERE id = @id AND ${TO_ONE_CLIENT}`)
-    .pluck(),
   areStored: db
     .prepare<[string], string>('SELECT value FROM json_each(?) WHERE value IN (SELECT id FROM messages)')
     .pluck(),
@@ -177,7 +173,7 @@ export function createTextFeedStore(getDb: () => Database) {
         `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
          FROM messages m JOIN conversations c ON c.id = m.conversation_id
          WHERE m.direction = 'inbound' AND m.opt_out IS NOT NULL AND m.opt_out_handled_at IS NULL
-           AND NOT ${isMarkedDone('m')}
+           AND NOT ${isSettled('handled', 'm.id')}
          ORDER BY m.created_at DESC LIMIT ?`,
       )
       .all(limit)
@@ -199,8 +195,8 @@ export function createTextFeedStore(getDb: () => Database) {
     return db.transaction(() => {
       const ids = update.all(handled ? at : null, conversationId)
       for (const id of ids) {
-        if (handled) keepSettled(db, doneMark(id), at)
-        else forgetSettled(db, doneMark(id))
+        if (handled) keepSettled(db, id, at, 'handled')
+        else forgetSettled(db, id, 'handled')
       }
       return ids.length
     })()
@@ -208,7 +204,6 @@ export function createTextFeedStore(getDb: () => Database) {
 
   return {
     storedTexts,
-    isToOneClient: (id: string, lineId: string) => statements().toOneClient.get({ id, lineId }) === 1,
     storeSmsMessages,
     setStanding,
     replaceSealedFields,

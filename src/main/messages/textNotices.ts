@@ -29,7 +29,7 @@ export interface TextNoticesDeps {
   nameOf: (practiceId: string, phone: string) => Promise<string | null>
   lineLabel: (lineId: string) => string
   /** Whether someone at the practice has answered that text since. */
-  isAnswered: (id: string, lineId: string, phone: string) => boolean
+  isAnswered: (id: string) => Promise<boolean>
   isUnread: (id: string) => boolean
   warn: LogEvent
 }
@@ -40,7 +40,9 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
 
   async function show(): Promise<void> {
     // After an absence, much of what comes was answered by a colleague long ago.
-    const texts = waiting.splice(0).filter(({ id, lineId, phone }) => !isAnswered(id, lineId, phone))
+    const arrived = waiting.splice(0)
+    const answered = await Promise.all(arrived.map(({ id }) => isAnswered(id)))
+    const texts = arrived.filter((_text, index) => !answered[index])
     for (const lineId of new Set(texts.map((text) => text.lineId))) {
       const ofLine = texts.filter((text) => text.lineId === lineId)
       if (ofLine.length > FEW) tellOfMany(ofLine)

@@ -6,7 +6,6 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import {
   UNREADABLE_TEXT,
   type ConversationChanges,
@@ -15,10 +14,10 @@ import {
   type DecryptedMessage,
   type ListedConversation,
   type MediaItem,
-  type ReadText,
 } from '#shared/messages.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { receivedFileName } from '#shared/receivedFileName.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
 import type { ConversationChangesStore } from './conversationChangesStore.ts'
 import { readOptOut } from './optOutHints.ts'
@@ -76,7 +75,7 @@ export function createThreads({
   async function conversationChanges(cursor: ConversationCursor | null): Promise<ConversationChanges> {
     const practiceId = await requirePractice()
     // The screens have just started, and what was being written before is lost.
-    if (!cursor) store.markInterrupted(now() - OLD_MS)
+    if (!cursor) store.markInterrupted(now() - FOUND_MS, now())
     const { ids, ...position } = changes.changedSince(practiceId, cursor, CHANGES_AT_ONCE)
     const changed: ListedConversation[] = []
     for (let from = 0; from < ids.length; from += PREVIEWS_PER_STEP) {
@@ -97,14 +96,6 @@ export function createThreads({
     if ((await practice()) !== practiceId) throw new Error('No active session')
     const present = new Set(changed.map(({ id }) => id))
     return { ...position, changed, removed: ids.filter((id) => !present.has(id)) }
-  }
-
-  async function listReadTexts(since: number): Promise<ReadText[]> {
-    const practiceId = await requirePractice()
-    const texts: ReadText[] = []
-    for (const { body_enc, ...text } of store.readTexts(practiceId, since))
-      texts.push({ ...text, body: (await previewOf(practiceId, body_enc)) ?? '' })
-    return texts
   }
 
   async function listDecryptedMessages(
@@ -176,7 +167,7 @@ export function createThreads({
     return ids.length
   }
 
-  const markConversationUnread = (conversationId: string) => store.markUnread(conversationId, now() - OLD_MS)
+  const markConversationUnread = (conversationId: string) => store.markUnread(conversationId, now() - FOUND_MS, now())
 
   async function getTotalUnread(): Promise<number> {
     const practiceId = await practice()
@@ -188,7 +179,6 @@ export function createThreads({
     listAllConversations,
     getConversation: store.conversation,
     conversationChanges,
-    listReadTexts,
     attachmentsOf,
     listMessages: (conversationId: string, options?: PageOptions) => store.list(conversationId, ...pageOf(options)),
     listDecryptedMessages,

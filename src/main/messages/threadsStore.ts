@@ -3,10 +3,10 @@ import type { Database } from 'better-sqlite3'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
-import { isReply } from '#main/lines/answeredStore.ts'
-import { doneMark, forgetSettled, isMarkedDone, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { ConversationPreview, ConversationRecord, MessageStatus, ReadText } from '#shared/messages.ts'
+import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
 
+import { isReply } from './answersStore.ts'
 import type { StoredStatus } from './textRules.ts'
 
 /** A text as it is stored, with its words sealed. */
@@ -58,8 +58,6 @@ const UNREAD_TEXT = `SELECT rowid FROM messages WHERE ${UNREAD}
 const OUTGOING = `SELECT m.id, m.body_enc, m.attachments_enc, m.send_at, m.created_at, c.line_id, c.contact_phone
   FROM messages m JOIN conversations c ON c.id = m.conversation_id
   WHERE m.direction = 'outbound' AND m.automatic IS NULL`
-/** Of the last days. In a larger practice the older ones have no place on Today. */
-const MOST_READ = 200
 /** A status that another computer or the feed has settled meanwhile is kept. */
 const UNSETTLED = `status IN ('pending', 'failed')`
 
@@ -94,26 +92,6 @@ export function createThreadsStore(getDb: () => Database) {
          WHERE l.practice_id = ?`,
       )
       .all(JSON.stringify(ids), practiceId)
-
-  /**
-   * Clients' texts of conversations in which all is read, after the last one that was marked as done. A word that only opts
-   * out isn't one.
-   */
-  const readTexts = (practiceId: string, since: number) =>
-    getDb()
-      .prepare<[string, number, number], Omit<ReadText, 'body'> & { body_enc: Buffer }>(
-        `SELECT m.id, m.conversation_id, m.body_enc, m.created_at, c.line_id, c.contact_phone
-         FROM (SELECT one.* FROM conversations one JOIN lines l ON l.id = one.line_id
-           WHERE l.practice_id = ? AND one.last_message_at > ? AND one.unread_count = 0
-           ORDER BY one.last_message_at DESC LIMIT ${MOST_READ}) c
-         CROSS JOIN messages m ON m.conversation_id = c.id
-         WHERE m.created_at > ? AND m.direction = 'inbound' AND m.opt_out IS NULL
-           AND NOT EXISTS (SELECT 1 FROM messages done
-             WHERE done.conversation_id = c.id AND done.created_at >= m.created_at AND done.opt_out IS NULL
-               AND ${isMarkedDone('done')})
-         ORDER BY m.created_at DESC LIMIT ${MOST_READ}`,
-      )
-      .all(practiceId, since, since)
 
   /** Oldest first, counted from the oldest. */
   const list = (conversationId: string, limit: number, offset: number): MessageRow[] =>
@@ -159,26 +137,27 @@ export function createThreadsStore(getDb: () => Database) {
         .toSorted((one, other) => other.at - one.at)
       // Whatever is older counts as read with it.
       if (texts[0]) keepSettled(db, texts[0].id, now)
+      for (const { id } of texts) forgetSettled(db, id, 'keptUnread')
       return { ids: texts.map(({ id }) => id), lineId: countUnread(conversationId) }
     })()
   }
 
   /** Marks the newest text, unless it is older, or the practice’s own. */
-  function markUnread(conversationId: string, since: number): boolean {
+  function markUnread(conversationId: string, since: number, now: number): boolean {
     const db = getDb()
     return db.transaction(() => {
       const text = db
         .prepare<[string, number], string>(
           `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
              SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
-               AND (direction = 'inbound' OR automatic IS NULL AND status IN ('sent', 'delivered', 'read')
-                 AND ${isReply('messages')})
+               AND (direction = 'inbound' OR ${isReply('messages')})
              ORDER BY created_at DESC, rowid DESC LIMIT 1) RETURNING id`,
         )
         .pluck()
         .get(conversationId, since)
       if (!text) return false
       forgetSettled(db, text)
+      keepSettled(db, text, now, 'keptUnread')
       countUnread(conversationId)
       return true
     })()
@@ -190,10 +169,10 @@ export function createThreadsStore(getDb: () => Database) {
   }
 
   /** Marks the newest text of the conversation in which somebody was writing when Kivo ended. */
-  function markInterrupted(since: number): void {
+  function markInterrupted(since: number, now: number): void {
     const conversationId = meta.get(ANSWERING_META_KEY)
     if (conversationId === null) return
-    markUnread(conversationId, since)
+    markUnread(conversationId, since, now)
     setAnswering(null)
   }
 
@@ -277,7 +256,6 @@ export function createThreadsStore(getDb: () => Database) {
     conversationsOfPractice: (practiceId: string) => conversationsWhere('l.practice_id = ?', practiceId),
     conversation: (id: string): ConversationRecord | null => conversationsWhere('c.id = ?', id)[0] ?? null,
     listed,
-    readTexts,
     sealedFiles: (id: string): Buffer | undefined =>
       getDb()
         .prepare<[string], Buffer>('SELECT attachments_enc FROM messages WHERE id = ? AND attachments_count > 0')
@@ -318,9 +296,8 @@ export function createThreadsStore(getDb: () => Database) {
              AND later.status IN ('new', 'read', 'sent', 'delivered')`,
         )
         .get(id) !== undefined,
-    markDone: (id: string, at: number): boolean => keepSettled(getDb(), doneMark(id), at),
     /** False when this was noted before. */
-    noteUnsent: (id: string, at: number): boolean => keepSettled(getDb(), `unsent:${id}`, at),
+    noteUnsent: (id: string, at: number): boolean => keepSettled(getDb(), id, at, 'unsent'),
     settle,
     withdraw,
     scheduled: (id: string) =>

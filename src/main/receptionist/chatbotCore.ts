@@ -1,7 +1,6 @@
+import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { WAITING_DAYS } from '#shared/callHistory.ts'
-import { DAY_MS } from '#shared/day.ts'
 import {
   errorCodeIn,
   errorIn,
@@ -85,8 +84,6 @@ function toContact(row: Row, index: number): Omit<WebChatContact, 'is_new' | 'is
   }
 }
 
-const seenId = (id: string) => `seen:${id}`
-
 /** The server's message, with the field that it is about. */
 function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): string {
   if (errorCodeIn(data) === 'NO_SESSION') return 'not_authenticated'
@@ -97,22 +94,21 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
   return field ? `${message} (${field})` : message
 }
 
+type VisitorMark = 'item' | 'looked'
+
 /** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
 export interface ChatbotDeps {
   request: ApiRequest
-  /**
-   * What somebody has settled on this computer: a visitor's id once they are done, `seenId` once they were looked at. Until
-   * December 2026, to look at them was to be done with them.
-   */
-  settledAmong: (ids: string[]) => Set<string>
-  settle: (id: string) => void
+  /** What somebody did on this computer: "item" once a visitor is done, "looked" once they were looked at. */
+  settledAmong: (ids: string[], mark: VisitorMark) => Set<string>
+  settle: (id: string, mark: VisitorMark) => void
   unsettle: (id: string) => void
+  standings: () => Promise<Pick<Standings, 'ofCallback'>>
   /** When somebody at the practice last said in Contacts that the client was contacted; 0 for never. */
   contactedAt: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<number>
-  now: () => number
 }
 
-export function createChatbotCore({ request, settledAmong, settle, unsettle, contactedAt, now }: ChatbotDeps) {
+export function createChatbotCore({ request, settledAmong, settle, unsettle, standings, contactedAt }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -139,15 +135,17 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, con
 
   async function getContacts(): Promise<WebChatContact[]> {
     const contacts = await readList('/practice/chat-contacts', 'Couldn’t load website chat messages', toContact)
-    const settled = settledAmong(contacts.flatMap(({ id }) => [id, seenId(id)]))
+    const ids = contacts.map(({ id }) => id)
+    const [done, looked] = [settledAmong(ids, 'item'), settledAmong(ids, 'looked')]
+    const { ofCallback } = await standings()
     return Promise.all(
       contacts.map(async (contact) => {
-        const { id, created_at } = contact
-        const at = Date.parse(created_at)
-        const waits = !settled.has(id) && !(now() - at > WAITING_DAYS * DAY_MS)
-        const is_new = waits && !settled.has(seenId(id))
+        const { id, phone: callerPhone, created_at } = contact
+        const createdAt = Date.parse(created_at)
+        const { waits } = ofCallback({ lineId: '', callerPhone, createdAt, doneAt: done.has(id) ? createdAt : null })
+        const is_new = waits && !looked.has(id)
         // What nobody here has read waits, whatever a colleague changes about a client of long standing.
-        return { ...contact, is_new, is_open: is_new || (waits && !((await contactedAt(contact)) > at)) }
+        return { ...contact, is_new, is_open: is_new || (waits && !((await contactedAt(contact)) > createdAt)) }
       }),
     )
   }
@@ -159,7 +157,7 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, con
     getSessionMessages: (sessionId: string) =>
       readList(`/practice/chat-sessions/${idInPath(sessionId)}/messages`, 'Couldn’t load this chat', toMessage),
     getContacts,
-    markContactsSeen: (ids: string[]) => ids.map(seenId).forEach(settle),
-    markContactDone: (id: string, done: boolean) => (done ? settle : unsettle)(id),
+    markContactsSeen: (ids: string[]) => ids.forEach((id) => settle(id, 'looked')),
+    markContactDone: (id: string, done: boolean) => (done ? settle(id, 'item') : unsettle(id)),
   }
 }

@@ -1,3 +1,4 @@
+import { standings } from '#main/calls/feed/callFeedService.ts'
 import { people } from '#main/contacts/peopleService.ts'
 import { putToStorage } from '#main/core/api/fileStorage.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -27,11 +28,11 @@ async function contactedAt({ phone, email }: Pick<WebChatContact, 'phone' | 'ema
 
 export const chatbotService = createChatbotCore({
   request: signedInRequest,
-  settledAmong: (ids) => settledAmong(getDb(), ids),
-  settle: (id) => void keepSettled(getDb(), id, runtime().now()),
+  settledAmong: (ids, mark) => settledAmong(getDb(), ids, mark),
+  settle: (id, mark) => void keepSettled(getDb(), id, runtime().now(), mark),
   unsettle: (id) => forgetSettled(getDb(), id),
+  standings,
   contactedAt: (visitor) => contactedAt(visitor).catch(() => 0),
-  now: () => runtime().now(),
 })
 export const chatImages = createChatImages({
   request: signedInRequest,

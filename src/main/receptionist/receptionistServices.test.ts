@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 
+import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { defaultScreeningConfig } from '#shared/callScreening.ts'
 
 import { createAiPanel } from './aiPanelCore.ts'
@@ -87,8 +89,8 @@ test.each([
     settledAmong: () => new Set(),
     settle: () => {},
     unsettle: () => {},
+    standings: createTestStandings(createTestDatabase().getDb, () => 0).standings,
     contactedAt: async () => 0,
-    now: () => 0,
   })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)
 })
@@ -96,14 +98,14 @@ test.each([
 test('a visitor waits until somebody has read them, and is done with them or has marked the client as contacted', async () => {
   const left = (id: string, created_at = '2026-12-20') => ({ id, created_at, email: `${id}@example.com` })
   const rows = [left('unread'), left('read'), left('emailed'), left('done'), left('old', '2026-11-01')]
-  const settled = new Set(['done'])
+  const settled = new Set(['item done'])
   const chat = createChatbotCore({
     ...createTestRequest({ 'GET /practice/chat-contacts': gives({ data: rows }) }),
-    settledAmong: () => settled,
-    settle: (id) => void settled.add(id),
-    unsettle: (id) => void settled.delete(id),
+    settledAmong: (ids, mark) => new Set(ids.filter((id) => settled.has(`${mark} ${id}`))),
+    settle: (id, mark) => void settled.add(`${mark} ${id}`),
+    unsettle: (id) => void settled.delete(`item ${id}`),
+    standings: createTestStandings(createTestDatabase().getDb, () => Date.parse('2026-12-28')).standings,
     contactedAt: async ({ email }) => (email?.startsWith('read') ? 0 : Date.parse('2026-12-21')),
-    now: () => Date.parse('2026-12-28'),
   })
   chat.markContactsSeen(['read', 'emailed'])
   const waiting = async () => (await chat.getContacts()).filter(({ is_open }) => is_open).map(({ id }) => id)

@@ -21,6 +21,11 @@ export function shutLinesText(shut: readonly ShutLine[], lineId: string | null =
   return lines.length > 0 ? lines.map(textOf).join(' ') : null
 }
 
+/** Why a call names no caller. Owners and admins hear of crises on lines whose callers they can't see. */
+export const callerShutText = (shut: readonly ShutLine[], lineId: string, lineName: string): string =>
+  shutLinesText(shut, lineId) ??
+  `Only the people on ${lineName || 'that line'} can see who called. Ask them to call back.`
+
 function textOf({ name, needsApproval, onOwnDevice, colleagues }: ShutLine): string {
   const [first, ...others] = colleagues ?? []
   const ask = first ? ` Until then, ask ${others.length > 0 ? 'them' : firstName(first)} what came in.` : ''

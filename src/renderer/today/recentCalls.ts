@@ -4,8 +4,6 @@ import { storedValue } from '#renderer/data/storedValue.ts'
 import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
-import { WAITING_DAYS } from '#shared/callHistory.ts'
-import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull } from '#shared/read.ts'
 
 const CALLS_KEY = ['today', 'calls'] as const
@@ -23,11 +21,11 @@ export const TODAY_RELOADS: LiveOptions = {
 export const callsReadAt = storedValue('kivo.today.loadedAt', numberOrNull)
 
 /** The same for calls and voicemails: a call whose voicemail isn't among them would look like one without any. */
-const recentCalls = () => ({ limit: 500, waitingSince: Date.now() - WAITING_DAYS * DAY_MS })
+const RECENT_CALLS = { limit: 500, withWaiting: true }
 
 async function readCalls() {
   const isCurrent = sameSession()
-  const calls = await withTimeout(window.kivo.calls.listAll(recentCalls()))
+  const calls = await withTimeout(window.kivo.calls.listAll(RECENT_CALLS))
   if (navigator.onLine && isCurrent()) callsReadAt.set(Date.now())
   return calls
 }
@@ -40,7 +38,7 @@ export const useRecentCalls = (live?: LiveOptions) => useLoad({ key: CALLS_KEY, 
 export const useRecentVoicemails = (live?: LiveOptions) =>
   useLoad({
     key: ['today', 'voicemails'],
-    load: () => withTimeout(window.kivo.voicemails.listAll(recentCalls())),
+    load: () => withTimeout(window.kivo.voicemails.listAll(RECENT_CALLS)),
     ...shared(live),
   })
 

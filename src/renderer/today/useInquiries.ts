@@ -5,6 +5,6 @@ import { useWaitingVisitors } from '#renderer/messages/website/useWebChats.ts'
 /** New clients often write here first, and without these Today would say that nobody needs anything. */
 export function useInquiries() {
   const { inbox: forms = 0 } = useFormsCounts(kivoConfig.practiceScope)
-  const { visitors, loading } = useWaitingVisitors()
-  return { forms, visitors: visitors.length, loading }
+  const { loading } = useWaitingVisitors()
+  return { forms, loading }
 }

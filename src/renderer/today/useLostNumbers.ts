@@ -5,11 +5,11 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { shortDay } from '#renderer/porting/out/portOutWords.ts'
 import { valueOf } from '#renderer/porting/out/usePortOuts.ts'
-import { WAITING_DAYS } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { toLinePortOut } from '#shared/portOut.ts'
 import { textsIn } from '#shared/read.ts'
+import { WAITING_DAYS } from '#shared/waiting.ts'
 
 export interface LostNumber {
   id: string

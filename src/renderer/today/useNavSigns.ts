@@ -14,8 +14,7 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const unread = shut ? 'tint' : undefined
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
-  const { forms, visitors } = useInquiries()
-  const inquiries = Number(forms > 0) + Number(visitors > 0)
+  const inquiries = useInquiries().forms > 0 ? 1 : 0
   const opening = useWaitlistOpening(useNow().getTime()).row ? 1 : 0
   const lost = useLostNumbers(shell.admin).length
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length

@@ -19,9 +19,9 @@ interface Page {
   offset?: number
 }
 
-/** A limited list also holds what is older, but came since this moment and still waits. */
+/** A limited list can also hold what is older and still waits. */
 interface WithWaiting {
-  waitingSince?: number
+  withWaiting?: boolean
 }
 
 export type RecordingAnswer = { ok: true; voicemailId: string } | { ok: false }
@@ -50,7 +50,6 @@ export const calls = {
   })),
   fetchRecording: call('CALLS_FETCH_RECORDING', ofLineCall).gives<RecordingAnswer>(),
   deleteRecording: call('CALLS_DELETE_RECORDING', ofLineCall).gives<void>(),
-  markSeen: call('CALLS_MARK_SEEN', ofCall).gives<void>(),
   markCrisisHandled: call('CALLS_CRISIS_HANDLED', (lineId: string, callId: string, reason?: CrisisReason | null) => ({
     lineId,
     callId,

@@ -19,7 +19,6 @@ import type {
   DecryptedMessage,
   FilesLeftOut,
   OpenOptOut,
-  ReadText,
   SavedAttachment,
   SentMessage,
 } from '#shared/messages.ts'
@@ -88,10 +87,6 @@ export const messages = {
     mime,
     filename,
   })).gives<string>(),
-  /** Clients' texts since a time, of conversations in which all is read, unless they are marked as done. */
-  listRead: call('MESSAGES_LIST_READ', (since: number) => ({ since })).gives<ReadText[]>(),
-  /** The client's texts up to this one need no answer, also after a sign-out and for whoever signs in here next. */
-  markDone: call('MESSAGES_MARK_DONE', (messageId: string) => ({ messageId })).gives<void>(),
   /** By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. */
   reachedAt: call('MESSAGES_REACHED_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
     Record<string, number>

@@ -98,6 +98,11 @@ export function parseAiTransfer(raw: unknown): AiTransfer | null | undefined {
   return { to_name: name(record.to_name) ?? 'another line', status, answered_by_name: name(record.answered_by_name) }
 }
 
+/** Whether the caller is sealed with a key that this computer lacks, rather than withheld. */
+export const callerColumns = (sealed: unknown, opened: unknown) => ({
+  caller_shut: textOrNull(sealed) !== null && opened === null ? 1 : 0,
+})
+
 /** What a call log says beyond the call itself, whether it came by the feed or by the history fetch. */
 export function callLogColumns(log: Source, openedScreening: unknown) {
   const crisis = recordOf(log.crisis)

@@ -1,4 +1,8 @@
 import { mergeLocalCallDuplicates } from '#main/calls/history/callMergeStore.ts'
+import { createFollowUps } from '#main/calls/waiting/followUpsCore.ts'
+import { createLaterCallsStore } from '#main/calls/waiting/laterCallsStore.ts'
+import { createStandings } from '#main/calls/waiting/standingsCore.ts'
+import { contactLookups } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
@@ -15,6 +19,7 @@ import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
+import { knownSince } from '#main/lines/feed/settledStore.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
@@ -38,8 +43,23 @@ async function callerName(practiceId: string, phone: string): Promise<string> {
   return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
 }
 
+/** The calls that followed when a client had turned to the practice. */
+export const followUps = createFollowUps({
+  laterCalls: createLaterCallsStore(getDb),
+  clients: () =>
+    contactLookups.clients().catch(() => (phone: string) => ({ id: null, phones: [phone], isShared: true })),
+})
+export const standings = createStandings({
+  followUps,
+  callbacks: callbacksStore,
+  knownSince: (lineId) => knownSince(getDb(), lineId),
+  now: serviceClock.now,
+  warn: logger.warn,
+})
+
 export const callNotices = createCallNotices({
   store: callsStore,
+  standings,
   notify,
   callerName: async (phone) => {
     const practiceId = phone && (await currentPracticeId())

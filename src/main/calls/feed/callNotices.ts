@@ -1,9 +1,12 @@
+import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { crisisStanding } from '#shared/crisis.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { FOUND_MS, wishOf } from '#shared/waiting.ts'
 
-import type { AnnouncedCall, CallsStore } from './callsStore.ts'
+import type { CallsStore } from './callsStore.ts'
+import { readCall } from './storedCall.ts'
 
 /** Long enough for the same page of the feed to tell that the caller was reached. */
 const COLLECT_MS = 1000
@@ -13,7 +16,8 @@ const FEW = 3
 const WITH_SOMEBODY = ['dialing', 'awaiting_press', 'connected']
 
 export interface CallNoticesDeps {
-  store: Pick<CallsStore, 'announced'>
+  store: Pick<CallsStore, 'get'>
+  standings: () => Promise<Standings>
   notify: (request: NotifyRequest) => unknown
   /** Of a saved contact, else the number; null for a withheld one. */
   callerName: (phone: string) => Promise<string | null>
@@ -23,16 +27,13 @@ export interface CallNoticesDeps {
   warn: LogEvent
 }
 
-const isNewCrisis = (before: AnnouncedCall | null, { crisis_open, crisis_status }: AnnouncedCall): boolean =>
-  crisis_open === 1 &&
-  (before?.crisis_open !== 1 ||
-    (before.crisis_status !== crisis_status && !WITH_SOMEBODY.includes(crisis_status ?? '')))
-
 /** Announces possible crises, wherever this computer learns of them, and missed calls. */
 export function createCallNotices({ store, notify, callerName, lineLabel, now, ...deps }: CallNoticesDeps) {
   const waiting = new Set<string>()
+  /** Calls that came with the call history, before the line's feed told of them as new. */
+  const untold = new Set<string>()
 
-  async function crisisNotice(call: AnnouncedCall): Promise<NotifyRequest> {
+  async function crisisNotice(call: CallHistoryRow): Promise<NotifyRequest> {
     const { id, line_id, from_number, crisis_status } = call
     const standing = (connectedTo: string | null) =>
       [crisisStanding(crisis_status, connectedTo), !WITH_SOMEBODY.includes(crisis_status ?? '') && 'Call back now']
@@ -54,7 +55,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     }
   }
 
-  async function missedNotice({ id, line_id, from_number }: AnnouncedCall): Promise<NotifyRequest> {
+  async function missedNotice({ id, line_id, from_number }: CallHistoryRow): Promise<NotifyRequest> {
     const caller = (await callerName(from_number)) ?? 'Unknown caller'
     return {
       kind: 'missed',
@@ -67,14 +68,15 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
   }
 
   async function tell(isCurrent: () => boolean): Promise<void> {
-    const calls = [...waiting].flatMap((id) => store.announced(id) ?? [])
+    const { present } = await deps.standings()
+    const calls = present([...waiting].flatMap((id) => store.get(id) ?? []))
     waiting.clear()
     const show = async (notice: Promise<NotifyRequest>) => {
       const request = await notice
       if (isCurrent()) notify(request)
     }
-    for (const call of calls) if (call.crisis_open) await show(crisisNotice(call))
-    const missed = calls.filter((call) => call.missed)
+    for (const call of calls) if (call.waits === 'crisis') await show(crisisNotice(call))
+    const missed = calls.filter((call) => call.waits === 'missed')
     for (const lineId of new Set(missed.map((call) => call.line_id))) {
       const ofLine = missed.filter((call) => call.line_id === lineId)
       const words = { title: 'Kivo', body: `${ofLine.length} missed calls on ${lineLabel(lineId)}` }
@@ -84,14 +86,27 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     }
   }
 
+  /** What the call leaves to do, as far as it tells itself. */
+  function look(id: string) {
+    const row = store.get(id)
+    const call = row && readCall(row, null)
+    return call && { ...call, wish: wishOf(call, call.heard_at !== null && !call.recording_deleted) }
+  }
+
   /** Runs `write`, which stores the call, and announces what that has changed. */
   function announcing<T>(id: string, { announce }: { announce: boolean }, write: () => T): T {
-    const before = store.announced(id)
+    const before = look(id)
     const result = write()
-    const call = store.announced(id)
-    if (!call) return result
-    const isMissed = announce && call.missed === 1 && (before === null || before.outcome === 'ringing')
-    if (!isMissed && !(isNewCrisis(before, call) && now() - call.created_at < DAY_MS)) return result
+    const call = look(id)
+    if (!call?.wish || call.wish === 'voicemail') return result
+    const hasChanged =
+      before?.wish !== call.wish ||
+      (before.crisis_status !== call.crisis_status && !WITH_SOMEBODY.includes(call.crisis_status ?? ''))
+    const isCrisis = call.wish === 'crisis'
+    if (hasChanged && !announce) untold.add(id)
+    const isNews = hasChanged || (announce && untold.has(id))
+    if (!isNews || (isCrisis ? now() - call.created_at > FOUND_MS : !announce)) return result
+    untold.delete(id)
     waiting.add(id)
     if (waiting.size > 1) return result
     const isCurrent = deps.epochGuard()

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
+import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 
@@ -22,6 +23,7 @@ function history() {
   const store = createCallsStore(getDb)
   const { announcing } = createCallNotices({
     store,
+    standings: createTestStandings(getDb, () => 2000).standings,
     notify: ({ title, body, crisis }) => void notices.push(`${title}${crisis ? '!' : ''} ${body}`),
     callerName: async (phone) => phone || null,
     lineLabel: () => 'Front desk',
@@ -93,7 +95,7 @@ test('a call’s marks are kept until the service changes them', async () => {
 test('a possible crisis is announced when it begins and when it leaves the caller alone, a missed call once', async () => {
   vi.useFakeTimers()
   const { feed, notices } = history()
-  const caller = { contact_sealed_b64: '{"from_number":"+1555"}' }
+  const caller = { contact_sealed_b64: '{"from_number":"+15035550142"}' }
   const call = async (envelope_id: string, meta: object) => {
     await feed('call_log', { envelope_id, created_at: new Date(1000).toISOString(), ...caller, meta })
     await vi.runAllTimersAsync()
@@ -102,17 +104,22 @@ test('a possible crisis is announced when it begins and when it leaves the calle
   expect(await call('c', { outcome: 'ringing' })).toEqual([])
   const crisis = { outcome: 'crisis_escalated' }
   expect(await call('c', { ...crisis, crisis: { status: 'dialing' } })).toEqual([
-    'Possible crisis! +1555 on Front desk. Calling on-call contacts.',
+    'Possible crisis! +15035550142 on Front desk. Calling on-call contacts.',
   ])
   expect(await call('c', { ...crisis, crisis: { status: 'connected', connected_to: 'Sam' } })).toEqual([])
   expect(await call('c', { ...crisis, crisis: { status: 'caller_left' } })).toEqual([
-    'Possible crisis! +1555 on Front desk. Caller hung up before connecting. Call back now.',
+    'Possible crisis! +15035550142 on Front desk. Caller hung up before connecting. Call back now.',
   ])
   expect(await call('c', { ...crisis, crisis: { status: 'caller_left' } })).toEqual([])
 
-  expect(await call('m', { outcome: 'missed' })).toEqual(['Missed call +1555 on Front desk'])
+  expect(await call('m', { outcome: 'missed' })).toEqual(['Missed call +15035550142 on Front desk'])
   expect(await call('m', { outcome: 'missed' })).toEqual([])
   expect(await call('s', { outcome: 'missed', ai_transfer: { status: 'answered', to_name: 'Sam' } })).toEqual([])
+  const passedOn = { outcome: 'ai_handled', ai_transfer: { status: 'ringing', to_name: 'Sam' } }
+  expect(await call('p', passedOn)).toEqual([])
+  expect(await call('p', { ...passedOn, ai_transfer: { status: 'missed' } })).toEqual([
+    'Missed call +15035550142 on Front desk',
+  ])
   // The call back is on the same page of the feed.
   void feed('call_log', {
     envelope_id: 'd',

@@ -4,10 +4,12 @@ import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { followUpOf } from '#shared/waiting.ts'
 
-import { callLogColumns } from './callColumns.ts'
+import { callerColumns, callLogColumns } from './callColumns.ts'
 import type { CallNotices } from './callNotices.ts'
 import type { CallsStore } from './callsStore.ts'
+import { readCall } from './storedCall.ts'
 
 export interface CallProcessorsDeps {
   store: CallsStore
@@ -55,17 +57,26 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
 
   const contactNumbers = (item: LineEnvelope) => numbersIn(openOrNull(item, item.contact_sealed_b64))
 
+  function hasTalked(id: string): boolean {
+    const call = store.get(id)
+    return call !== null && followUpOf({ ...readCall(call, null), callback: null }) === 'talk'
+  }
+
   const callLog: FeedProcessor = async (item, context) => {
     const { envelope_id: id, line_id, meta, created_at } = item
     const direction = textOrNull(meta.direction) ?? 'inbound'
     const outcome = textOrNull(meta.outcome) ?? 'missed'
     const contact = openOrNull(item, item.contact_sealed_b64)
     const numbers = eitherOf(numbersIn(contact), numbersIn(meta))
-    const columns = callLogColumns(
-      { ...meta, screening_caller_left: item.screening_caller_left ?? meta.screening_caller_left },
-      openOrNull(item, item.screening_sealed_b64),
-    )
+    const columns = {
+      ...callerColumns(item.contact_sealed_b64, contact),
+      ...callLogColumns(
+        { ...meta, screening_caller_left: item.screening_caller_left ?? meta.screening_caller_left },
+        openOrNull(item, item.screening_sealed_b64),
+      ),
+    }
 
+    const hadTalked = hasTalked(id)
     const before = deps.announcing(id, context, () =>
       store.storeItem(() => {
         const stored = store.outcomeOf(id)
@@ -75,10 +86,13 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
         return stored
       }),
     )
-    if (before === null || (before !== outcome && (outcome !== 'missed' || before === 'ringing')))
+    const talked = hasTalked(id)
+    const isNews = before !== outcome && (outcome !== 'missed' || before === 'ringing')
+    if (before === null || isNews || talked !== hadTalked)
       contactEvents()?.call({
         direction,
         outcome,
+        talked,
         from: numbers.from_number,
         to: numbers.to_number,
         at: created_at,

@@ -4,7 +4,7 @@ import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 import { SETTLED_AT } from '#main/lines/feed/settledStore.ts'
 
-import { CRISIS_OPEN } from './openCrisis.ts'
+import { SELECT_CALLS, type StoredCall } from './storedCall.ts'
 
 export interface CallRow {
   id: string
@@ -25,19 +25,8 @@ export interface VoicemailRow {
   duration_s: number | null
 }
 
-/** What decides whether a call is announced. */
-export interface AnnouncedCall extends Pick<CallRow, 'id' | 'line_id' | 'from_number' | 'outcome' | 'created_at'> {
-  crisis_status: string | null
-  crisis_connected_to: string | null
-  crisis_open: 0 | 1
-  /** The caller reached nobody, left no voicemail, and neither screening nor the AI receptionist dealt with the call. */
-  missed: 0 | 1
-}
-
-const MISSED = `outcome IN ('missed', 'no_answer') AND direction <> 'outbound' AND done_at IS NULL
-  AND ifnull(json_extract(ai_transfer, '$.status'), 'missed') = 'missed' AND json_extract(screening, '$.action') IS NOT 'end'
-  AND NOT EXISTS (SELECT 1 FROM voicemails WHERE call_id = one.id)
-  AND NOT EXISTS (SELECT 1 FROM callback_requests WHERE call_id = one.id)`
+/** What the service says of a call that isn't over. */
+const UNFINISHED = `calls.outcome IN ('ringing', 'screening')`
 
 /** A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. */
 const KEEPS_OUTCOME = `(calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
@@ -55,8 +44,8 @@ const UPSERT_LOG = `${INSERT}
     duration_s = CASE WHEN calls.outcome = 'answered' AND excluded.outcome IN ('missed', 'no_answer')
       THEN calls.duration_s ELSE coalesce(excluded.duration_s, calls.duration_s) END,
     outcome = CASE
-      WHEN calls.outcome = 'ringing' THEN excluded.outcome
       WHEN ${KEEPS_OUTCOME} THEN calls.outcome
+      WHEN ${UNFINISHED} THEN excluded.outcome
       WHEN excluded.outcome <> 'missed' AND NOT (calls.outcome = 'answered' AND excluded.outcome = 'no_answer')
         THEN excluded.outcome
       ELSE calls.outcome END`
@@ -74,16 +63,10 @@ export function createCallsStore(getDb: () => Database) {
       .prepare(`${INSERT} duration_s = coalesce(excluded.duration_s, calls.duration_s), outcome = ${outcome}`)
       .run(row)
 
-  const announced = perConnection(getDb, (db) =>
-    db.prepare<[string], AnnouncedCall>(
-      `SELECT id, line_id, from_number, outcome, created_at, crisis_status, crisis_connected_to,
-         ${CRISIS_OPEN} AS crisis_open, ${MISSED} AS missed
-       FROM calls AS one WHERE id = ?`,
-    ),
-  )
+  const byId = perConnection(getDb, (db) => db.prepare<[string], StoredCall>(`${SELECT_CALLS} WHERE one.id = ?`))
 
   return {
-    announced: (id: string): AnnouncedCall | null => announced().get(id) ?? null,
+    get: (id: string): StoredCall | null => byId().get(id) ?? null,
     /** Idempotent: the feed delivers the same item repeatedly. */
     storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { createCallsStore } from '#main/calls/feed/callsStore.ts'
+import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
@@ -35,6 +36,7 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
     callbacks: createCallbacksStore(getDb),
     history: createCallHistoryStore(getDb),
     voicemails: createVoicemailsStore(getDb),
+    standings: createTestStandings(getDb, () => 1000).standings,
     requireSession: async () => {},
     epochGuard: () => () => session.current,
     activePractice: () => 'p',
@@ -64,11 +66,12 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
     created_at: 1,
   })
   deps.calls.addVoicemail({ id: 'v', call_id: 'c', audio, duration_s: 12 })
-  const { fetchHistory, fetchMarks, readBack } = createHistoryFetch(deps)
+  const history = createCallHistory(deps)
+  const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({ ...deps, oldestWaiting: history.oldestWaiting })
   const service = {
     fetchHistory,
     fetchMarks,
-    ...createCallHistory(deps),
+    ...history,
     ...createPracticeMarks({ ...deps, readBack }),
     ...createRecordings({ ...deps, readBack }),
   }
@@ -86,7 +89,7 @@ test.each([
     const { service, routes } = setUp(stored)
     routes[HISTORY] = page({ outcome: fetched })
     await service.fetchHistory('l', { limit: 100 })
-    expect(service.getCall('c')).toMatchObject({ ...row, from_number: '+15035550142' })
+    expect(await service.getCall('c')).toMatchObject({ ...row, from_number: '+15035550142' })
   },
 )
 
@@ -98,7 +101,7 @@ test('a recording deleted elsewhere leaves a missed call, unless the person has 
   expect(service.getLineSummary('l')).toEqual({ total_calls: 1, avg_duration_s: 75, unlistened_voicemails: 1 })
   session.current = true
   await service.fetchHistory('l', { limit: 100 })
-  expect(service.listCalls('l')).toMatchObject([{ outcome: 'missed', recording_deleted: true }])
+  expect(await service.listCalls('l')).toMatchObject([{ outcome: 'missed', recording_deleted: true }])
   expect(service.listVoicemails('l')).toEqual([])
 })
 
@@ -113,58 +116,47 @@ test('recordings of newer, answered calls don’t push a voicemail out of the pr
     calls.saveCall({ id: outcome, line_id: 'l', direction: 'inbound', ...numbers, duration_s: 9, outcome, created_at })
     calls.addVoicemail({ id: `audio of ${outcome}`, call_id: outcome, audio: 'x', duration_s: 9 })
   }
-  expect(createVoicemailsStore(getDb).ofPractice('p', { limit: 1, waitingSince: null })).toMatchObject([
-    { call_id: 'voicemail' },
-  ])
+  expect(createVoicemailsStore(getDb).ofPractice('p', 1, null)).toMatchObject([{ call_id: 'voicemail' }])
 })
 
-test('after a holiday, callers who still wait are listed however many called since', () => {
+test('callers who still wait are listed however many called since, a possible crisis in every list', async () => {
   const { getDb } = createTestDatabase()
   getDb().exec(
     `INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l', 'p', '', '', 0)`,
   )
   const calls = createCallsStore(getDb)
-  const history = createCallHistoryStore(getDb)
-  const voicemails = createVoicemailsStore(getDb)
-  const log = (id: string, phone: string, outcome: string, created_at: number, direction = 'inbound') => {
-    const numbers =
-      direction === 'inbound' ? { from_number: phone, to_number: '' } : { from_number: '', to_number: phone }
-    calls.saveCall({ id, line_id: 'l', direction, ...numbers, duration_s: 9, outcome, created_at })
-    if (outcome === 'voicemail') calls.addVoicemail({ id: `audio of ${id}`, call_id: id, audio: 'x', duration_s: 9 })
-  }
-  const [theo, grace, priya, noah] = ['+15035550178', '+13605550184', '+19715550163', '+15035550196'] as const
-  log('before the window', theo, 'voicemail', 1)
-  log('unheard', theo, 'voicemail', 10)
-  log('tried in vain', theo, 'no_answer', 11, 'outbound')
-  log('heard', grace, 'voicemail', 12)
-  voicemails.markListened('audio of heard', 13)
-  log('missed', priya, 'missed', 14)
-  calls.saveCall({
-    id: 'forwarded to a phone that nobody picked up',
-    line_id: 'l',
-    direction: 'inbound',
-    from_number: priya,
-    to_number: '',
-    duration_s: 0,
-    outcome: 'forwarded',
-    created_at: 14.5,
+  const log = () => {}
+  const service = createCallHistory({
+    calls,
+    history: createCallHistoryStore(getDb),
+    voicemails: createVoicemailsStore(getDb),
+    standings: createTestStandings(getDb, () => 1000).standings,
+    activePractice: () => 'p',
+    merge: log,
+    changed: log,
+    now: () => 1000,
+    warn: log,
   })
-  log('spoken with', noah, 'voicemail', 15)
-  log('newest', noah, 'answered', 20)
-  log('newest voicemail', '', 'voicemail', 21)
-
-  const asked = { limit: 1, offset: 0, waitingSince: 5 }
-  expect(history.ofPractice('p', asked).map(({ id }) => id)).toEqual(['newest voicemail', 'missed', 'unheard'])
-  expect(voicemails.ofPractice('p', asked).map(({ call_id }) => call_id)).toEqual(['newest voicemail', 'unheard'])
+  for (const [created_at, outcome] of ['crisis_988', 'voicemail', 'missed', 'missed', 'answered'].entries()) {
+    // The last two are from one caller.
+    const from_number = `+1503555019${Math.min(created_at, 3)}`
+    const row = { id: `${outcome} ${created_at}`, line_id: 'l', direction: 'inbound', from_number, to_number: '' }
+    calls.saveCall({ ...row, duration_s: 300, outcome, created_at })
+    if (outcome === 'voicemail') calls.addVoicemail({ id: 'v', call_id: row.id, audio: 'x', duration_s: 9 })
+  }
+  const ids = async (asked: object) => (await service.listAllCalls({ limit: 1, ...asked })).map(({ id }) => id)
+  expect(await ids({ withWaiting: true })).toEqual(['answered 4', 'crisis_988 0', 'missed 2', 'voicemail 1'])
+  expect(await ids({})).toEqual(['answered 4', 'crisis_988 0'])
+  expect(service.listAllVoicemails({ limit: 0, withWaiting: true })).toEqual([])
 })
 
-test('a ring that a colleague answers is no missed call here; one that was answered here stays', () => {
+test('a ring that a colleague answers is no missed call here; one that was answered here stays', async () => {
   const { service } = setUp()
   const ring = { line_id: 'l', direction: 'inbound', from_number: '', to_number: '', duration_s: 0, created_at: 2 }
   service.saveLocalCall({ ...ring, id: 'call_1767000000000_a', outcome: 'missed', server_call_id: 'call_theirs' })
   service.saveLocalCall({ ...ring, id: 'call_1767000000000_b', outcome: 'answered', server_call_id: 'call_ours' })
   for (const id of ['call_theirs', 'call_ours']) service.answeredElsewhere('l', id)
-  expect(service.listCalls('l').map(({ id }) => id)).toEqual(['call_1767000000000_b', 'c'])
+  expect((await service.listCalls('l')).map(({ id }) => id)).toEqual(['call_1767000000000_b', 'c'])
 })
 
 const done = { done: { done_at: AT, done_by: { name: 'Sam' } } }
@@ -179,12 +171,12 @@ test('marks missed while asleep are fetched back to the oldest call that waits',
     next_cursor: 'far older',
   })
   expect(await service.fetchMarks('l')).toBe(true)
-  expect(service.getCall('c')).toMatchObject({ done_by_name: 'Sam' })
+  expect(await service.getCall('c')).toMatchObject({ done_by_name: 'Sam' })
 })
 
 test.each([
   { why: 'is stored at once', answer: gives(done), by: 'Sam', marked: true },
-  { why: 'on an answered call changes nothing', answer: refuses(409, 'NOT_DONEABLE') },
+  { why: 'that the service doesn’t keep holds on this computer', answer: refuses(409, 'NOT_DONEABLE') },
   { why: 'on an old server', answer: { status: 404, data: null }, error: 'doesn’t support' },
   { why: 'on a line that was given up holds on this computer', answer: refuses(404, 'LINE_NOT_FOUND'), marked: true },
   { why: 'on an unknown call', answer: refuses(404, 'CALL_NOT_FOUND'), error: 'Couldn’t mark it done' },
@@ -196,7 +188,7 @@ test.each([
   Object.assign(routes, { 'POST /lines/l/calls/c/done': answer, [HISTORY]: readBack })
   const result = await service.setDoneOnServer('l', 'c', 'done')
   expect(result.ok ? 'succeeded' : result.error).toContain(error)
-  const call = service.getCall('c')
+  const call = await service.getCall('c')
   expect([call?.done_by_name, call?.done_at != null]).toEqual([by, marked])
 })
 
@@ -211,14 +203,14 @@ test('a crisis takes only known reasons, and stays handled when the undo comes t
   expect(await service.setCrisisHandledOnServer('l', 'c', 'undo')).toMatchObject({
     error: 'It’s too late to undo this.',
   })
-  expect(service.getCall('c')?.crisis_handled_at).toBe(Date.parse(AT))
+  expect((await service.getCall('c'))?.crisis_handled_at).toBe(Date.parse(AT))
 })
 
 test('a crisis that the service has deleted can still be marked handled', async () => {
   const { service, routes } = setUp('crisis_988')
   routes['POST /lines/l/calls/c/crisis-handled'] = refuses(404, 'CALL_NOT_FOUND')
   expect(await service.setCrisisHandledOnServer('l', 'c', { reason: null })).toEqual({ ok: true })
-  expect(service.getCall('c')?.crisis_open).toBe(false)
+  expect(await service.getCall('c')).toMatchObject({ waits: null })
 })
 
 test.each([
@@ -258,28 +250,4 @@ test('a download needs the password, and a failed write is not called saved', as
   expect(saveAs.mock.calls[0]?.[0].bytes).toEqual(Buffer.from('sound'))
   saveAs.mockResolvedValue({ error: 'ENOSPC' })
   await expect(sound.downloadAudio('v', 'right')).rejects.toThrow('ENOSPC')
-})
-
-test('a possible crisis stays open, and in every list, until somebody has talked with the caller', () => {
-  const { getDb } = createTestDatabase()
-  const calls = createCallsStore(getDb)
-  const history = createCallHistoryStore(getDb)
-  const log = (id: string, outcome: string, phone: string, created_at: number, duration_s = 0) => {
-    const direction = duration_s === 0 ? 'inbound' : 'outbound'
-    const [from_number, to_number] = direction === 'inbound' ? [phone, '+15035550110'] : ['+15035550110', phone]
-    calls.saveCall({ id, line_id: 'l', direction, from_number, to_number, duration_s, outcome, created_at })
-  }
-  const open = () =>
-    history
-      .ofLine('l', { limit: 2, offset: 0, waitingSince: null })
-      .flatMap((call) => (call.crisis_open ? call.id : []))
-  log('withheld', 'crisis_988', '', 1)
-  log('known', 'crisis_escalated', '+15035550142', 2)
-  log('other withheld', 'answered', '', 3)
-  log('abroad', 'answered', '+445035550142', 4, 400)
-  log('at their voicemail', 'answered', '+15035550142', 5, 40)
-  log('newest', 'missed', '+15035550199', 6)
-  expect(open()).toEqual(['known', 'withheld'])
-  log('reached', 'answered', '5035550142', 7, 400)
-  expect(open()).toEqual(['withheld'])
 })

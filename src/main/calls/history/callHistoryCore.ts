@@ -1,18 +1,19 @@
-import type { CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
-import { parseAiTransfer, parseCrisisSteps } from '#main/calls/feed/callColumns.ts'
+import type { CallsStore } from '#main/calls/feed/callsStore.ts'
+import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { parseScreeningColumn } from '#shared/callScreening.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { countOrNull } from '#shared/read.ts'
+import { waitsSince } from '#shared/waiting.ts'
 
-import type { CallHistoryStore, LocalCallRow, Page, StoredCall } from './callHistoryStore.ts'
+import type { CallHistoryStore, LocalCallRow, Page } from './callHistoryStore.ts'
 import type { VoicemailsStore } from './voicemailsStore.ts'
 
 export interface CallHistoryDeps {
+  calls: Pick<CallsStore, 'get'>
   history: CallHistoryStore
   voicemails: VoicemailsStore
-  callbacks: Pick<CallbacksStore, 'callbacksForCalls'>
+  standings: () => Promise<Standings>
   merge: (lineId: string) => void
   changed: (lineId: string) => void
   activePractice: () => string | null
@@ -20,52 +21,42 @@ export interface CallHistoryDeps {
   warn: LogEvent
 }
 
-type PageOptions = { [Key in keyof Page]?: unknown }
+interface PageOptions {
+  limit?: unknown
+  offset?: unknown
+  /** Adds the older calls whose callers still wait. Crises are always added. */
+  withWaiting?: unknown
+}
 
-const pageOf = ({ limit, offset, waitingSince }: PageOptions = {}): Page => ({
+const pageOf = ({ limit, offset }: PageOptions = {}): Page => ({
   limit: countOrNull(limit) ?? 50,
   offset: countOrNull(offset) ?? 0,
-  waitingSince: countOrNull(waitingSince),
 })
-
-/** The row becomes the answer: copies of hundreds of wide rows take longer than reading them. */
-function presentCall(row: StoredCall, callback: CallHistoryRow['callback']): CallHistoryRow {
-  const deleted = row.recording_deleted === 1
-  const steps = row.crisis_steps ? parseCrisisSteps(row.crisis_steps) : null
-  return Object.assign(row, {
-    recording_deleted: deleted,
-    crisis_open: row.crisis_open === 1,
-    outcome: deleted && row.outcome === 'voicemail' ? 'missed' : row.outcome,
-    crisis_steps: steps?.length ? steps : null,
-    screening: parseScreeningColumn(row.screening),
-    ai_transfer: parseAiTransfer(row.ai_transfer) ?? null,
-    callback,
-  })
-}
 
 /** The call history on this computer. Nothing here talks to the service. */
 export function createCallHistory({ history, voicemails, activePractice, now, warn, ...deps }: CallHistoryDeps) {
-  function callbacksOf(rows: StoredCall[]) {
-    try {
-      return deps.callbacks.callbacksForCalls(rows.map((row) => row.id))
-    } catch (error) {
-      warn('call_callbacks_unreadable', { error: shortError(error) })
-      return null
-    }
+  const spans = (wishes: 'all' | 'crises') => ({
+    crisesSince: waitsSince('crisis', now()),
+    othersSince: wishes === 'all' ? waitsSince('voicemail', now()) : Infinity,
+  })
+
+  async function list(scope: ReturnType<CallHistoryStore['ofLine']>, asked?: PageOptions): Promise<CallHistoryRow[]> {
+    const { present } = await deps.standings()
+    const page = pageOf(asked)
+    const newest = present(scope.newestFirst(page))
+    const oldest = newest.at(-1)
+    if (page.offset > 0 || newest.length < page.limit || !oldest) return newest
+    const older = present(scope.mayWait(oldest.created_at, spans(asked?.withWaiting === true ? 'all' : 'crises')))
+    const listed = new Map(newest.map((call) => [call.id, call]))
+    for (const call of older) if (call.waits && !listed.has(call.id)) listed.set(call.id, call)
+    return [...listed.values()]
   }
 
-  function withCallbacks(rows: StoredCall[]): CallHistoryRow[] {
-    const requests = callbacksOf(rows)
-    return rows.map((row) => {
-      const request = requests?.get(row.id)
-      const callback = request ? { id: request.id, best_time: request.bestTime, done_at: request.doneAt } : null
-      return presentCall(row, callback)
-    })
-  }
-
-  function ofActivePractice<T>(list: (practiceId: string) => T[]): T[] {
-    const practiceId = activePractice()
-    return practiceId ? list(practiceId) : []
+  /** When the oldest call on a line came whose caller still waits. */
+  async function oldestWaiting(lineId: string, wishes: 'all' | 'crises'): Promise<number | null> {
+    const { present } = await deps.standings()
+    const calls = present(history.ofLine(lineId).mayWait(Infinity, spans(wishes))).filter(({ waits }) => waits)
+    return calls.length > 0 ? Math.min(...calls.map(({ created_at }) => created_at)) : null
   }
 
   function saveLocalCall(row: LocalCallRow): void {
@@ -88,17 +79,24 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
   return {
     saveLocalCall,
     answeredElsewhere,
-    listCalls: (lineId: string, page?: PageOptions) => withCallbacks(history.ofLine(lineId, pageOf(page))),
-    listAllCalls: (page?: PageOptions) => withCallbacks(ofActivePractice((id) => history.ofPractice(id, pageOf(page)))),
-    getCall(callId: string): CallHistoryRow | null {
-      const row = history.get(callId)
-      return row && (withCallbacks([row])[0] ?? null)
+    listCalls: (lineId: string, asked?: PageOptions) => list(history.ofLine(lineId), asked),
+    async listAllCalls(asked?: PageOptions): Promise<CallHistoryRow[]> {
+      const practiceId = activePractice()
+      return practiceId ? list(history.ofPractice(practiceId), asked) : []
     },
-    listVoicemails: (lineId: string, page?: PageOptions) => voicemails.ofLine(lineId, pageOf(page).limit),
-    listAllVoicemails: (page?: PageOptions) => ofActivePractice((id) => voicemails.ofPractice(id, pageOf(page))),
+    async getCall(callId: string): Promise<CallHistoryRow | null> {
+      const row = deps.calls.get(callId)
+      return row && ((await deps.standings()).present([row])[0] ?? null)
+    },
+    oldestWaiting,
+    listVoicemails: (lineId: string, asked?: PageOptions) => voicemails.ofLine(lineId, pageOf(asked).limit),
+    listAllVoicemails(asked?: PageOptions) {
+      const practiceId = activePractice()
+      const waitingSince = asked?.withWaiting ? waitsSince('voicemail', now()) : null
+      return practiceId ? voicemails.ofPractice(practiceId, pageOf(asked).limit, waitingSince) : []
+    },
     getVoicemail: voicemails.get,
     getVoicemailByCallId: voicemails.ofCall,
-    markCallSeen: (callId: string) => history.markSeen(callId, now()),
     markVoicemailListened: (voicemailId: string) => voicemails.markListened(voicemailId, now()),
     getCallStats: (lineId: string, sinceDays?: number | null) => history.countByOutcome(lineId, since(sinceDays)),
     getLineSummary: (lineId: string, sinceDays?: number | null) => history.summary(lineId, since(sinceDays)),

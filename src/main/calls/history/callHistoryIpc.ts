@@ -16,7 +16,7 @@ const ofVoicemail = strings('voicemailId')
 const lineIds = z.array(z.string())
 const page = z.object({ limit: optionalNumber, offset: optionalNumber })
 const newest = z.object({ limit: optionalNumber })
-const withWaiting = { waitingSince: optionalNumber }
+const withWaiting = { withWaiting: z.boolean().optional() }
 const ofLineSince = ofLine.extend({ sinceDays: optionalNumber })
 
 const mark = z.object({ lineId: z.string().min(1), callId: z.string().min(1), undo: z.boolean().optional() })
@@ -35,7 +35,6 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
   ),
   CALLS_FETCH_RECORDING: checked(ofLineCall, ({ lineId, callId }) => history.fetchRecording(lineId, callId)),
   CALLS_DELETE_RECORDING: checked(ofLineCall, ({ lineId, callId }) => history.deleteCallRecording(lineId, callId)),
-  CALLS_MARK_SEEN: checked(ofCall, ({ callId }) => history.markCallSeen(callId)),
   CALLS_CRISIS_HANDLED: checked(
     mark.extend({ reason: z.string().nullish() }),
     ({ lineId, callId, undo, reason = null }) =>

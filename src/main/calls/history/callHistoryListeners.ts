@@ -3,21 +3,22 @@ import { linesService } from '#main/lines/linesService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { eventOfLine, idIn } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { myLines } from '#shared/lines.ts'
 
 /**
  * A line's feed stays unread while this computer lacks its key, as before a colleague has approved it. The call history
- * tells of a possible crisis all the same, though not whose it is.
+ * tells of a possible crisis all the same, though not whose it is. Owners and admins hear of those on every line, also on
+ * those that they aren't on: the service lists these for them alone.
  */
 async function readWithoutKey(lineId: string | null): Promise<boolean> {
-  const mine = myLines(linesService.list()).map(({ id }) => id)
-  const shut = await lineSyncService.withoutKey(mine.filter((id) => !lineId || id === lineId))
+  const lines = linesService.list().filter(({ id }) => !lineId || id === lineId)
+  const shut = await lineSyncService.withoutKey(lines.map(({ id }) => id))
   if (shut.length === 0) return true
   const { callHistoryService } = await import('./callHistoryService.ts')
   let isDone = true
   for (const id of shut) {
     // Like the history, but it tells whether the service has answered.
-    const isRead = await callHistoryService.fetchMarks(id)
+    const isMine = lines.some((line) => line.id === id && line.mine !== false)
+    const isRead = await callHistoryService.fetchMarks(id, isMine ? 'all' : 'crises')
     isDone &&= isRead
     notifyStored({ type: 'calls', lineId: id })
   }

@@ -1,4 +1,10 @@
-import { callbacksStore, callNotices, callsStore, mergeLocalCalls } from '#main/calls/feed/callFeedService.ts'
+import {
+  callbacksStore,
+  callNotices,
+  callsStore,
+  mergeLocalCalls,
+  standings,
+} from '#main/calls/feed/callFeedService.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { logger } from '#main/core/logger.ts'
@@ -28,6 +34,7 @@ const deps = {
   callbacks: callbacksStore,
   history: createCallHistoryStore(getDb),
   voicemails: createVoicemailsStore(getDb),
+  standings,
   merge: mergeLocalCalls,
   request: signedInRequest,
   requireSession,
@@ -39,16 +46,18 @@ const deps = {
   warn: logger.warn,
   error: logger.error,
 }
+const history = createCallHistory(deps)
 const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({
   ...deps,
   announcing: callNotices.announcing,
   openOrNull: openSealedOrNull,
+  oldestWaiting: history.oldestWaiting,
 })
 
 export const callHistoryService = {
   fetchHistory,
   fetchMarks,
-  ...createCallHistory(deps),
+  ...history,
   ...createPracticeMarks({ ...deps, readBack }),
   ...createRecordings({ ...deps, readBack, sealToLine }),
   ...createServerCalls(deps),

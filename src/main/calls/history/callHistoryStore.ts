@@ -1,21 +1,9 @@
 import type { Database } from 'better-sqlite3'
 
 import type { CallRow } from '#main/calls/feed/callsStore.ts'
-import { CRISIS_OPEN } from '#main/calls/feed/openCrisis.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
-
-import { CALLER_WAITS, withOlder } from './waitingCalls.ts'
-
-type Parsed = 'recording_deleted' | 'crisis_open' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
-
-export interface StoredCall extends Omit<CallHistoryRow, Parsed> {
-  recording_deleted: number
-  crisis_open: 0 | 1
-  crisis_steps: string | null
-  screening: string | null
-  ai_transfer: string | null
-}
+import { SELECT_CALLS, type StoredCall } from '#main/calls/feed/storedCall.ts'
+import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import type { LineCallSummary } from '#shared/callHistory.ts'
 
 export interface LocalCallRow extends CallRow {
   /** The service's id of an inbound call, when the ring carried one. */
@@ -25,52 +13,48 @@ export interface LocalCallRow extends CallRow {
 export interface Page {
   limit: number
   offset: number
-  /** Adds the older calls since this moment whose callers still wait. */
-  waitingSince: number | null
 }
 
-const SELECT = `SELECT one.*, ${CRISIS_OPEN} AS crisis_open FROM calls AS one`
+const UNHANDLED_CRISIS = `one.outcome IN ('crisis_escalated', 'crisis_988') AND one.crisis_handled_at IS NULL`
+/** Nobody answered, and nobody marked it. Whether the caller still waits follows from later calls. */
+const UNMARKED = `one.direction <> 'outbound' AND one.done_at IS NULL AND one.seen_at IS NULL
+  AND (one.outcome IN ('missed', 'no_answer', 'voicemail') OR json_extract(one.ai_transfer, '$.status') = 'missed')`
 
 export function createCallHistoryStore(getDb: () => Database) {
-  /** The first page also holds every older crisis that is still open. */
-  function newestFirst(where: string, id: string, { limit, offset, waitingSince }: Page): StoredCall[] {
-    const page = getDb()
-      .prepare<[string, number, number], StoredCall>(
-        // The index alone finds the page; only its rows are read whole.
-        `${SELECT} WHERE one.rowid IN (SELECT rowid FROM calls WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?)
-           ORDER BY created_at DESC`,
-      )
-      .all(id, limit, offset)
-    if (offset > 0 || page.length < limit) return page
-    const open = getDb()
-      .prepare<[string], StoredCall>(
-        `${SELECT} INDEXED BY idx_calls_unhandled_crisis WHERE ${where} AND ${CRISIS_OPEN} ORDER BY created_at DESC`,
-      )
-      .all(id)
-    if (waitingSince === null) return withOlder(page, open)
-    const waiting = getDb()
-      .prepare<[string, number], StoredCall>(
-        `${SELECT} WHERE ${where} AND created_at >= ? AND ${CALLER_WAITS} ORDER BY created_at DESC`,
-      )
-      .all(id, waitingSince)
-    return withOlder(page, [...open, ...waiting])
+  function scope(where: string, id: string) {
+    const select = (condition: string, ...values: number[]) =>
+      getDb()
+        .prepare<[string, ...number[]], StoredCall>(`${SELECT_CALLS} ${condition}`)
+        .all(id, ...values)
+    return {
+      newestFirst: ({ limit, offset }: Page): StoredCall[] =>
+        select(
+          // The index alone finds the page; only its rows are read whole.
+          `WHERE one.rowid IN (SELECT rowid FROM calls WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?)
+             ORDER BY created_at DESC`,
+          limit,
+          offset,
+        ),
+      /** The calls up to a moment whose callers may still wait. */
+      mayWait: (before: number, { crisesSince, othersSince }: { crisesSince: number; othersSince: number }) => [
+        ...select(
+          `INDEXED BY idx_calls_unhandled_crisis
+             WHERE ${where} AND ${UNHANDLED_CRISIS} AND created_at <= ? AND created_at >= ? ORDER BY created_at DESC`,
+          before,
+          crisesSince,
+        ),
+        ...select(
+          `WHERE ${where} AND ${UNMARKED} AND created_at <= ? AND created_at >= ? ORDER BY created_at DESC`,
+          before,
+          othersSince,
+        ),
+      ],
+    }
   }
 
   return {
-    ofLine: (lineId: string, page: Page) => newestFirst('line_id = ?', lineId, page),
-    ofPractice: (practiceId: string, page: Page) =>
-      newestFirst('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId, page),
-    get: (id: string): StoredCall | null =>
-      getDb().prepare<[string], StoredCall>(`${SELECT} WHERE id = ?`).get(id) ?? null,
-    /** When the oldest call came that nobody has dealt with: a possible crisis, or one missed since that moment. */
-    oldestWaiting: (lineId: string, missedSince: number): number | null =>
-      getDb()
-        .prepare<[string, number], number | null>(
-          `SELECT min(created_at) FROM calls AS one WHERE line_id = ? AND (${CRISIS_OPEN}
-             OR created_at >= ? AND outcome IN ('missed', 'no_answer', 'voicemail') AND done_at IS NULL)`,
-        )
-        .pluck()
-        .get(lineId, missedSince) ?? null,
+    ofLine: (lineId: string) => scope('line_id = ?', lineId),
+    ofPractice: (practiceId: string) => scope('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId),
     addLocal: (row: LocalCallRow): void =>
       void getDb()
         .prepare(
@@ -84,9 +68,11 @@ export function createCallHistoryStore(getDb: () => Database) {
       getDb()
         .prepare(`DELETE FROM calls WHERE line_id = ? AND server_call_id = ? AND outcome IN ('missed', 'failed')`)
         .run(lineId, serverCallId).changes,
-    markSeen(id: string, at: number): void {
-      keepSettled(getDb(), id, at)
-      getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ? AND seen_at IS NULL').run(at, id)
+    /** A mark that only this computer keeps. Null takes it back. */
+    markDoneHere(id: string, at: number | null): void {
+      if (at === null) forgetSettled(getDb(), id)
+      else keepSettled(getDb(), id, at)
+      getDb().prepare('UPDATE calls SET seen_at = ? WHERE id = ?').run(at, id)
     },
     forgetRecording(callId: string): void {
       const db = getDb()

@@ -1,4 +1,5 @@
 import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { CallbackRequest } from '#shared/callHistory.ts'
@@ -6,6 +7,7 @@ import { recordOf, textOrNull } from '#shared/read.ts'
 
 export interface CallbacksDeps extends Pick<FieldEncryption, 'decryptField'> {
   callbacks: CallbacksStore
+  standings: () => Promise<Standings>
   activePractice: () => string | null
   /** Reads an item of the line's feed anew. */
   fetchAgain: (lineId: string, envelopeId: string) => void
@@ -33,7 +35,11 @@ export function createCallbacks({ callbacks, activePractice, ...deps }: Callback
     }
   }
 
-  async function present(practiceId: string, row: CallbackRow): Promise<CallbackRequest> {
+  async function present(
+    practiceId: string,
+    row: CallbackRow,
+    done_at: number | null = row.doneAt,
+  ): Promise<CallbackRequest> {
     const details = await detailsOf(practiceId, row)
     return {
       id: row.id,
@@ -45,19 +51,22 @@ export function createCallbacks({ callbacks, activePractice, ...deps }: Callback
       department: row.department,
       reason: textOrNull(details.reason),
       created_at: row.createdAt,
-      done_at: row.doneAt,
+      done_at,
     }
   }
 
   return {
     async listOpen(): Promise<CallbackRequest[]> {
       const practiceId = activePractice()
-      return practiceId ? Promise.all(callbacks.listOpen(practiceId).map((row) => present(practiceId, row))) : []
+      if (!practiceId) return []
+      const { ofCallback } = await deps.standings()
+      const open = callbacks.listOpen(practiceId).filter((row) => ofCallback(row).waits)
+      return Promise.all(open.map((row) => present(practiceId, row)))
     },
     async forCall(callId: string): Promise<CallbackRequest | null> {
       const practiceId = activePractice()
       const row = callbacks.callbacksForCalls([callId]).get(callId)
-      return practiceId && row ? present(practiceId, row) : null
+      return practiceId && row ? present(practiceId, row, (await deps.standings()).ofCallback(row).done_at) : null
     },
     /** On this computer only: the service has no record of it. */
     markDone(id: string): void {

@@ -1,16 +1,15 @@
-import { allowedColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
+import { allowedColumns, callerColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
 import type { CallNotices } from '#main/calls/feed/callNotices.ts'
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
+import type { StoredCall } from '#main/calls/feed/storedCall.ts'
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { WAITING_DAYS } from '#shared/callHistory.ts'
-import { DAY_MS } from '#shared/day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
 
-import type { CallHistoryStore, StoredCall } from './callHistoryStore.ts'
+import type { CallHistoryStore } from './callHistoryStore.ts'
 
 /** Of 100 calls each. */
 const MARK_PAGES = 20
@@ -21,6 +20,7 @@ export interface HistoryFetchDeps {
   epochGuard: () => () => boolean
   calls: CallsStore
   history: CallHistoryStore
+  oldestWaiting: (lineId: string, wishes: 'all' | 'crises') => Promise<number | null>
   openOrNull: OpenSealed['openSealedOrNull']
   announcing: CallNotices['announcing']
   merge: (lineId: string) => void
@@ -42,8 +42,13 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
     const id = textOrNull(item.id)
     if (!id) return
     const open = (sealed: unknown) => deps.openOrNull(lineId, sealed, item.key_version)
-    const numbers = recordOf(open(item.contact_sealed_b64))
-    const columns = { ...callLogColumns(item, open(item.screening_sealed_b64)), ...allowedColumns(item) }
+    const contact = open(item.contact_sealed_b64)
+    const numbers = recordOf(contact)
+    const columns = {
+      ...callerColumns(item.contact_sealed_b64, contact),
+      ...callLogColumns(item, open(item.screening_sealed_b64)),
+      ...allowedColumns(item),
+    }
     const write = () => {
       calls.saveFetched({
         id,
@@ -93,8 +98,8 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
    * Brings the marks that colleagues set or took back while this computer heard nothing: for the newest calls, and back to
    * the oldest one that still waits here. Resolves with whether the service could say.
    */
-  async function fetchMarks(lineId: string): Promise<boolean> {
-    const oldest = history.oldestWaiting(lineId, deps.now() - WAITING_DAYS * DAY_MS) ?? Infinity
+  async function fetchMarks(lineId: string, wishes: 'all' | 'crises' = 'all'): Promise<boolean> {
+    const oldest = (await deps.oldestWaiting(lineId, wishes)) ?? Infinity
     let cursor: string | null = null
     for (let pages = 0; pages < MARK_PAGES; pages += 1) {
       const { body, stored, isAnswered } = await fetchPage(lineId, { limit: 100, cursor })
@@ -109,7 +114,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
   const readBack: ReadBack = async (lineId, callId) => {
     try {
       const { stored } = await fetchPage(lineId, { limit: 100 })
-      return stored.some((item) => item.id === callId) ? history.get(callId) : null
+      return stored.some((item) => item.id === callId) ? calls.get(callId) : null
     } catch (error) {
       warn('call_read_back_failed', { line_id: lineId, error: shortError(error) })
       return null

@@ -12,8 +12,8 @@ import type { ReadBack } from './historyFetchCore.ts'
 export interface PracticeMarksDeps {
   request: ApiRequest
   epochGuard: () => () => boolean
-  calls: Pick<CallsStore, 'setColumns'>
-  history: Pick<CallHistoryStore, 'get'>
+  calls: Pick<CallsStore, 'get' | 'setColumns'>
+  history: Pick<CallHistoryStore, 'markDoneHere'>
   readBack: ReadBack
   changed: (lineId: string) => void
   now: () => number
@@ -53,8 +53,7 @@ export const DONE: Mark = {
   column: 'done_at',
   columnsOf: callDoneColumns,
   failed: 'Couldn’t mark it done. Try again.',
-  // The service doesn't count the call as missed, so there is nothing to mark.
-  refusals: new Map([['NOT_DONEABLE', { ok: true }]]),
+  refusals: new Map(),
 }
 
 export const NOT_SPAM: Mark = {
@@ -99,6 +98,9 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
       } catch (error) {
         warn('call_mark_store_failed', { mark: mark.key, error: shortError(error) })
       }
+    } else if (code === 'NOT_DONEABLE') {
+      // The service doesn't count the call as missed, such as one that the AI receptionist put through in vain.
+      if (isCurrent()) history.markDoneHere(callId, undo ? null : deps.now())
     } else if (answer.outcome === 'unknown') {
       const call = isCurrent() ? await deps.readBack(lineId, callId) : null
       if (!call) return { ...failure(UNKNOWN), code: refusalOf(answer).code }
@@ -119,7 +121,7 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
   async function allow(lineId: string, callId: string, undo: boolean): Promise<AllowResult> {
     const result = await send(NOT_SPAM, lineId, callId, undo ? 'undo' : {})
     if (!result.ok) return result
-    const call = history.get(callId)
+    const call = calls.get(callId)
     return { ok: true, allowed: call?.allowed_at ? { at: call.allowed_at, by_name: call.allowed_by_name } : null }
   }
 

@@ -1,3 +1,4 @@
+import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { recordIn } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
@@ -14,7 +15,8 @@ export interface RecordingsDeps {
   request: ApiRequest
   requireSession: () => Promise<unknown>
   epochGuard: () => () => boolean
-  history: CallHistoryStore
+  calls: Pick<CallsStore, 'recordingIsDeleted'>
+  history: Pick<CallHistoryStore, 'forgetRecording'>
   voicemails: VoicemailsStore
   /** Null while this computer holds no key of the line. */
   sealToLine: (lineId: string, payload: unknown) => string | null
@@ -40,7 +42,7 @@ export function createRecordings({ request, history, voicemails, ...deps }: Reco
     if (!id || !audio || !isCurrent()) return { ok: false }
     try {
       const call_id = textOrNull(recording.call_id) ?? callId
-      if (history.get(call_id)?.recording_deleted) return { ok: false }
+      if (deps.calls.recordingIsDeleted(call_id)) return { ok: false }
       voicemails.saveRecording({ id, call_id, audio, duration_s: numberOrNull(recording.duration_s) })
       return { ok: true, voicemailId: id }
     } catch (error) {

@@ -4,9 +4,6 @@ import type { VoicemailRow } from '#main/calls/feed/callsStore.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { VoicemailRecord } from '#shared/callHistory.ts'
 
-import type { Page } from './callHistoryStore.ts'
-import { CALLER_WAITS, withOlder } from './waitingCalls.ts'
-
 const FROM = 'FROM voicemails JOIN calls ON calls.id = call_id'
 // Without the index, SQLite reads through each row's audio to reach the columns behind it.
 const SELECT = `SELECT voicemails.id, call_id, line_id, from_number, created_at, voicemails.duration_s, listened_at
@@ -20,17 +17,22 @@ export function createVoicemailsStore(getDb: () => Database) {
 
   return {
     ofLine: (lineId: string, limit: number) => select('line_id = ?', lineId, limit),
-    /** Without the recordings of answered calls, which would soon push older voicemails out of the limit. */
-    ofPractice(practiceId: string, { limit, waitingSince }: Omit<Page, 'offset'>): VoicemailRecord[] {
+    /**
+     * Without the recordings of answered calls, which would soon push older voicemails out of the limit. With a time, also
+     * all since then that nobody has heard or marked.
+     */
+    ofPractice(practiceId: string, limit: number, waitingSince: number | null): VoicemailRecord[] {
       const ofLines = 'line_id IN (SELECT id FROM lines WHERE practice_id = ?)'
       const newest = select(`outcome IN ('voicemail', 'missed', 'no_answer') AND ${ofLines}`, practiceId, limit)
-      if (waitingSince === null || newest.length < limit) return newest
-      const waiting = getDb()
-        .prepare<[string, number], VoicemailRecord>(
-          `${SELECT} WHERE ${ofLines} AND created_at >= ? AND ${CALLER_WAITS} ORDER BY created_at DESC`,
+      const oldest = newest.at(-1)
+      if (waitingSince === null || newest.length < limit || !oldest) return newest
+      const unheard = getDb()
+        .prepare<[string, number, number], VoicemailRecord>(
+          `${SELECT} WHERE ${ofLines} AND created_at >= ? AND created_at < ? AND listened_at IS NULL AND done_at IS NULL
+           ORDER BY created_at DESC`,
         )
-        .all(practiceId, waitingSince)
-      return withOlder(newest, waiting)
+        .all(practiceId, waitingSince, oldest.created_at)
+      return [...newest, ...unheard]
     },
     get: (id: string) => select('voicemails.id = ?', id, 1)[0] ?? null,
     ofCall: (callId: string) => select('call_id = ?', callId, 1)[0] ?? null,

@@ -6,6 +6,7 @@ import { createCallShortcuts } from '#main/calls/card/callShortcutsCore.ts'
 import { createCallWindow } from '#main/calls/card/callWindowCore.ts'
 import { createCardSurface } from '#main/calls/card/cardSurface.ts'
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
+import { callsStore } from '#main/calls/feed/callFeedService.ts'
 import { callHistoryService } from '#main/calls/history/callHistoryService.ts'
 import { callIdentity, credentialsFor, fetchSipCredentials } from '#main/calls/identity/callIdentityService.ts'
 import { shouldRingOnDevice } from '#main/calls/ringRoutingService.ts'
@@ -25,6 +26,7 @@ import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
 import { isRunning } from '#shared/calls.ts'
+import { parseScreeningColumn } from '#shared/callScreening.ts'
 import { lineLabel } from '#shared/placeText.ts'
 
 import { createCallManager } from './callManagerCore.ts'
@@ -75,7 +77,7 @@ export const callManager = createCallManager({
     }),
   answeredElsewhere: (lineId, serverCallId) =>
     void quietly(() => callHistoryService.answeredElsewhere(lineId, serverCallId)),
-  storedScreening: (serverCallId) => callHistoryService.getCall(serverCallId)?.screening ?? null,
+  storedScreening: (serverCallId) => parseScreeningColumn(callsStore.get(serverCallId)?.screening ?? null),
   contactName: async (number) => {
     if (isStoredShut()) return null
     const practiceId = (await getActiveSession.run())?.practiceId

@@ -52,7 +52,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       store,
       lineIds: () => ['l1'],
       keyVersions: () => [...keyVersions],
-      settle: () => {},
+      noteFirstRead: () => {},
       onBackgroundPass: () => {},
       onBehind: () => {},
       epochGuard: () => () => signedIn,

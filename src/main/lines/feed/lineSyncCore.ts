@@ -10,7 +10,6 @@ import { stepsAt } from './feedSteps.ts'
 import type { FeedStore } from './feedStore.ts'
 import { readOlderPage, runLinePass, type LinePassDeps } from './linePass.ts'
 import { createPageIntake } from './pageIntake.ts'
-import type { TimeSpan } from './settledStore.ts'
 
 const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
@@ -32,11 +31,8 @@ export interface LineSyncDeps {
   lineIds: () => string[]
   /** The versions of a line's key that this computer holds. */
   keyVersions: (lineId: string) => number[]
-  /**
-   * Tells what a person at the practice has dealt with. The span is that of the items read in this pass, while the line's
-   * history is fetched for the first time.
-   */
-  settle: (lineId: string, history: TimeSpan | null) => void
+  /** This computer reads the line for the first time, or again after a sign-out. */
+  noteFirstRead: (lineId: string) => void
   /** A pass that nobody waits for has ended, so nobody else tells the screens. */
   onBackgroundPass: (lineId: string) => void
   /** `isBehind` may have changed. */
@@ -207,7 +203,10 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
 
     const { openItems } = store
-    if (store.cursor(lineId) === undefined) store.setFetchesHistory(lineId, true)
+    if (store.cursor(lineId) === undefined) {
+      store.setFetchesHistory(lineId, true)
+      deps.noteFirstRead(lineId)
+    }
     const fetchesHistory = store.fetchesHistory(lineId)
     const intake = createPageIntake({
       lineId,
@@ -256,10 +255,6 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     if (!catchingUp.has(lineId) && newest !== null && newest !== readUpTo) store.saveNewest(lineId, newest)
     await intake.retryOpenItems()
     if (!isCurrent()) return { ok: false, count, again: null }
-    await attempt(
-      () => deps.settle(lineId, fetchesHistory ? intake.span : null),
-      warnOf(warn, 'line_sync_settle_failed', { line_id: lineId }),
-    )
     for (const { failed, run } of stepsAt('after'))
       await attempt(() => run(lineId), warnOf(warn, failed, { line_id: lineId }))
     if (catchingUp.has(lineId)) return { ok, count, again: 'now' }

@@ -5,7 +5,6 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { processorOf, runsOf, type FeedContext, type StillOpen } from './feedProcessors.ts'
 import type { EnvelopePage, LineEnvelope } from './feedRecords.ts'
 import type { OpenItem, OpenItemsStore } from './openItemsStore.ts'
-import type { TimeSpan } from './settledStore.ts'
 
 const HANDLED_ELSEWHERE = ['secure_chat']
 /** How often an item that its own key doesn't open is fetched, in case it was damaged on the way. */
@@ -27,14 +26,9 @@ export interface PageIntakeDeps {
 /** Hands the items of one pass to their processors, and keeps those that fail open for a later attempt. */
 export function createPageIntake({ lineId, practiceId, openItems, isCurrent, info, warn, ...deps }: PageIntakeDeps) {
   const attempted = new Set<string>()
-  const span: TimeSpan = { from: Infinity, to: 0 }
 
   /** `cursor` is the one with which the page was fetched. */
   async function takeIn(items: LineEnvelope[], cursor: string | null, mayAnnounce: boolean): Promise<void> {
-    for (const { created_at } of items) {
-      span.from = Math.min(span.from, created_at)
-      span.to = Math.max(span.to, created_at)
-    }
     const ids = items.map((item) => item.envelope_id)
     const wasOpen = new Map(openItems.among(lineId, ids).map((item) => [item.envelope_id, item]))
     const announces = ({ envelope_id, backfilled }: LineEnvelope) =>
@@ -119,7 +113,7 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
     openItems.update(lineId, fromTop, gone)
   }
 
-  return { takeIn, retryOpenItems, span }
+  return { takeIn, retryOpenItems }
 }
 
 function keyToWaitFor(named: number | null, held: number[], attempts: number): number | null {

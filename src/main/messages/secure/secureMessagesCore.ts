@@ -1,5 +1,5 @@
-import { OLD_MS } from '#main/lines/feed/settledStore.ts'
 import type { SecureChatMessage, SecureChatPage, SecureTextSent } from '#shared/secureChat.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
 import { requirePractice, type Practice, type SecureChatContext } from './secureChatContext.ts'
 import type { MessageRow } from './secureChatStore.ts'
@@ -81,7 +81,7 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
   }
 
   /** On this computer only: the server isn't told. */
-  const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - OLD_MS)
+  const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - FOUND_MS)
   function markRead(sessionId: string, until = Infinity): number {
     const read = store.markRead(sessionId, until, now())
     const hasEnded = store.session(sessionId)?.status === 'closed'

@@ -4,10 +4,12 @@ import './callDetail.css'
 import { useConfirmBlock } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { MarkHandledButton } from '#renderer/calls/crisis/MarkHandledButton.tsx'
 import { hasNumber, isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useContactCard } from '#renderer/data/useContactCard.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { callerShutText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -40,7 +42,12 @@ import { NumberHistory } from './NumberHistory.tsx'
 import { RateDialog } from './RateDialog.tsx'
 import { RecordingBlock } from './RecordingBlock.tsx'
 import { useCallRecording } from './useCallRecording.ts'
-import { useMarkOpened } from './useMarkOpened.ts'
+
+/** A mark that fails leaves the voicemail new, which is the safe side. */
+async function markHeard({ mine, voicemail }: CallItem): Promise<void> {
+  // Its client would leave the Today of those who are on the line.
+  if (mine && voicemail?.listened === false) await window.kivo.voicemails.markListened(voicemail.id)
+}
 
 export interface CallDetailProps {
   /** A pane serves one call: use the call's id as its key. */
@@ -79,8 +86,8 @@ export function CallDetail({
     holderAt(other.call.created_at)?.personId === holderAt(call.created_at)?.personId
   const callersPhone = isDeleted ? '' : reach
   const contact = useContactCard(callersPhone)
+  const { lines: shutLines } = useShutLines()
   const recording = useCallRecording(item)
-  const markHeard = useMarkOpened(item, onChanged)
   const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
   const [rating, setRating] = useState(false)
 
@@ -129,12 +136,13 @@ export function CallDetail({
   return (
     <CallPane
       eyebrow={detailEyebrow(item, now)}
-      title={name ?? (formatPhone(phone) || 'Unknown caller')}
+      title={name ?? (formatPhone(phone) || noCallerName(call))}
       numberOnly={!name}
       sub={dots(name && formatPhone(phone), lineName, stranger && 'Not in your contacts')}
       link={contactLink}
       menu={menu}
     >
+      {call.caller_shut && <p className="kivo-text-quiet">{callerShutText(shutLines, call.line_id, lineName)}</p>}
       {kind === 'crisis' && <CrisisBlock item={item} crisis={crisis} now={now} />}
       {recording && (
         <RecordingBlock
@@ -142,7 +150,7 @@ export function CallDetail({
           recording={recording}
           lineName={lineName}
           autoPlay={autoPlay}
-          onHeard={markHeard}
+          onHeard={() => void markHeard(item).then(onChanged, () => {})}
           onChanged={onChanged}
         />
       )}
@@ -165,7 +173,7 @@ export function CallDetail({
           <ActionButton disabled={!hasNumber(reach)} onClick={() => navigateTo(textsPath(reach, call.line_id))}>
             <MessageIcon size={16} /> Text
           </ActionButton>
-          {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
+          {kind === 'crisis' && !item.handled && !call.caller_shut && <MarkHandledButton {...crisis} />}
         </CallPaneActions>
       )}
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}

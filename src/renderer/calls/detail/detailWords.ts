@@ -1,5 +1,6 @@
-import { isOpenCrisis, type CallItem, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { answeredLabel, calledBackLabel } from '#renderer/calls/model/callLabels.ts'
+import { type CallKind } from '#shared/callKind.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
 import { capitalize, dots } from '#shared/words.ts'

@@ -1,6 +1,7 @@
-import { isCrisisOutcome, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { type CallItem } from '#renderer/calls/model/callItems.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { isCrisisOutcome } from '#shared/callKind.ts'
 
 export interface CallRecording {
   id: string

@@ -1,9 +1,12 @@
 import { memo } from 'react'
 
-import { hasNumber, type CallItem, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
 import { callSubtitle } from '#renderer/calls/model/callWords.ts'
+import { type CallKind } from '#shared/callKind.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
 import {
   HandHeartIcon,
   PhoneForwardedIcon,
@@ -43,8 +46,8 @@ interface CallRowProps {
 
 export const CallRow = memo(function CallRow({ item, name, lineText, selected, onRow }: CallRowProps) {
   const { call, kind, phone } = item
-  const title = name ?? (formatPhone(phone) || 'Unknown caller')
-  const subtitle = callSubtitle(item, lineText)
+  const title = name ?? (formatPhone(phone) || noCallerName(call))
+  const subtitle = dots(callSubtitle(item, lineText), call.caller_shut && 'who called can’t be shown here yet')
   const action = callRowAction(item)
   const on = (intent: RowIntent) => () => void onRow(intent, item)
 

@@ -9,7 +9,6 @@ import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { DecryptedMessage, ListedConversation } from '#shared/messages.ts'
-import { CoveredContext } from '#ui/theme/covered.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { CallsPage } from './CallsPage.tsx'
@@ -102,24 +101,15 @@ test('a deleted client’s call isn’t ascribed to whoever has the number now',
   expect(screen.queryByText(/Ana|Open contact|Add to contacts|Block this number/)).toBeNull()
 })
 
-test('a call that a notice opens behind the lock screen is new until the lock is open', async () => {
-  const call = testCall({ id: 'missed', outcome: 'missed' })
-  const markSeen = vi.fn<(callId: string) => Promise<void>>(async () => {})
-  playKivo({ calls: { listAll: async () => [call], list: async () => [], markSeen } })
-  const page = (covered: boolean) => (
-    <KivoThemeProvider>
-      <MemoryRouter initialEntries={['/calls?call=missed']}>
-        <CoveredContext value={covered}>
-          <CallsPage knownLines={LINES} admin onOpenContact={() => {}} />
-        </CoveredContext>
-      </MemoryRouter>
-    </KivoThemeProvider>
-  )
-  const { rerender } = render(page(true))
-  await screen.findByRole('button', { name: 'More actions' })
-  expect(markSeen).not.toHaveBeenCalled()
-  rerender(page(false))
-  await vi.waitFor(() => expect(markSeen).toHaveBeenCalledWith('missed'))
+test('a caller whom this computer can’t name is neither done nor handled here, and the page says why', async () => {
+  const sealed = { from_number: '', caller_shut: true, created_at: 3000 }
+  const calls = [
+    testCall({ ...sealed, id: 'missed', waits: 'missed' }),
+    testCall({ ...sealed, id: 'crisis', outcome: 'crisis_988', waits: 'crisis' }),
+  ]
+  openCalls('call=crisis', calls, { lines: { listShut: async () => [] } })
+  await screen.findByText(/^Only the people on .* can see who called/)
+  expect(screen.queryByRole('button', { name: /Mark handled|^Done/ })).toBeNull()
 })
 
 test('when the contacts can’t be read, the caller is not called a stranger and blocking warns', async () => {

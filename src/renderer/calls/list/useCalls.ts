@@ -69,9 +69,7 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
   const unlisted = useMemo(() => {
     const { call, voicemail } = older ?? {}
     if (!data || !call || lineId !== null) return undefined
-    // The listed calls tell whether the caller was reached since.
-    const all = buildCallItems([...data.calls, call], voicemail ? [voicemail] : [], others)
-    return all.find((item) => item.call === call)
+    return buildCallItems([call], voicemail ? [voicemail] : [], others)[0]
   }, [data, older, lineId, others])
 
   async function showOlder(): Promise<void> {
@@ -84,7 +82,7 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
       // The ticked row comes back into the list now, and must not flash up as new while the request runs.
       load.set((held) => ({
         ...held,
-        calls: held.calls.map((row) => (row.id === call.id ? { ...row, done_at: Date.now() } : row)),
+        calls: held.calls.map((row) => (row.id === call.id ? { ...row, done_at: Date.now(), waits: null } : row)),
       }))
       return window.kivo.calls.markDone(call.line_id, call.id).finally(callsChanged)
     },

@@ -1,8 +1,8 @@
 // The short phrases that subtitles, steps and history rows are put together from.
-import type { AiTransfer } from '#shared/callHistory.ts'
+import type { AiTransfer, CallHistoryRow } from '#shared/callHistory.ts'
 import { dots, fmtClock } from '#shared/words.ts'
 
-import { isOpenCrisis, type CallItem } from './callItems.ts'
+import type { CallItem } from './callItems.ts'
 
 export function fmtDuration(seconds: number | null | undefined): string {
   if (!seconds) return ''
@@ -12,13 +12,24 @@ export function fmtDuration(seconds: number | null | undefined): string {
 const first = (name: string | null | undefined) => name?.trim().split(/\s/, 1)[0] || null
 const by = (action: string, name: string | null | undefined) => (name ? `${action} by ${name}` : action)
 
-/** Empty while the caller hasn't been called back. */
-export function calledBackLabel(item: Pick<CallItem, 'call' | 'calledBack' | 'calledBackBy' | 'spokenWith'>): string {
-  if (!item.calledBack) return ''
-  const words = by('called back', item.calledBackBy)
-  if (!isOpenCrisis(item)) return words
-  return `${words}, ${item.spokenWith ? 'perhaps only briefly' : 'not reached'}`
+/** Whoever still waits may not have been reached by a short call, so it says how long it was: "Sam called, 0:40" */
+export function followedWords(
+  { was, outbound, seconds }: NonNullable<CallHistoryRow['followed_by']>,
+  by: string | null | undefined,
+): string {
+  const who = outbound ? (by ? `${by} called` : 'called back') : 'called again'
+  return [who, was === 'unanswered' ? 'no answer' : fmtClock(seconds)].filter(Boolean).join(', ')
 }
+
+/** Empty while there was no call with the client since. */
+export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): string {
+  if (!calledBack) return ''
+  const waits = call.waits !== null || call.callback?.waits === true
+  return waits && call.followed_by ? followedWords(call.followed_by, calledBackBy) : by('called back', calledBackBy)
+}
+
+/** For a caller without a number: it was withheld, or can't be opened here. */
+export const noCallerName = ({ caller_shut }: CallHistoryRow): string => (caller_shut ? 'A caller' : 'Unknown caller')
 
 export const answeredLabel = (item: CallItem): string => by('Answered', item.answeredBy)
 

@@ -1,3 +1,4 @@
+import { type CallKind } from '#shared/callKind.ts'
 import { dayLabel, startOfDay } from '#shared/day.ts'
 import type { SpineKind, SpineStatus } from '#ui/spine/spineLook.ts'
 
@@ -8,7 +9,6 @@ import {
   isNewVoicemail,
   isOpenCrisis,
   type CallItem,
-  type CallKind,
 } from './callItems.ts'
 
 export const CALLS_TABS = ['all', 'missed', 'voicemail', 'ai', 'blocked'] as const
@@ -27,7 +27,8 @@ export function inTab(item: CallItem, tab: CallsTab, blockedTab = false): boolea
 }
 
 const isNew = (item: CallItem) => isNewMissed(item) || isNewVoicemail(item)
-export const callDoneable = (item: CallItem): boolean => item.mine && isNew(item)
+/** Whoever can't see who called can't tell either whether the caller was served. */
+export const callDoneable = (item: CallItem): boolean => item.mine && isNew(item) && !item.call.caller_shut
 
 export const tabCounts = (items: readonly CallItem[]) => ({
   missed: items.filter((item) => item.mine && (isNew(item) || isOpenCrisis(item))).length,

@@ -1,6 +1,7 @@
+import { nobodyAnswered } from '#shared/callKind.ts'
 import { dots, fmtClock } from '#shared/words.ts'
 
-import { hasOpenCallback, nobodyAnswered, type CallItem } from './callItems.ts'
+import { hasOpenCallback, type CallItem } from './callItems.ts'
 import {
   aiTransferLabel,
   answeredLabel,

@@ -1,6 +1,6 @@
-import { isCrisisOutcome, remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { fmtDuration } from '#renderer/calls/model/callLabels.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { isCrisisOutcome, remoteNumber } from '#shared/callKind.ts'
 import { crisisOutcomeText } from '#shared/crisis.ts'
 import { dayOffset, formatDate, sameYear } from '#shared/day.ts'
 

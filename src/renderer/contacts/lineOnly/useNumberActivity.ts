@@ -1,7 +1,7 @@
-import { remoteNumber } from '#renderer/calls/model/callItems.ts'
 import { gather, type Gathered } from '#renderer/data/gather.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { remoteNumber } from '#shared/callKind.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'

@@ -1,6 +1,7 @@
-import { kindOf, neverLeft, remoteNumber, type CallKind } from '#renderer/calls/model/callItems.ts'
+import { neverLeft } from '#renderer/calls/model/callItems.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
+import { kindOf, remoteNumber, type CallKind } from '#shared/callKind.ts'
 import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
 import { phoneKey } from '#shared/phone.ts'

@@ -63,7 +63,7 @@ test('where two contacts shared a phone, the story says that either may have cal
   expect(rows.slice(0, 2).map(({ title }) => title)).toEqual(['Maya or Lena texted', 'Maya or Lena called'])
 })
 
-test('a voicemail replaces its call, a recording does not, and only a person’s reply clears the attention dot', () => {
+test('a voicemail replaces its call, a recording does not, and a dot marks what still waits', () => {
   const text = (created_at: number, automatic: StoryText['automatic']): StoryText => ({
     id: String(created_at),
     conversation_id: 'front::1',
@@ -77,7 +77,7 @@ test('a voicemail replaces its call, a recording does not, and only a person’s
     calls: [
       testCall({ id: 'early', created_at: 1 }),
       testCall({ id: 'recorded', created_at: 2, outcome: 'crisis_988' }),
-      testCall({ id: 'left', created_at: 4, outcome: 'voicemail' }),
+      testCall({ id: 'left', created_at: 4, outcome: 'voicemail', waits: 'voicemail' }),
       testCall({ id: 'other', created_at: 6, from_number: '+445035550142' }),
     ],
     voicemails: [audio('recorded', 2), audio('left', 4)],
@@ -93,7 +93,7 @@ test('a voicemail replaces its call, a recording does not, and only a person’s
 })
 
 test('an unhandled crisis beats a newer handled one, and becomes a row a day after it is handled', () => {
-  const open = testCall({ id: 'open', outcome: 'crisis_escalated', created_at: hours(-50) })
+  const open = testCall({ id: 'open', outcome: 'crisis_escalated', waits: 'crisis', created_at: hours(-50) })
   const handled = testCall({
     id: 'handled',
     outcome: 'crisis_988',

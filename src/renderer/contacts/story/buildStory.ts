@@ -1,9 +1,10 @@
-import { kindOf, neverLeft, reachesCaller, remoteNumber } from '#renderer/calls/model/callItems.ts'
+import { neverLeft } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
 import { appointmentPath, conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { kindOf, remoteNumber } from '#shared/callKind.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, otherClock } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
@@ -59,7 +60,7 @@ export interface StoryRow {
     | 'calendar-x'
     | 'person-plus'
     | 'fax'
-  /** The contact tried to reach the practice, and nobody has reached them since. */
+  /** The contact still waits for an answer to it. */
   attention?: boolean
   link?: string
   fax?: { id: string; action: 'open' | 'confirmation' | null }
@@ -175,23 +176,18 @@ export function buildStory(input: StoryInput): StoryRow[] {
   const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
   const voicemails = input.voicemails.filter(({ from_number, created_at }) => wasTheirs(from_number, created_at))
 
-  const contacts = [
-    ...calls.filter(reachesCaller),
-    ...texts.filter(({ direction, automatic }) => direction === 'outbound' && !automatic),
-  ]
-  const reachedAt = Math.max(0, ...contacts.map(({ created_at }) => created_at))
-
   // A voicemail stands for its call. The audio of an answered or flagged call is a recording and must not hide the call.
   const isMessage = (call: CallHistoryRow) => kindOf(call, true) === 'voicemail'
   const recorded = new Set(calls.filter((call) => !isMessage(call)).map(({ id }) => id))
   const messages = voicemails.filter(({ call_id }) => !recorded.has(call_id))
+  const waiting = new Set(calls.flatMap(({ id, waits }) => (waits === 'voicemail' ? id : [])))
   const replaced = new Set([crisisInBlock, ...messages.map(({ call_id }) => call_id)])
 
   const callRows = calls
     .filter((call) => !replaced.has(call.id) && !neverLeft(call))
     .map((call): StoryRow => {
       const words = callWords(call, whoUsed(remoteNumber(call), call.created_at), lineName(call.line_id))
-      const attention = ['voicemail', 'phone-missed'].includes(words.icon) && call.created_at > reachedAt
+      const attention = call.waits === 'missed' || call.waits === 'voicemail'
       return { key: `c:${call.id}`, at: call.created_at, ...words, attention, link: callPath(call.id) }
     })
   const voicemailRows = messages.map(({ id, call_id, line_id, from_number, created_at }): StoryRow => ({
@@ -200,7 +196,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
     title: `${whoUsed(from_number, created_at) || 'They'} left a voicemail`,
     sub: lineName(line_id),
     icon: 'voicemail',
-    attention: created_at > reachedAt,
+    attention: waiting.has(call_id),
     link: `/calls?tab=voicemail${call_id && `&call=${encodeURIComponent(call_id)}`}`,
   }))
 

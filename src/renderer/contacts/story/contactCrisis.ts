@@ -1,6 +1,6 @@
 import { CRISIS_REASON_WORDS } from '#renderer/calls/crisis/useCrisisHandled.ts'
-import { isCrisisOutcome } from '#renderer/calls/model/callItems.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { isCrisisOutcome } from '#shared/callKind.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { WasTheirs } from '#shared/phoneOwners.ts'
 
@@ -9,9 +9,9 @@ const CRISIS_STORY_AFTER_MS = DAY_MS
 
 const isCrisis = ({ direction, outcome }: CallHistoryRow) => direction !== 'outbound' && isCrisisOutcome(outcome)
 
-export const isOpenCrisisCall = (call: CallHistoryRow): boolean => isCrisis(call) && !call.crisis_handled_at
+export const isOpenCrisisCall = (call: CallHistoryRow): boolean => call.waits === 'crisis'
 
-/** The contact's newest crisis call that nobody has handled, else the newest of all. */
+/** The contact's newest crisis call that still waits for somebody, else the newest of all. */
 export function contactCrisis(calls: readonly CallHistoryRow[], wasTheirs: WasTheirs): CallHistoryRow | null {
   const own = calls
     .filter((call) => isCrisis(call) && wasTheirs(call.from_number, call.created_at))
@@ -19,9 +19,9 @@ export function contactCrisis(calls: readonly CallHistoryRow[], wasTheirs: WasTh
   return own.find(isOpenCrisisCall) ?? own[0] ?? null
 }
 
-export function crisisPlacement({ crisis_handled_at: handledAt }: CallHistoryRow, now: number) {
-  if (!handledAt) return 'open'
-  return now - handledAt < CRISIS_STORY_AFTER_MS ? 'handled' : 'story'
+export function crisisPlacement({ waits, crisis_handled_at: handledAt }: CallHistoryRow, now: number) {
+  if (waits) return 'open'
+  return handledAt && now - handledAt < CRISIS_STORY_AFTER_MS ? 'handled' : 'story'
 }
 
 export function crisisWords({ screening, outcome }: CallHistoryRow, firstName: string) {

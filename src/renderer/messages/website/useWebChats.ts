@@ -3,13 +3,13 @@ import { useMemo } from 'react'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSeen } from '#renderer/data/useSeen.ts'
-import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import type { WebChatContact, WebChatSession } from '#shared/webChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 import { detailsBySession } from './webChatWords.ts'
 
-const LIVE = { signals: ['website-chat'] } as const
+/** A call with a visitor settles what they left. */
+const LIVE = { signals: ['website-chat', 'calls'] } as const
 const NONE: WebChatSession[] = []
 const CONTACTS_KEY = ['messages', 'webContacts'] as const
 
@@ -20,13 +20,11 @@ export const useWebSessions = () =>
 export const useWebContacts = () =>
   useLoad({ key: CONTACTS_KEY, load: () => window.kivo.chatbot.getContacts(), live: LIVE })
 
-/** Visitors whom nobody has reached or marked done. To have read what they left isn't an answer: the chat takes none. */
+/** To have read what a visitor left isn't an answer: the chat takes none. */
 export function useWaitingVisitors() {
-  const { data = [], loading } = useWebContacts()
-  const open = data.filter(({ is_open }) => is_open)
-  const reached = useReachedAt(open.flatMap(({ phone }) => phone ?? []))
-  const visitors = open.filter(({ phone, created_at }) => !(reached.reachedAt(phone) > Date.parse(created_at)))
-  return { visitors, loading: loading || reached.loading }
+  const { data, loading } = useWebContacts()
+  const visitors = useMemo(() => (data ?? []).filter(({ is_open }) => is_open), [data])
+  return { visitors, loading }
 }
 
 export async function markVisitorDone(id: string, done: boolean): Promise<void> {

@@ -46,9 +46,10 @@ test('an AI call is listed once its callback is done, and a crisis never', () =>
   const call = (id: string, fields: object) =>
     testCall({ id, outcome: 'ai_handled', created_at: at(10, 8), ...(fields as Partial<CallHistoryRow>) })
   const calls = [
-    call('open', { callback: { done_at: null } }),
-    call('done', { callback: { done_at: 1 } }),
+    call('open', { callback: { waits: true } }),
+    call('done', { callback: { waits: false } }),
     call('crisis', { outcome: 'crisis_988' }),
+    call('put through in vain', { ai_transfer: { status: 'missed' } }),
     call('yesterday', { created_at: at(9, 8) }),
   ]
   expect(aiRowsToday(calls, NOW)).toMatchObject([{ callId: 'done', detail: 'Took a callback request' }])

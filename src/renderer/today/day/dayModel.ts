@@ -1,12 +1,12 @@
-import { isAiCallRow, isCrisisOutcome } from '#renderer/calls/model/callItems.ts'
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { kindOf, type CallKind } from '#shared/callKind.ts'
 import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
-const ANSWERED = ['answered', 'forwarded', 'ai_handled', 'crisis_escalated', 'crisis_988']
+const ANSWERED: CallKind[] = ['answered', 'forwarded', 'ai', 'crisis']
 const NOT_COUNTED = ['screened_out', 'ringing', 'screening']
 
 /** The clock time, and under it "am" or "pm" for today, the day for what is past, and both for what is to come. */
@@ -31,8 +31,8 @@ export interface AiTodayRow {
 export const aiRowsToday = (calls: readonly CallHistoryRow[], now: number): AiTodayRow[] =>
   calls
     .filter(({ direction, created_at }) => direction !== 'outbound' && dayOffset(created_at, now) === 0)
-    .filter((call) => !isCrisisOutcome(call.outcome) && (call.outcome === 'ai_handled' || isAiCallRow(call)))
-    .filter(({ callback }) => !callback || callback.done_at !== null)
+    .filter((call) => kindOf(call, false) === 'ai')
+    .filter(({ callback }) => !callback?.waits)
     .toSorted((one, other) => other.created_at - one.created_at)
     .map((call) => ({
       key: `ai:${call.id}`,
@@ -101,7 +101,7 @@ export function weekStats(
     ({ direction, created_at, outcome }) =>
       direction !== 'outbound' && created_at >= since && !NOT_COUNTED.includes(outcome),
   )
-  const answered = counted.filter((call) => ANSWERED.includes(call.outcome) || isAiCallRow(call))
+  const answered = counted.filter((call) => ANSWERED.includes(kindOf(call, false)))
   return {
     calls: calls && counted.length,
     answeredPct: counted.length > 0 ? Math.round((answered.length / counted.length) * 100) : null,

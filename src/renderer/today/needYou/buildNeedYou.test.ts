@@ -3,18 +3,26 @@ import { expect, test } from 'vitest'
 import { TEST_CALLER, testCall } from '#renderer/calls/model/testCalls.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import type { CallbackRequest, VoicemailRecord } from '#shared/callHistory.ts'
-import { DAY_MS } from '#shared/day.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
+import type { WebChatContact } from '#shared/webChat.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
 import { rowDetail } from './needYouWords.ts'
 
 const NONE = { calls: [], voicemails: [], conversations: [], secureChats: [], callbacks: [], optOuts: [], now: 5000 }
-const missed = testCall()
-const crisis = testCall({ id: 'crisis', outcome: 'crisis_escalated', crisis_status: 'caller_left' })
-const calledBack = testCall({ id: 'out', direction: 'outbound', to_number: TEST_CALLER, created_at: 2000 })
-const voicemail = { call_id: 'call', from_number: TEST_CALLER, created_at: 1000, duration_s: 42, listened_at: null }
+const missed = testCall({ waits: 'missed' })
+const crisis = testCall({ id: 'crisis', outcome: 'crisis_escalated', crisis_status: 'caller_left', waits: 'crisis' })
+const mailbox = testCall({
+  id: 'out',
+  direction: 'outbound',
+  to_number: TEST_CALLER,
+  created_at: 4000,
+  outcome: 'answered',
+  duration_s: 40,
+})
+const left = testCall({ outcome: 'voicemail', waits: 'voicemail' })
+const voicemail = { call_id: 'call', from_number: TEST_CALLER, duration_s: 42 } as VoicemailRecord
 const text = (contact_phone: string, body = 'Hello', more: Partial<ListedConversation['unread_text']> = {}) =>
   testConversation({
     id: contact_phone + body,
@@ -34,31 +42,10 @@ const FLAGGED = expect.stringMatching(/^Caller hung up before connecting. .* pos
 
 test.each<[string, Partial<NeedYouInput>, unknown[]]>([
   ['a missed call waits', { calls: [missed] }, ['Missed call · no voicemail']],
-  ['a call back settles it', { calls: [missed, calledBack] }, []],
-  [
-    'an unheard voicemail waits until somebody has spoken with the client',
-    {
-      calls: [missed, { ...calledBack, outcome: 'missed' }],
-      voicemails: [voicemail as VoicemailRecord],
-    },
-    ['Missed call · voicemail 0:42'],
-  ],
-  [
-    'a voicemail that is older than the listed calls was dealt with',
-    { calls: [{ ...missed, id: 'newer', done_at: 1 }], voicemails: [voicemail as VoicemailRecord] },
-    [],
-  ],
-  ['a call before it does not', { calls: [missed, { ...calledBack, created_at: 10 }] }, [expect.any(String)]],
-  ['a mark settles it', { calls: [{ ...missed, done_at: 1 }] }, []],
-  [
-    'it still waits after three weeks of holiday',
-    { calls: [missed], now: 22 * DAY_MS },
-    ['Missed call · no voicemail'],
-  ],
-  ['but not for ever', { calls: [missed], now: 36 * DAY_MS }, []],
+  ['one that somebody dealt with doesn’t', { calls: [testCall({ ended_by: 'done' })] }, []],
   [
     'a call, its voicemail and a text make one row',
-    { calls: [missed], voicemails: [voicemail as VoicemailRecord], conversations: [text('5035550142')] },
+    { calls: [left], voicemails: [voicemail], conversations: [text('5035550142')] },
     ['“Hello” · Missed call · voicemail 0:42'],
   ],
   [
@@ -67,14 +54,20 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     [FLAGGED],
   ],
   [
-    'a crisis stays until it is closed, and names who tried',
-    { calls: [{ ...crisis, called_back_by_name: 'Sam Okafor' }, calledBack], now: 15 * DAY_MS },
-    [expect.stringContaining('connecting. Called back by Sam, not reached. The AI')],
+    'whoever called since, and reached perhaps only a mailbox, is named with the length',
+    {
+      calls: [{ ...crisis, called_back_by_name: 'Sam Okafor' }, mailbox, { ...mailbox, to_number: '+15035550199' }],
+      conversations: [text('+15035550199')],
+    },
+    [expect.stringContaining('connecting. Sam called, 0:40. The AI'), '“Hello” · called back, 0:40'],
   ],
   [
-    'also when the client’s voicemail may have answered',
-    { calls: [crisis, { ...calledBack, outcome: 'answered' }] },
-    [expect.stringContaining('Called back, perhaps only briefly.')],
+    'a website visitor’s words stand beside whoever wants to be called back',
+    {
+      visitors: [{ id: 'v', phone: TEST_CALLER, message: 'I am not safe', created_at: '2026-12-01' } as WebChatContact],
+      conversations: [text('+15035550199')],
+    },
+    ['“I am not safe” · Website chat', '“Hello”'],
   ],
   [
     'what a client wrote to another line or before “Cancel” still shows',
@@ -89,21 +82,8 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['“I want to die” · 3 unread texts · Client replied Cancel: check their appointment'],
   ],
   [
-    '“Cancel” waits until somebody has spoken with the client or the visit is over',
-    {
-      calls: [{ ...calledBack, outcome: 'answered' }],
-      optOuts: [
-        cancel,
-        { ...cancel, contact_phone: '+15035550199' },
-        { ...cancel, contact_phone: '+15035550198', starts_at: 4000 },
-      ],
-    },
-    ['Client replied Cancel: check their appointment'],
-  ],
-  ['about a visit that isn’t known, it waits for two weeks', { optOuts: [cancel], now: 15 * DAY_MS }, []],
-  [
     'a voicemail isn’t hidden by what is more pressing',
-    { calls: [missed], voicemails: [voicemail as VoicemailRecord], optOuts: [cancel] },
+    { calls: [left], voicemails: [voicemail], optOuts: [cancel] },
     ['Missed call · voicemail 0:42 · Client replied Cancel: check their appointment'],
   ],
   [
@@ -123,8 +103,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
 test('what waits on a line of others isn’t this person’s, but whoever runs the practice sees its crises', () => {
   const theirs = { line_id: 'sams' }
   const input = {
-    calls: [testCall(theirs), { ...crisis, ...theirs, crisis_open: true }],
-    voicemails: [{ ...voicemail, ...theirs } as VoicemailRecord],
+    calls: [
+      { ...missed, ...theirs },
+      { ...crisis, ...theirs },
+    ],
+    voicemails: [],
     conversations: [{ ...text('+15035550199'), ...theirs }],
     secureChats: [{ session_id: 's', unread_count: 1, ...theirs } as SecureChatSession],
     callbacks: [{ ...byEmail, ...theirs }],
@@ -136,7 +119,7 @@ test('what waits on a line of others isn’t this person’s, but whoever runs t
   expect(buildNeedYou({ ...input, admin: true }).map(rowDetail)).toEqual([FLAGGED])
 })
 
-test('a crisis call isn’t mixed up with whoever has the number now, nor settled by a call to them', () => {
+test('a crisis call isn’t mixed up with whoever has the number now', () => {
   const theo = {
     phone: TEST_CALLER,
     until: 1500,
@@ -145,7 +128,7 @@ test('a crisis call isn’t mixed up with whoever has the number now, nor settle
     phoneNow: '+15035550199',
     shared: false,
   }
-  const calls = [crisis, missed, calledBack]
+  const calls = [crisis, missed]
   for (const owner of [theo, { ...theo, name: '', phoneNow: TEST_CALLER }]) {
     const rows = buildNeedYou({ ...NONE, calls, conversations: [text(TEST_CALLER)], owners: [owner] })
     expect(rows).toMatchObject([
@@ -158,9 +141,9 @@ test('a crisis call isn’t mixed up with whoever has the number now, nor settle
 test('whoever calls or writes again has been waiting since the first time', () => {
   const again = { ...text(TEST_CALLER, 'Hello?', { at: 4000 }), unread_since: 900 }
   expect(buildNeedYou({ ...NONE, conversations: [again] })).toMatchObject([{ at: 4000, since: 900 }])
-  expect(buildNeedYou({ ...NONE, conversations: [again], calls: [testCall({ created_at: 500 })] })).toMatchObject([
-    { at: 4000, since: 500 },
-  ])
+  expect(
+    buildNeedYou({ ...NONE, conversations: [again], calls: [testCall({ waits: 'missed', created_at: 500 })] }),
+  ).toMatchObject([{ at: 4000, since: 500 }])
 })
 
 test('a client who asked for a call back three times, or called in a crisis twice, is done with one mark', () => {

@@ -1,29 +1,17 @@
-import {
-  isAiCallRow,
-  isCrisisOutcome,
-  nobodyAnswered,
-  reachesCaller,
-  remoteNumber,
-  spokeWithCaller,
-} from '#renderer/calls/model/callItems.ts'
-import { calledBackLabel } from '#renderer/calls/model/callLabels.ts'
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
-import { WAITING_DAYS, type CallbackRequest, type CallHistoryRow, type VoicemailRecord } from '#shared/callHistory.ts'
+import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { remoteNumber } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
-import { DAY_MS } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
 import { phoneKey } from '#shared/phone.ts'
 import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
+import { followUpOf } from '#shared/waiting.ts'
+import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
 import { firstName } from '#shared/words.ts'
 
 import { PRIORITY, type NeedYouKind, type NeedYouRow } from './needYouRow.ts'
-
-/** Longer than other calls, but not for ever: crises of years ago, which nobody marked, must not bury the one of tonight. */
-const CRISIS_WINDOW_DAYS = 90
-/** A client who cancels means one of the next visits. Each colleague has to mark it done. */
-const CANCEL_WINDOW_DAYS = 14
 
 export interface NeedYouInput {
   calls: readonly CallHistoryRow[]
@@ -31,6 +19,8 @@ export interface NeedYouInput {
   conversations: Iterable<ListedConversation>
   secureChats: readonly SecureChatSession[]
   callbacks: readonly CallbackRequest[]
+  /** Who left a number or an address in the practice's website chat, and still waits. */
+  visitors?: readonly WebChatContact[]
   optOuts: readonly OpenOptOut[]
   journeys?: readonly JourneyWaitingItem[]
   submissions?: readonly FormsInboxRow[]
@@ -46,7 +36,7 @@ function withoutOthers({ linesOfOthers = new Set(), admin = false, ...input }: N
   const isMine = ({ line_id }: { line_id: string | null }) => !linesOfOthers.has(line_id ?? '')
   return {
     ...input,
-    calls: input.calls.filter((call) => (admin && call.crisis_open) || isMine(call)),
+    calls: input.calls.filter((call) => (admin && call.waits === 'crisis') || isMine(call)),
     voicemails: input.voicemails.filter(isMine),
     conversations: [...input.conversations].filter(isMine),
     secureChats: input.secureChats.filter(isMine),
@@ -84,98 +74,65 @@ function createRows(keyAt: KeyAt) {
     return row
   }
 
-  return { add, keyAt, all: () => [...rows.values()] }
+  return { add, find: (phone: string, at: number) => rows.get(keyAt(phone, at)), all: () => [...rows.values()] }
 }
 
 type Rows = ReturnType<typeof createRows>
 
-/** The time of each client's latest call. */
-function latestCalls({ keyAt }: Rows, calls: readonly CallHistoryRow[]): ReadonlyMap<string, number> {
-  const times = new Map<string, number>()
-  for (const call of calls) {
-    const key = keyAt(remoteNumber(call), call.created_at)
-    if (key) times.set(key, Math.max(times.get(key) ?? 0, call.created_at))
-  }
-  return times
-}
-
-function addCalls(rows: Rows, { calls, voicemails, now }: NeedYouInput): void {
-  const calledAt = latestCalls(rows, calls.filter(reachesCaller))
-  const spokenAt = latestCalls(rows, calls.filter(spokeWithCaller))
-  const isSettled = (
-    { from_number, created_at }: CallHistoryRow | VoicemailRecord,
-    settledAt: ReadonlyMap<string, number>,
-  ) => (settledAt.get(rows.keyAt(from_number, created_at)) ?? 0) > created_at
-  const isWaiting = (call: CallHistoryRow | VoicemailRecord, settledAt: ReadonlyMap<string, number>) =>
-    call.created_at >= now - WAITING_DAYS * DAY_MS && !isSettled(call, settledAt)
-  const add = (
-    kind: NeedYouKind,
-    { from_number, line_id, created_at }: CallHistoryRow | VoicemailRecord,
-    callId: string,
-  ) => rows.add(kind, { phone: from_number, lineId: line_id, at: created_at }, `call:${callId}`)
-  const countMissed = (row: NeedYouRow, at: number, call: CallHistoryRow | undefined) => {
-    row.missedCount += 1
-    row.missedAt = Math.max(row.missedAt ?? 0, at)
-    if (call) (row.doneCalls ??= []).push({ callId: call.id, lineId: call.line_id })
-  }
-
-  const withVoicemail = new Set(voicemails.map(({ call_id }) => call_id))
+function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
+  const voicemailOf = new Map(voicemails.map((voicemail) => [voicemail.call_id, voicemail]))
   for (const call of newestFirst(calls)) {
-    if (call.crisis_open && call.created_at >= now - CRISIS_WINDOW_DAYS * DAY_MS) {
-      const row = add('crisis', call, call.id)
-      row.crisis?.earlier.push({ callId: call.id, lineId: call.line_id })
+    const { id: callId, line_id: lineId, created_at: at, waits } = call
+    if (!waits) continue
+    const row = rows.add(
+      waits === 'crisis' ? 'crisis' : 'missed',
+      { phone: call.from_number, lineId, at },
+      `call:${callId}`,
+    )
+    if (call.caller_shut) row.shut = true
+    if (waits === 'crisis') {
+      row.crisis?.earlier.push({ callId, lineId })
       row.crisis ??= {
-        callId: call.id,
-        lineId: call.line_id,
-        at: call.created_at,
+        callId,
+        lineId,
+        at,
         earlier: [],
         standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
-        calledBack: calledBackLabel({
-          call,
-          calledBack: !!call.called_back_at || isSettled(call, calledAt),
-          calledBackBy: firstName(call.called_back_by_name),
-          spokenWith: isSettled(call, spokenAt),
-        }),
         ...(call.screening && { screened: true }),
       }
+    } else {
+      row.missedCount += 1
+      row.missedAt = Math.max(row.missedAt ?? 0, at)
+      ;(row.doneCalls ??= []).push({ callId, lineId })
+      const voicemail = waits === 'voicemail' && voicemailOf.get(callId)
+      if (voicemail) row.voicemail ??= { id: voicemail.id, callId, durationS: voicemail.duration_s }
     }
-    if (call.direction !== 'inbound' || isCrisisOutcome(call.outcome) || !isWaiting(call, calledAt)) continue
-    if (isUntouchedMiss(call) && !withVoicemail.has(call.id))
-      countMissed(add('missed', call, call.id), call.created_at, call)
-  }
-
-  const callsById = new Map(calls.map((call) => [call.id, call]))
-  for (const voicemail of newestFirst(voicemails)) {
-    const call = callsById.get(voicemail.call_id)
-    if (voicemail.listened_at !== null || !isWaiting(voicemail, spokenAt)) continue
-    // The calls hold every one that waits. The voicemails reach further back, to those that colleagues marked done.
-    const isOpen = call ? !isMarked(call) && (nobodyAnswered(call) || call.outcome === 'voicemail') : calls.length === 0
-    if (!isOpen) continue
-    const row = add('missed', voicemail, voicemail.call_id)
-    row.voicemail ??= { id: voicemail.id, callId: voicemail.call_id, durationS: voicemail.duration_s }
-    countMissed(row, voicemail.created_at, call)
+    if (call.followed_by) row.followed ??= call.followed_by
+    row.calledBackBy ??= firstName(call.called_back_by_name)
   }
 }
 
-const isMarked = ({ seen_at, done_at }: CallHistoryRow) => seen_at !== null || done_at !== null
-
-/** Calls that screening ended, or that the AI receptionist dealt with, are not waiting. */
-const isUntouchedMiss = (call: CallHistoryRow) =>
-  nobodyAnswered(call) && !isMarked(call) && call.screening?.action !== 'end' && !isAiCallRow(call)
+/** Short calls, and those that nobody answered, end no wait, but nobody should call twice unawares. */
+function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
+  for (const call of newestFirst(calls)) {
+    const was = followUpOf(call)
+    const row = was && rows.find(remoteNumber(call), call.created_at)
+    if (row && call.created_at > row.since)
+      row.followed ??= {
+        was,
+        at: call.created_at,
+        outbound: call.direction === 'outbound',
+        seconds: call.duration_s,
+      }
+  }
+}
 
 type UnreadText = ListedConversation['unread_text']
 
 const tellsMore = (one: UnreadText, other: UnreadText): boolean =>
   !other || (!!one && (one.opts_out === other.opts_out ? one.at > other.at : other.opts_out))
 
-/** Until somebody has spoken with the client, or the visit that they may have meant is over. */
-function optOutWaits(hint: OpenOptOut, now: number, spokenAt = 0): boolean {
-  const { created_at, starts_at, appointment_status } = hint
-  if (hint.keyword !== 'cancel' || !hint.appointment_hint || appointment_status === 'cancelled') return false
-  return spokenAt <= created_at && (starts_at ?? created_at + CANCEL_WINDOW_DAYS * DAY_MS) >= now
-}
-
-function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInput): void {
+function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   for (const conversation of conversations) {
     const { id, contact_phone, line_id, last_message_at, unread_count, channel, unread_text, unread_since } =
       conversation
@@ -185,12 +142,16 @@ function addTexts(rows: Rows, { calls, conversations, optOuts, now }: NeedYouInp
     const row = rows.add('message', event, `conversation:${id}`, unread_since ?? at)
     const before = row.message
     const newest = before && tellsMore(before.text, unread_text) ? before : { conversationId: id, text: unread_text }
-    row.message = { ...newest, unread: (before?.unread ?? 0) + unread_count }
+    row.message = {
+      ...newest,
+      unread: (before?.unread ?? 0) + unread_count,
+      all: [...(before?.all ?? []), { conversationId: id, until: at }],
+    }
   }
-  const spokenAt = latestCalls(rows, calls.filter(spokeWithCaller))
   for (const hint of newestFirst(optOuts)) {
     const { contact_phone: phone, line_id: lineId, created_at: at, conversation_id: conversationId } = hint
-    if (!phone || !optOutWaits(hint, now, spokenAt.get(rows.keyAt(phone, at)))) continue
+    const { keyword, appointment_hint, appointment_status } = hint
+    if (!phone || keyword !== 'cancel' || !appointment_hint || appointment_status === 'cancelled') continue
     rows.add('optout', { phone, lineId, at }, `conversation:${conversationId}`).optOut ??= {
       conversationId,
       appointmentId: hint.appointment_id,
@@ -226,6 +187,14 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
       email: caller_email,
     }
     row.callback.allIds.push(id)
+  }
+}
+
+function addVisitors(rows: Rows, { visitors = [] }: NeedYouInput): void {
+  for (const { id, visitor_name: name, phone, email, message, created_at } of visitors) {
+    const row = rows.add('visitor', { phone: phone ?? '', lineId: '', at: Date.parse(created_at) }, `visitor:${id}`)
+    row.visitor ??= { allIds: [], name, email: cleanEmail(email), message }
+    row.visitor.allIds.push(id)
   }
 }
 
@@ -288,7 +257,7 @@ export function buildNeedYou(all: NeedYouInput): NeedYouRow[] {
     const owner = pastOwnerAt(owners, phone, at)
     return owner?.name === '' ? owner.personId : keyOf(owner?.phoneNow ?? phone)
   })
-  for (const addSource of [addCalls, addTexts, addCallbacks]) addSource(rows, input)
+  for (const addSource of [addCalls, addTexts, addCallbacks, addVisitors, addFollowUps]) addSource(rows, input)
   return [...rows.all(), ...journeyRows(input), ...secureRows(input)].toSorted(
     (one, other) => PRIORITY.indexOf(one.kind) - PRIORITY.indexOf(other.kind) || other.at - one.at,
   )

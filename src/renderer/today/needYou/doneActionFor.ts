@@ -1,7 +1,9 @@
+import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
+
 import type { NeedYouRow } from './needYouRow.ts'
 
 export interface NeedYouDoneAction {
-  id: 'callback' | 'journey' | 'missed' | 'optout'
+  id: 'callback' | 'journey' | 'message' | 'missed' | 'optout' | 'visitor'
   label: string
   /** Rejects with the sentence to show. */
   run: () => Promise<void>
@@ -13,15 +15,30 @@ function throwUnlessOk(result: { ok: true } | { ok: false; error: string }): voi
   if (!result.ok) throw new Error(result.error)
 }
 
-/** Null for rows that only an answer settles: crisis calls, texts and secure chats. */
+/**
+ * Null for rows that only an answer settles: crisis calls and secure chats. Also while nobody here can see who called: the
+ * mark would take a client whom nobody served from everybody's list.
+ */
 export function doneActionFor({
   kind,
   callback,
   journey,
   optOut,
+  message,
+  visitor,
+  shut,
   doneCalls = [],
 }: NeedYouRow): NeedYouDoneAction | null {
   const { kivo } = window
+  if (shut) return null
+  if (kind === 'message' && message)
+    return action(kind, async () => {
+      for (const { conversationId, until } of message.all) await kivo.conversations.markRead(conversationId, until)
+    })
+  if (kind === 'visitor' && visitor)
+    return action(kind, async () => {
+      for (const id of visitor.allIds) await markVisitorDone(id, true)
+    })
   if (kind === 'callback' && callback)
     return action(kind, async () => {
       for (const id of callback.allIds) await kivo.callbacks.markDone(id)

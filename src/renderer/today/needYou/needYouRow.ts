@@ -1,8 +1,9 @@
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
 import type { ListedConversation } from '#shared/messages.ts'
 
 /** In the order of their rank: a row that holds several kinds takes the first. */
-export const PRIORITY = ['crisis', 'optout', 'callback', 'missed', 'journey', 'message', 'secure'] as const
+export const PRIORITY = ['crisis', 'optout', 'callback', 'visitor', 'missed', 'journey', 'message', 'secure'] as const
 
 export type NeedYouKind = (typeof PRIORITY)[number]
 export type JourneyReason = JourneyWaitingItem['reason']
@@ -32,12 +33,20 @@ export interface NeedYouRow {
     screened?: true
     /** Whom the caller reached, if anyone; null while the service hasn't said. */
     standing: string | null
-    /** Who has tried to call back; empty if nobody has. */
-    calledBack: string
   }
   voicemail?: { id: string; callId: string; durationS: number | null }
+  /** The last call with the client since, which didn't end the wait. */
+  followed?: CallHistoryRow['followed_by']
+  calledBackBy?: string | undefined
+  /** This computer lacks the key that tells who called. */
+  shut?: true
   /** How many texts are unread, over all lines, with the newest and its conversation. */
-  message?: { conversationId: string; unread: number; text: ListedConversation['unread_text'] }
+  message?: {
+    conversationId: string
+    unread: number
+    text: ListedConversation['unread_text']
+    all: { conversationId: string; until: number }[]
+  }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
   /** The newest request, with the ids of all that wait. */
   callback?: {
@@ -49,6 +58,8 @@ export interface NeedYouRow {
     reason: string | null
     email: string | null
   }
+  /** What someone left in the practice's website chat. */
+  visitor?: { allIds: string[]; name: string | null; email: string | null; message: string | null }
   journey?: {
     id: string
     submissionId: string | null

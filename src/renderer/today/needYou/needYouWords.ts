@@ -1,3 +1,4 @@
+import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { capitalize, dots, fmtClock, plural } from '#shared/words.ts'
@@ -10,7 +11,7 @@ const JOURNEY_REASON: Record<JourneyReason, string> = {
   reply_failed: 'The reply didn’t send',
 }
 
-export function quoted(text: string, limit = 120): string {
+function quoted(text: string, limit = 120): string {
   const characters = Array.from(text.replaceAll(/\s+/g, ' ').trim())
   return `“${
     characters.length > limit
@@ -31,9 +32,13 @@ function textWords({ kind, message }: NeedYouRow): string {
   return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
 }
 
-function crisisText({ standing, calledBack, screened }: NonNullable<NeedYouRow['crisis']>): string {
+const followed = ({ followed, calledBackBy }: NeedYouRow): string =>
+  followed ? followedWords(followed, calledBackBy) : ''
+
+function crisisText(row: NeedYouRow, { standing, screened }: NonNullable<NeedYouRow['crisis']>): string {
   const flagged = `${screened ? 'Call screening' : 'The AI receptionist'} flagged this call as a possible crisis.`
-  return [standing && `${standing}.`, calledBack && `${capitalize(calledBack)}.`, flagged].filter(Boolean).join(' ')
+  const tried = followed(row)
+  return [standing && `${standing}.`, tried && `${capitalize(tried)}.`, flagged].filter(Boolean).join(' ')
 }
 
 export function missedWords({ missedCount, voicemail }: NeedYouRow): string {
@@ -43,10 +48,10 @@ export function missedWords({ missedCount, voicemail }: NeedYouRow): string {
 }
 
 export function rowDetail(row: NeedYouRow): string {
-  const { crisis, callback, secure, journey } = row
+  const { crisis, callback, visitor, secure, journey } = row
   switch (row.kind) {
     case 'crisis':
-      return crisis ? crisisText(crisis) : ''
+      return crisis ? crisisText(row, crisis) : ''
     case 'callback':
       return dots(
         textWords(row),
@@ -54,12 +59,22 @@ export function rowDetail(row: NeedYouRow): string {
         callback?.reason && quoted(callback.reason, 60),
         callback?.bestTime,
         callback?.department,
+        followed(row),
         missedWords(row),
       )
     case 'missed':
-      return dots(textWords(row), missedWords(row))
+      return dots(textWords(row), missedWords(row), followed(row))
     case 'message':
-      return textWords(row)
+      return dots(textWords(row), followed(row))
+    case 'visitor':
+      return dots(
+        visitor?.message && quoted(visitor.message),
+        'Website chat',
+        visitor?.email,
+        followed(row),
+        textWords(row),
+        missedWords(row),
+      )
     case 'secure':
       if (secure?.unread === 0) return 'Secure chat · ended before they read your last message'
       return secure && secure.unread > 1 ? `Secure chat · ${secure.unread} new messages` : 'Secure chat · new message'
@@ -72,7 +87,11 @@ export function rowDetail(row: NeedYouRow): string {
 
 /** What a caller in a possible crisis has said since, or besides the call. */
 export const crisisWords = (row: NeedYouRow): string =>
-  dots(textWords(row), row.callback?.reason && quoted(row.callback.reason))
+  dots(
+    textWords(row),
+    row.callback?.reason && quoted(row.callback.reason),
+    row.visitor?.message && quoted(row.visitor.message),
+  )
 
 export function waitingFor(since: number, now: number): string {
   const minutes = Math.floor((now - since) / MINUTE_MS)

@@ -9,6 +9,7 @@ import { SOURCE_TIMEOUT_MS, withTimeout } from '#renderer/data/withTimeout.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
+import { useWaitingVisitors } from '#renderer/messages/website/useWebChats.ts'
 import { TODAY_RELOADS, useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -41,6 +42,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
     live: { ...TODAY_RELOADS, subscribe: (changed) => kivo.formsInbox.onChange(changed) },
   })
   const conversations = useConversations()
+  const { visitors } = useWaitingVisitors()
   const secureChats = useSecureChats(lines)
   const catchUp = useCatchUp(lines)
   const shutLines = useShutLines()
@@ -61,6 +63,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
       optOuts: optOuts.data ?? [],
       conversations: conversations.data?.values() ?? [],
       ...journeys.data,
+      visitors,
       secureChats: secureChats.sessions,
       owners,
       linesOfOthers: linesOfOthers(knownLines, admin),
@@ -76,6 +79,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
     optOuts.data,
     conversations.data,
     journeys.data,
+    visitors,
     secureChats.sessions,
     owners,
     now,

@@ -7,10 +7,11 @@ import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
-import { isNamedSender, senderLabel } from '#shared/phone.ts'
+import { formatPhone, isNamedSender, senderLabel } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import {
   CalendarXIcon,
+  MessageGlobeIcon,
   MessageIcon,
   MessageLockIcon,
   MissedVoicemailIcon,
@@ -28,6 +29,7 @@ import type { RowContext } from './useRowNames.ts'
 const LOOK = {
   crisis: { status: 'urgent', icon: SirenIcon },
   callback: { status: 'attention', icon: PhoneCallbackIcon },
+  visitor: { status: 'attention', icon: MessageGlobeIcon },
   missed: { status: 'attention', icon: PhoneMissedIcon },
   journey: { status: 'attention', icon: PersonPlusIcon },
   optout: { status: 'attention', icon: CalendarXIcon },
@@ -35,19 +37,26 @@ const LOOK = {
   secure: { status: 'none', icon: MessageLockIcon },
 } as const
 
-export function titleOf({ kind, phone, at, journey, callback, secure }: NeedYouRow, { names }: RowContext): string {
+export function titleOf(
+  { kind, phone, at, journey, callback, visitor, secure }: NeedYouRow,
+  { names }: RowContext,
+): string {
   if (kind === 'secure') return secureChatTitle(secure?.phone && names.saved(secure.phone, secure.invitedAt), phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
   if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
+  if (kind === 'visitor')
+    return (phone && names.saved(phone, at)) || visitor?.name || formatPhone(phone) || visitor?.email || 'A visitor'
   return phone ? names.person(phone, at) : (callback?.email ?? 'A caller')
 }
 
 /** A missed caller is called back where they are now. Texts stay where they arrived. */
 export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
-  row.kind === 'missed' || row.kind === 'callback' ? { ...row, phone: names.reach(row.phone, row.at) } : row
+  row.kind === 'missed' || row.kind === 'callback' || row.kind === 'visitor'
+    ? { ...row, phone: names.reach(row.phone, row.at) }
+    : row
 
 export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
-  const detail = kivoWords(rowDetail(row))
+  const detail = dots(kivoWords(rowDetail(row)), row.shut && names.whyShut(row.lineId))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }
@@ -74,6 +83,12 @@ function useActions(
   switch (row.kind) {
     case 'callback':
       return { action: phone && button('Call back', () => openDialer(phone, row.lineId)), hoverActions: [text, play] }
+    case 'visitor': {
+      const chat = link('Open', '/website-chat')
+      return phone
+        ? { action: button('Call back', () => openDialer(phone, row.lineId || undefined)), hoverActions: [text, chat] }
+        : { action: chat }
+    }
     case 'crisis':
     case 'missed':
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }

@@ -60,6 +60,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {kivoWords(rowDetail(row))}
         {recorded && ' Listen, then call back.'}
       </p>
+      {row.shut && <p>{names.whyShut(row.lineId)}</p>}
       <div className="kivo-now-block__actions">
         {reach && (
           <ActionButton look={filled ? 'filled' : 'tinted'} busy={calling.busy} onClick={() => calling.run()}>
@@ -78,7 +79,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
                 Read texts
               </LinkButton>
             )}
-            <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />
+            {!row.shut && <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />}
           </>
         )}
       </div>

@@ -1,5 +1,6 @@
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { callerShutText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -11,6 +12,7 @@ import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
   const saved = useContactNames(phones)
   const owners = usePastOwners()
+  const { lines: shutLines } = useShutLines()
   const multiPractice = useMultiPractice()
   const plainLine = (lineId: string | null) => lineName(knownLines.find(({ id }) => id === lineId))
   const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
@@ -19,6 +21,8 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
     saved: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]),
     person: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]) ?? formatPhone(phone),
     reach: (phone: string, at: number) => reachAt(owners, phone, at),
+    /** Why a row names no caller. */
+    whyShut: (lineId: string) => callerShutText(shutLines, lineId, plainLine(lineId)),
     /** Empty for a line that isn't known. */
     line,
     plainLine,

@@ -55,7 +55,7 @@ export function useToday(shell: ShellProps) {
   const phones = [
     ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
     ...aiRows.map(({ phone }) => phone),
-    ...stillOpen.rows.map(({ phone }) => phone),
+    ...stillOpen.map(({ phone }) => phone),
   ]
   const names = useRowNames(shell, [...phones, ...visits.map(({ item }) => item.clientPhone)])
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
@@ -82,8 +82,6 @@ export function useToday(shell: ShellProps) {
     faxes.loading ||
     opening.loading ||
     inquiries.loading ||
-    stillOpen.loading ||
-    stillOpen.rows.length > 0 ||
     todos.status === 'unknown' ||
     todos.failed
   // Without keys, what is set up already would look as if it were not.
@@ -120,7 +118,7 @@ export function useToday(shell: ShellProps) {
     opening,
     inquiries,
     lostNumbers,
-    stillOpen: stillOpen.rows,
+    stillOpen,
     aiRows,
     visits,
     data,

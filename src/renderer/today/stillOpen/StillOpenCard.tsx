@@ -1,8 +1,6 @@
 import { useState } from 'react'
 
-import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
-import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
-import { quoted } from '#renderer/today/needYou/needYouWords.ts'
+import { playPath } from '#renderer/frame/shell/navigation.ts'
 import { callPath } from '#renderer/today/page/todayRules.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
@@ -10,26 +8,19 @@ import { TodayCard } from '#renderer/today/TodayCard.tsx'
 import { COLLAPSED_ROWS, showMoreLabel } from '#renderer/today/todos/todoRules.ts'
 import { shortWhen } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
-import { MessageIcon, PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
+import { PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
 
-const ICONS = { text: MessageIcon, voicemail: VoicemailIcon, missed: PhoneMissedIcon }
+const ICONS = { voicemail: VoicemailIcon, missed: PhoneMissedIcon }
 
-function detailOf({ kind, text, calledBack }: OpenItem): string {
-  if (kind === 'text') return text ? (placeholderWords(text) ?? quoted(text)) : 'Text'
-  if (kind === 'voicemail') return 'Voicemail'
-  return dots('Missed call', calledBack && 'called back, not reached')
-}
+const DETAILS = { voicemail: 'Voicemail', missed: 'Missed call · called back, not reached' }
 
-function pathOf({ kind, conversationId = '', callId = '' }: OpenItem): string {
-  if (kind === 'text') return conversationPath(conversationId)
-  return kind === 'voicemail' ? playPath(callId) : callPath(callId)
-}
+const pathOf = ({ kind, callId }: OpenItem): string => (kind === 'voicemail' ? playPath(callId) : callPath(callId))
 
-/** Below the day, so that nobody is forgotten whose text was read between two sessions. It adds to no count. */
+/** Below the day, so that nobody is forgotten whose voicemail was heard and never answered. It adds to no count. */
 export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; context: RowContext }) {
   const [expanded, setExpanded] = useState(false)
   if (rows.length === 0) return null
@@ -42,10 +33,10 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
           const name = names.person(item.phone, item.at)
           return (
             <TaskRow
-              key={item.id}
+              key={item.callId}
               icon={ICONS[item.kind]}
               title={name}
-              detail={dots(detailOf(item), shortWhen(item.at, now))}
+              detail={dots(DETAILS[item.kind], shortWhen(item.at, now))}
               actions={
                 <>
                   <LinkButton label={`Done: ${name}`} onClick={() => closeItem(item)}>

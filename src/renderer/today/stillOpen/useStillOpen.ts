@@ -1,13 +1,12 @@
 import { BLOCKED_NUMBERS_KEY } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { useStore } from '#renderer/data/createStore.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
-import { useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
+import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { addDays, HOUR_MS, startOfDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
 import { linesOfOthers } from '#shared/lines.ts'
@@ -20,19 +19,12 @@ import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 /** What came in before a long weekend, and was read on the day after it, is still there the next day. */
 const DAYS = 5
 const MOST_CLOSED = 200
-const READ_TEXTS_KEY = ['today', 'readTexts'] as const
 
 const closedIds = storedValue('kivo.today.closed', textsIn)
 
-async function markTextDone(id: string): Promise<void> {
-  await window.kivo.messages.markDone(id)
-  await reloadQueries(READ_TEXTS_KEY)
-}
-
-/** No answer is needed. Colleagues learn that of calls; of a text, whoever uses this computer does. */
-export function closeItem({ id, lineId, callId }: OpenItem): void {
-  if (!callId) return void markTextDone(id).catch(reportError)
-  closedIds.set((ids) => [...ids, id].slice(-MOST_CLOSED))
+/** No answer is needed. */
+export function closeItem({ lineId, callId }: OpenItem): void {
+  closedIds.set((ids) => [...ids, callId].slice(-MOST_CLOSED))
   void window.kivo.calls.markDone(lineId, callId).catch(reportError)
 }
 
@@ -43,13 +35,7 @@ export function useStillOpen(
   rowsAbove: readonly { phone: string }[],
 ) {
   const since = addDays(startOfDay(now), -DAYS)
-  const texts = useLoad({
-    key: [...READ_TEXTS_KEY, since],
-    load: () => window.kivo.messages.listRead(since),
-    live: { signals: ['sms'], pageEvents: ['kivo:need-you-stale'] },
-  })
   const { data: calls = [] } = useRecentCalls()
-  const { data: voicemails = [] } = useRecentVoicemails()
   const { data: blocked } = useLoad({
     key: BLOCKED_NUMBERS_KEY,
     load: () => window.kivo.blockedNumbers.list(),
@@ -60,8 +46,8 @@ export function useStillOpen(
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
-  const begun = begunItems({ texts: texts.data ?? [], voicemails, calls }).filter(
-    ({ id, phone, lineId, at }) => phone && at > since && !others.has(lineId) && !closed.includes(id),
+  const begun = begunItems(calls).filter(
+    ({ callId, phone, lineId, at }) => phone && at > since && !others.has(lineId) && !closed.includes(callId),
   )
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, reachAt(owners, phone, at)].filter(Boolean)
@@ -76,8 +62,5 @@ export function useStillOpen(
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
   const isBlocked = (phone: string) => blocked?.numbers.some(({ number }) => samePhone(number, phone)) === true
-  return {
-    rows: open.filter(({ phone }) => !isAbove(phone) && !isBlocked(phone)),
-    loading: texts.data === undefined || known.length < begun.length,
-  }
+  return open.filter(({ phone }) => !isAbove(phone) && !isBlocked(phone))
 }

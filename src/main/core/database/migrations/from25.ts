@@ -272,4 +272,5 @@ export const FROM_25: Migration[] = [
       'DROP INDEX IF EXISTS idx_team_chat_thread',
     ],
   },
+  { version: 51, run: add('calls', { caller_shut: 'INTEGER NOT NULL DEFAULT 0' }) },
 ]

@@ -1,0 +1,84 @@
+import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import { readCall, type ReadCall, type StoredCall } from '#main/calls/feed/storedCall.ts'
+import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import type { CallHistoryRow, FollowUp } from '#shared/callHistory.ts'
+import { endOf, waitsSince, wishOf } from '#shared/waiting.ts'
+
+import type { FollowUpsOf } from './followUpsCore.ts'
+
+export interface StandingsDeps {
+  followUps: () => Promise<FollowUpsOf>
+  callbacks: Pick<CallbacksStore, 'callbacksForCalls'>
+  /** When this computer first read the line; 0 if it hasn't. */
+  knownSince: (lineId: string) => number
+  now: () => number
+  warn: LogEvent
+}
+
+type Standing = Pick<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
+
+type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'>
+
+/** What was done about the call itself. */
+function marksOf(call: ReadCall, isCrisis: boolean): FollowUp[] {
+  const done = isCrisis ? call.crisis_handled_at : (call.done_at ?? call.seen_at)
+  return [
+    ...(done === null ? [] : (['done'] as const)),
+    ...(call.heard_at ? (['opened'] as const) : []),
+    ...(call.called_back_at === null ? [] : (['unanswered'] as const)),
+  ]
+}
+
+/** Resolves with functions that tell, as of now, who still waits. They answer for many calls at once. */
+export const createStandings =
+  ({ followUps, callbacks, knownSince, now, warn }: StandingsDeps) =>
+  async () => {
+    const since = await followUps()
+    const isRecent = (wish: Parameters<typeof waitsSince>[0], at: number, lineId: string) =>
+      at >= waitsSince(wish, now(), knownSince(lineId))
+
+    function ofCall(call: ReadCall): Standing {
+      if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
+      const { calls, isSharedPhone } = since(call.from_number, call.created_at)
+      const [last = null] = calls
+      const followed_by = last && { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
+      const wish = wishOf(call, call.heard_at !== null && !call.recording_deleted)
+      if (!wish) return { waits: null, ended_by: null, followed_by }
+      const followed = [...marksOf(call, wish === 'crisis'), ...calls.map(({ was }) => was)]
+      const ended_by = endOf(wish, followed, isSharedPhone)
+      const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
+      return { waits: waits ? wish : null, ended_by, followed_by }
+    }
+
+    function ofCallback({ lineId, callerPhone, createdAt, doneAt }: WantsCallback) {
+      const { calls, isSharedPhone } = since(callerPhone ?? '', createdAt)
+      const talk = calls.find(({ was }) => endOf('callback', [was], isSharedPhone))
+      const done_at = doneAt ?? talk?.at ?? null
+      return { done_at, waits: done_at === null && isRecent('callback', createdAt, lineId) }
+    }
+
+    function callbacksOf(rows: StoredCall[]) {
+      try {
+        return callbacks.callbacksForCalls(rows.map(({ id }) => id))
+      } catch (error) {
+        warn('call_callbacks_unreadable', { error: shortError(error) })
+        return null
+      }
+    }
+
+    function present(rows: StoredCall[]): CallHistoryRow[] {
+      const requests = callbacksOf(rows)
+      return rows.map((row) => {
+        const request = requests?.get(row.id)
+        const call = readCall(
+          row,
+          request ? { id: request.id, best_time: request.bestTime, waits: ofCallback(request).waits } : null,
+        )
+        return Object.assign(call, ofCall(call))
+      })
+    }
+
+    return { present, ofCallback }
+  }
+
+export type Standings = Awaited<ReturnType<ReturnType<typeof createStandings>>>

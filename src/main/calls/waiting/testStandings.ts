@@ -1,0 +1,24 @@
+import type { Database } from 'better-sqlite3'
+
+import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
+import { knownSince } from '#main/lines/feed/settledStore.ts'
+
+import { createFollowUps } from './followUpsCore.ts'
+import { createLaterCallsStore } from './laterCallsStore.ts'
+import { createStandings } from './standingsCore.ts'
+
+const strangers: ClientAt = (phone) => ({ id: null, phones: [phone], isShared: false })
+
+/** Who waits, by the calls in a test's database. Without `clientAt`, nobody has two numbers or shares one. */
+export function createTestStandings(getDb: () => Database, now: () => number, clientAt = strangers) {
+  const followUps = createFollowUps({ laterCalls: createLaterCallsStore(getDb), clients: async () => clientAt })
+  const standings = createStandings({
+    followUps,
+    callbacks: createCallbacksStore(getDb),
+    knownSince: (lineId) => knownSince(getDb(), lineId),
+    now,
+    warn: () => {},
+  })
+  return { followUps, standings }
+}

@@ -1,0 +1,136 @@
+import { expect, test } from 'vitest'
+
+import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
+import { createCallsStore } from '#main/calls/feed/callsStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { DAY_MS } from '#shared/day.ts'
+
+import { createTestStandings } from './testStandings.ts'
+
+const ANA = '+15035550142'
+const HOME = '+15035550177'
+const NOON = Date.parse('2026-12-01T12:00:00Z')
+
+interface Given {
+  outcome?: string
+  direction?: string
+  phone?: string
+  seconds?: number | null
+  line?: string
+  at?: number
+  columns?: Record<string, string | number>
+}
+
+function practice({ sharing = false } = {}) {
+  const { getDb } = createTestDatabase()
+  const calls = createCallsStore(getDb)
+  const callbacks = createCallbacksStore(getDb)
+  const time = { now: NOON }
+  const { standings } = createTestStandings(
+    getDb,
+    () => time.now,
+    // Ana has two numbers.
+    (phone) =>
+      [ANA, HOME].includes(phone)
+        ? { id: 'ana', phones: [ANA, HOME], isShared: sharing }
+        : { id: null, phones: [phone], isShared: false },
+  )
+  let count = 0
+  function call({
+    outcome = 'missed',
+    direction = 'inbound',
+    phone = ANA,
+    seconds = null,
+    line = 'l',
+    ...more
+  }: Given) {
+    const id = `c${(count += 1)}`
+    const [from_number, to_number] = direction === 'inbound' ? [phone, ''] : ['', phone]
+    const created_at = NOON + (more.at ?? count)
+    calls.saveCall({ id, line_id: line, direction, from_number, to_number, duration_s: seconds, outcome, created_at })
+    calls.setColumns(id, more.columns ?? {})
+    return id
+  }
+  const wishes = {
+    crisis: () => call({ outcome: 'crisis_escalated' }),
+    missed: () => call({}),
+    'put through in vain': () => call({ outcome: 'ai_handled', columns: { ai_transfer: '{"status":"missed"}' } }),
+    voicemail: () => {
+      const call_id = call({ outcome: 'voicemail' })
+      calls.addVoicemail({ id: `of ${call_id}`, call_id, audio: 'x', duration_s: 9 })
+      return call_id
+    },
+    callback: () => {
+      const callId = call({ outcome: 'ai_handled' })
+      const asked = { bestTime: null, department: null, detailsEnc: null, createdAt: NOON + count }
+      callbacks.add({ id: `of ${callId}`, lineId: 'l', callId, callerPhone: ANA, ...asked })
+      return callId
+    },
+  }
+  async function waits(id: string): Promise<boolean> {
+    const [row] = (await standings()).present([calls.get(id) ?? expect.fail('no such call')])
+    return row?.waits != null || row?.callback?.waits === true
+  }
+  return { getDb, time, call, wishes, waits }
+}
+
+const ALL = ['crisis', 'callback', 'voicemail', 'missed', 'put through in vain'] as const
+const MISSED = ['missed', 'put through in vain'] as const
+const TALK = { outcome: 'answered', seconds: 120 }
+
+test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (typeof ALL)[number][] }>([
+  { after: 'nothing', calls: [], ends: [] },
+  { after: 'a talk', calls: [{ ...TALK, direction: 'outbound' }], ends: ALL },
+  { after: 'a talk on another line, at another number', calls: [{ ...TALK, phone: HOME, line: 'other' }], ends: ALL },
+  { after: 'a talk on a mobile', calls: [{ outcome: 'forwarded', seconds: 300 }], ends: ALL },
+  {
+    after: 'a talk that the AI put through',
+    calls: [{ outcome: 'ai_handled', seconds: 300, columns: { ai_transfer: '{"status":"answered"}' } }],
+    ends: ALL,
+  },
+  { after: 'the AI alone', calls: [{ outcome: 'ai_handled', seconds: 300 }], ends: [] },
+  {
+    after: 'a mailbox that picked up',
+    calls: [{ outcome: 'answered', direction: 'outbound', seconds: 5 }],
+    ends: MISSED,
+  },
+  { after: 'a call of unknown length', calls: [{ outcome: 'answered' }], ends: MISSED },
+  { after: 'a mailbox of a mobile', calls: [{ outcome: 'forwarded', seconds: 20 }], ends: MISSED },
+  { after: 'a call back in vain', calls: [{ outcome: 'no_answer', direction: 'outbound' }], ends: MISSED },
+  { after: 'a call back that never left', calls: [{ outcome: 'failed', direction: 'outbound' }], ends: [] },
+  { after: 'ringing in vain again', calls: [{}, { outcome: 'forwarded', seconds: 0 }], ends: [] },
+  { after: 'a talk with a stranger', calls: [{ ...TALK, phone: '+445035550142' }], ends: [] },
+  { after: 'a talk before', calls: [{ ...TALK, at: -1 }], ends: [] },
+  { after: 'a talk on a shared phone', calls: [TALK], sharing: true, ends: MISSED },
+])('after $after, $ends no longer wait', async ({ calls, sharing = false, ends }) => {
+  const { call, wishes, waits } = practice({ sharing })
+  const asked = ALL.map((wish) => ({ wish, id: wishes[wish]() }))
+  for (const given of calls) call({ at: 99, ...given })
+  const ended: string[] = []
+  for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
+  expect(ended).toEqual(ends)
+})
+
+test('what is marked, heard or too old no longer waits', async () => {
+  const { getDb, time, wishes, waits } = practice()
+  const [crisis, voicemail, missed] = [wishes.crisis(), wishes.voicemail(), wishes.missed()]
+  const waiting = async () => [await waits(crisis), await waits(voicemail), await waits(missed)]
+  time.now = NOON + 34 * DAY_MS
+  expect(await waiting()).toEqual([true, true, true])
+  getDb().exec(`UPDATE voicemails SET listened_at = 1; UPDATE calls SET done_at = 1 WHERE id = '${missed}'`)
+  expect(await waiting()).toEqual([true, false, false])
+  getDb().exec(`UPDATE voicemails SET listened_at = NULL; UPDATE calls SET done_at = NULL`)
+  time.now = NOON + 36 * DAY_MS
+  expect(await waiting()).toEqual([true, false, false])
+  time.now = NOON + 91 * DAY_MS
+  expect(await waiting()).toEqual([false, false, false])
+})
+
+test('a new computer takes what is older than two weeks for dealt with, but no crisis', async () => {
+  const { getDb, time, wishes, waits } = practice()
+  const [crisis, missed] = [wishes.crisis(), wishes.missed()]
+  time.now = NOON + 15 * DAY_MS
+  keepSettled(getDb(), 'l', time.now, 'line')
+  expect([await waits(crisis), await waits(missed)]).toEqual([true, false])
+})

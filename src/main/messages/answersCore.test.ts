@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest'
+
+import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { newTextId } from '#main/lines/textIds.ts'
+import { DAY_MS } from '#shared/day.ts'
+
+import { createAnswers } from './answersCore.ts'
+import { createAnswersStore, SERVICE } from './answersStore.ts'
+
+const ANA = '+15035550142'
+const BEN = '+15035550199'
+const MINUTE = 60_000
+const NOON = Date.parse('2026-12-01T12:00:00Z')
+
+interface Given {
+  id?: string
+  body?: string
+  direction?: string
+  status?: string
+  sender_id?: string | null
+  automatic?: string
+  send_at?: number
+}
+
+function practice({ sharing = false } = {}) {
+  const { getDb } = createTestDatabase()
+  const db = getDb()
+  db.exec(
+    `INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES ('l', 'willow', '', '', 0)`,
+  )
+  const time = { now: NOON + DAY_MS }
+  let count = 0
+  function text(to: string, at: number, more: Given = {}) {
+    const { body = 'Of course.', direction = 'outbound', status = 'sent', sender_id = 'kivo:sam' } = more
+    const id = more.id ?? `m${(count += 1)}`
+    db.prepare(
+      `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, unread_count) VALUES (?, 'l', ?, ?, ?)
+       ON CONFLICT DO UPDATE SET unread_count = unread_count + excluded.unread_count`,
+    ).run(`l::${to}`, to, to, Number(status === 'new'))
+    db.prepare(
+      `INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at, automatic, send_at, sender_id)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+    ).run(id, `l::${to}`, direction, Buffer.from(body), status, NOON + at, more.automatic, more.send_at, sender_id)
+    return id
+  }
+  const call = (phone: string, at: number, outcome: string, duration_s: number) =>
+    db
+      .prepare(
+        `INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, duration_s, created_at)
+         VALUES (?, 'other', 'outbound', '', ?, ?, ?, ?)`,
+      )
+      .run(`c${(count += 1)}`, phone, outcome, duration_s, NOON + at)
+  const clientAt = (phone: string) => ({ id: null, phones: [phone], isShared: sharing })
+  const answers = createAnswers({
+    store: createAnswersStore(getDb),
+    followUps: createTestStandings(getDb, () => time.now, clientAt).followUps,
+    open: async (sealed) => sealed.toString(),
+    knownSince: () => 0,
+    now: () => time.now,
+  })
+  const asks = (to = ANA, at = 0) => text(to, at, { direction: 'inbound', status: 'new', sender_id: null })
+  const unread = () => db.prepare('SELECT count(*) FROM messages WHERE status = ?').pluck().get('new')
+  return { db, time, answers, text, call, asks, unread }
+}
+
+type Practice = ReturnType<typeof practice>
+
+test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolean; sharing?: boolean }>([
+  { what: 'a colleague’s text', happens: ({ text }) => text(ANA, MINUTE), ends: true },
+  { what: 'one from this computer', happens: ({ text }) => text(ANA, MINUTE, { sender_id: null }), ends: true },
+  { what: 'one that the service sent', happens: ({ text }) => text(ANA, MINUTE, { sender_id: SERVICE }), ends: false },
+  { what: 'a reminder', happens: ({ text }) => text(ANA, MINUTE, { automatic: 'appointment_reminder' }), ends: false },
+  { what: 'a scheduled text', happens: ({ text }) => text(ANA, MINUTE, { send_at: 1 }), ends: false },
+  { what: 'one that never went out', happens: ({ text }) => text(ANA, MINUTE, { status: 'rejected' }), ends: false },
+  { what: 'one that crossed it', happens: ({ text }) => text(ANA, 2000), ends: false },
+  {
+    what: 'one that was written before it',
+    happens: ({ text }) => text(ANA, 9 * MINUTE, { id: `sms_out_${newTextId(NOON - MINUTE)}` }),
+    ends: false,
+  },
+  {
+    what: 'a group text',
+    happens: ({ text }) =>
+      [ANA, BEN].map((to, index) =>
+        text(to, MINUTE + index, { body: `Hi ${['Ana', 'Ben'][index]}, we are closed on Monday. See you on Tuesday!` }),
+      ),
+    ends: false,
+  },
+  {
+    what: 'an answer while a colleague answers somebody else',
+    happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { sender_id: 'kivo:dana' })],
+    ends: true,
+  },
+  {
+    what: 'one of two quick answers',
+    happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { body: 'We open at nine on Friday.' })],
+    ends: true,
+  },
+  { what: 'a talk', happens: ({ call }) => call(ANA, MINUTE, 'answered', 300), ends: true },
+  {
+    what: 'a talk on a shared phone',
+    happens: ({ call }) => call(ANA, MINUTE, 'answered', 300),
+    sharing: true,
+    ends: false,
+  },
+  { what: 'her mailbox', happens: ({ call }) => call(ANA, MINUTE, 'answered', 20), ends: false },
+])('$what answers a client: $ends', async ({ happens, ends, sharing = false }) => {
+  const here = practice({ sharing })
+  const { answers, asks, unread } = here
+  const id = asks()
+  happens(here)
+  expect(await answers.isAnswered(id)).toBe(ends)
+  expect([await answers.settle('l'), unread()]).toEqual(ends ? [['l'], 0] : [[], 1])
+})
+
+test('an answer counts once it can’t be the first copy of a group text any more', async () => {
+  const { time, answers, text, asks } = practice()
+  asks()
+  text(ANA, MINUTE)
+  time.now = NOON + MINUTE + 500
+  expect(await answers.settle('l')).toEqual([])
+  time.now += 10_000
+  expect(await answers.settle('l')).toEqual(['l'])
+})
+
+test('what was read before a sign-out stays read, and what somebody marked as unread stays unread', async () => {
+  const { db, answers, call, asks, unread } = practice()
+  asks()
+  keepSettled(db, asks(ANA, 1), NOON)
+  asks(ANA, 2)
+  await answers.settle('l')
+  expect(unread()).toBe(1)
+  keepSettled(db, asks(BEN, 3), NOON, 'keptUnread')
+  call(BEN, MINUTE, 'answered', 300)
+  await answers.settle('l')
+  expect(unread()).toBe(2)
+})
+
+test('a client was reached when somebody wrote to them alone or talked with them', async () => {
+  const { answers, text, call } = practice()
+  const reached = async () => ((await answers.reachedAt(['(503) 555-0142'], 0))['(503) 555-0142'] ?? 0) - NOON
+  text(ANA, 1, { sender_id: SERVICE })
+  call(ANA, 2, 'answered', 20)
+  expect(await reached()).toBe(-NOON)
+  text(ANA, 3)
+  expect(await reached()).toBe(3)
+  call(ANA, 4, 'answered', 300)
+  expect(await reached()).toBe(4)
+})

@@ -1,0 +1,111 @@
+import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
+import type { LaterCall } from '#main/calls/waiting/laterCallsStore.ts'
+import type { FollowUp } from '#shared/callHistory.ts'
+import type { OpenOptOut } from '#shared/messages.ts'
+import { bareNumber, toE164Number } from '#shared/phone.ts'
+import { endOf, FOUND_MS, waitsSince } from '#shared/waiting.ts'
+import { fold } from '#shared/words.ts'
+
+import { GROUP_TEXT_MS, type AnswersStore, type ClientText, type WrittenText } from './answersStore.ts'
+
+/** The service puts each client's name and hour into a group text, so its copies differ in a few words. */
+const SHARED_WORDS = 0.7
+
+export interface AnswersDeps {
+  store: AnswersStore
+  followUps: () => Promise<FollowUpsOf>
+  /** The words of a stored text. */
+  open: (sealed: Buffer) => Promise<string>
+  /** When this computer first read the line; 0 if it hasn't. */
+  knownSince: (lineId: string) => number
+  now: () => number
+}
+
+const followUpsIn = (calls: readonly LaterCall[]) => calls.map(({ was }) => was)
+
+function areAlike(one: string, other: string): boolean {
+  const [shorter = [], longer = []] = [one, other]
+    .map((text) => fold(text).split(/\s+/))
+    .toSorted((a, b) => a.length - b.length)
+  return longer.filter((word) => shorter.includes(word)).length >= SHARED_WORDS * longer.length
+}
+
+/** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
+export function createAnswers({ store, followUps, open, knownSince, now }: AnswersDeps) {
+  /** The same words to several clients are a group text, which answers none of them. */
+  async function isGroupText(text: WrittenText): Promise<boolean> {
+    const others = store.besides(text)
+    if (others.length === 0) return false
+    const words = await open(text.body_enc)
+    for (const other of others) if (areAlike(words, await open(other.body_enc))) return true
+    return false
+  }
+
+  async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
+    const { calls, isSharedPhone } = since(text.phone, text.at)
+    const byCall = endOf('text', followUpsIn(calls), isSharedPhone)
+    if (byCall) return byCall
+    for (const reply of store.repliesTo(text))
+      if (reply.at < repliesUntil && !(await isGroupText(reply))) return endOf('text', ['reply'])
+    return null
+  }
+
+  /** Marks the texts as read that need no answer any more. Resolves with their lines. */
+  async function settle(lineId: string): Promise<string[]> {
+    const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS)
+    const lines = ended.length > 0 ? store.markRead(ended) : []
+    const since = await followUps()
+    // Later texts may still turn an answer of this moment into a group text.
+    const repliesUntil = now() - GROUP_TEXT_MS
+    const answered: string[] = []
+    for (const text of store.unread()) if (await endOfText(text, since, repliesUntil)) answered.push(text.id)
+    return [...new Set([...lines, ...(answered.length > 0 ? store.markRead(answered) : [])])]
+  }
+
+  /** For a text that this computer has just received: a colleague may have answered it long ago. */
+  async function isAnswered(id: string): Promise<boolean> {
+    const text = store.unreadText(id)
+    return !text || (await endOfText(text, await followUps(), Infinity)) !== null
+  }
+
+  /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */
+  async function stillOpen(replies: readonly OpenOptOut[]): Promise<OpenOptOut[]> {
+    const since = await followUps()
+    return replies.filter(({ contact_phone, created_at, starts_at }) => {
+      const { calls, isSharedPhone } = since(contact_phone, created_at)
+      const isRecent = starts_at === null ? created_at >= waitsSince('cancel', now()) : starts_at >= now()
+      return isRecent && !endOf('cancel', followUpsIn(calls), isSharedPhone)
+    })
+  }
+
+  /** When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. */
+  async function reachedAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
+    const since = await followUps()
+    const times: Record<string, number> = {}
+    for (const phone of phones) {
+      const talk = since(phone, earliest).calls.find(({ was }) => was === 'talk')
+      times[phone] = Math.max(talk?.at ?? 0, await writtenAt(phone, earliest))
+    }
+    return times
+  }
+
+  async function writtenAt(phone: string, earliest: number): Promise<number> {
+    const conversations = store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
+    const texts = conversations
+      .flatMap((id) => store.writtenTo(id, earliest))
+      .toSorted((one, other) => other.at - one.at)
+    for (const text of texts) if (!(await isGroupText(text))) return text.at
+    return 0
+  }
+
+  return {
+    settle,
+    stillOpen,
+    isAnswered,
+    reachedAt,
+    isPartOfGroupText: async (id: string): Promise<boolean> => {
+      const text = store.written(id)
+      return text !== null && isGroupText(text)
+    },
+  }
+}

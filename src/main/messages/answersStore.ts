@@ -1,0 +1,121 @@
+import type { Database } from 'better-sqlite3'
+
+import { perConnection } from '#main/core/database/perConnection.ts'
+import { isSettled } from '#main/lines/feed/settledStore.ts'
+import { answersNobody } from '#main/lines/textIds.ts'
+
+/** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
+export const SERVICE = ''
+
+const IS_WRITTEN = (text: string) =>
+  `${text}.direction = 'outbound' AND ${text}.automatic IS NULL AND ${text}.sender_id IS NOT '${SERVICE}'
+     AND ${text}.status IN ('sent', 'delivered', 'read')`
+
+/**
+ * Whether a row of `messages` went out, and a person had written it after reading what the client wrote. Others were written
+ * offline, or outside the conversation.
+ */
+export const isReply = (text: string): string =>
+  `${IS_WRITTEN(text)} AND ${text}.send_at IS NULL AND NOT ${answersNobody(text)}`
+
+/** Texts from one person to several clients within this time may be a group text. */
+export const GROUP_TEXT_MS = 10_000
+/** Nobody reads a text and writes an answer to it faster: the two crossed. */
+const READING_MS = 10_000
+
+/** A client's text. */
+export interface ClientText {
+  id: string
+  row: number
+  conversation_id: string
+  line_id: string
+  phone: string
+  at: number
+}
+
+/** One of the practice's own. */
+export interface WrittenText {
+  id: string
+  conversation_id: string
+  line_id: string
+  sender_id: string | null
+  at: number
+  body_enc: Buffer
+}
+
+const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at
+  FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id`
+const WRITTEN_TEXT = `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at,
+    answer.body_enc
+  FROM messages answer JOIN conversations c ON c.id = answer.conversation_id`
+const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
+
+const prepareStatements = (db: Database) => ({
+  unread: db.prepare<[], ClientText>(`${CLIENT_TEXT} WHERE ${UNREAD}`),
+  text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
+  readBefore: db
+    .prepare<[string, number], string>(
+      `SELECT m.id FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id
+     WHERE c.line_id = ? AND ${UNREAD} AND (m.created_at < ? OR EXISTS (
+       SELECT 1 FROM messages seen WHERE seen.conversation_id = c.id AND seen.created_at >= m.created_at
+         AND seen.direction = 'inbound' AND ${isSettled('item', 'seen.id')}))`,
+    )
+    .pluck(),
+  // What was written here before the text arrived, as while this computer was offline, doesn't answer it. The feed gives
+  // the sender of the others.
+  repliesTo: db.prepare<[ClientText & { since: number }], WrittenText>(
+    `${WRITTEN_TEXT} WHERE answer.conversation_id = @conversation_id AND answer.created_at > @since
+       AND (answer.rowid > @row OR answer.sender_id IS NOT NULL) AND ${isReply('answer')} ORDER BY answer.created_at`,
+  ),
+  writtenTo: db.prepare<[string, number], WrittenText>(
+    `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
+  ),
+  written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
+  besides: db.prepare<[WrittenText], WrittenText>(
+    `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc
+     FROM messages answer INDEXED BY idx_messages_personal JOIN conversations c ON c.id = answer.conversation_id
+     WHERE answer.direction = 'outbound' AND answer.automatic IS NULL
+       AND answer.created_at BETWEEN @at - ${GROUP_TEXT_MS} AND @at + ${GROUP_TEXT_MS}
+       AND answer.sender_id IS @sender_id AND c.id <> @conversation_id AND c.line_id = @line_id LIMIT 5`,
+  ),
+  conversationsWith: db
+    .prepare<[string], string>(
+      'SELECT c.id FROM lines l CROSS JOIN conversations c ON c.line_id = l.id AND c.contact_phone_norm = ?',
+    )
+    .pluck(),
+  markRead: db.prepare<[string]>(`UPDATE messages SET status = 'read' WHERE id IN (SELECT value FROM json_each(?))`),
+  countUnread: db
+    .prepare<[string], string>(
+      `UPDATE conversations SET unread_count = (
+       SELECT COUNT(*) FROM messages WHERE conversation_id = conversations.id AND direction = 'inbound' AND status = 'new')
+     WHERE unread_count > 0 AND id IN (SELECT conversation_id FROM messages WHERE id IN (SELECT value FROM json_each(?)))
+     RETURNING line_id`,
+    )
+    .pluck(),
+})
+
+/** Which texts may answer which. Whether one does is decided in `answersCore`. */
+export function createAnswersStore(getDb: () => Database) {
+  const statements = perConnection(getDb, prepareStatements)
+  return {
+    unread: () => statements().unread.all(),
+    unreadText: (id: string) => statements().text.get(id) ?? null,
+    /** Unread texts of a line that are older than a time, or than one that was read before a sign-out. */
+    readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
+    repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
+    writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
+    written: (id: string) => statements().written.get(id) ?? null,
+    /** What the same person sent to others at about the same time, from the same line. */
+    besides: (text: WrittenText) => statements().besides.all(text),
+    conversationsWith: (phone: string) => statements().conversationsWith.all(phone),
+    /** Returns the lines of these texts. */
+    markRead: (ids: string[]): string[] =>
+      getDb().transaction(() => {
+        const given = JSON.stringify(ids)
+        statements().markRead.run(given)
+        return [...new Set(statements().countUnread.all(given))]
+      })(),
+  }
+}
+
+export type AnswersStore = ReturnType<typeof createAnswersStore>

@@ -1,0 +1,42 @@
+import type { CallHistoryRow } from './callHistory.ts'
+
+export type CallKind = 'outgoing' | 'crisis' | 'screened' | 'ai' | 'forwarded' | 'voicemail' | 'missed' | 'answered'
+
+type Sorted = Pick<CallHistoryRow, 'direction' | 'outcome' | 'screening' | 'ai_transfer' | 'callback'>
+
+const UNANSWERED = new Set(['voicemail', 'missed', 'no_answer'])
+/** What a call can still say after the AI receptionist has taken it. */
+const NOT_FINAL_FOR_AI = new Set(['missed', 'no_answer', 'ringing', 'answered'])
+
+export const remoteNumber = (row: Pick<CallHistoryRow, 'direction' | 'from_number' | 'to_number'>): string =>
+  row.direction === 'outbound' ? row.to_number : row.from_number
+
+export const isCrisisOutcome = (outcome: string): boolean => outcome === 'crisis_escalated' || outcome === 'crisis_988'
+
+export const nobodyAnswered = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean =>
+  outcome === 'missed' || outcome === 'no_answer'
+
+/** Whether the call can have a voicemail. The audio of any other is a recording. */
+export const mayHaveVoicemail = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean => UNANSWERED.has(outcome)
+
+/** The AI receptionist put the caller through, nobody took the call, and the caller left no request. */
+const reachedNobody = (row: Sorted): boolean => row.ai_transfer?.status === 'missed' && !row.callback
+
+const isAiCallRow = (row: Sorted): boolean =>
+  row.direction !== 'outbound' &&
+  NOT_FINAL_FOR_AI.has(row.outcome) &&
+  !!(row.ai_transfer ?? row.callback) &&
+  !reachedNobody(row)
+
+export function kindOf(row: Sorted, hasVoicemail: boolean): CallKind {
+  const { outcome } = row
+  if (row.direction === 'outbound') return 'outgoing'
+  if (isCrisisOutcome(outcome)) return 'crisis'
+  if (outcome === 'screened_out' || outcome === 'screening' || row.screening?.action === 'end') return 'screened'
+  if (isAiCallRow(row)) return 'ai'
+  if (outcome === 'voicemail' || (hasVoicemail && nobodyAnswered(row))) return 'voicemail'
+  if (reachedNobody(row)) return 'missed'
+  if (outcome === 'ai_handled') return 'ai'
+  if (outcome === 'forwarded') return 'forwarded'
+  return nobodyAnswered(row) ? 'missed' : 'answered'
+}

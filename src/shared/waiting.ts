@@ -1,0 +1,80 @@
+// Who still waits for the practice. Whatever lists, counts or announces clients who wait, on the screens and in the main
+// process, goes by this table.
+import type { CallHistoryRow, FollowUp } from './callHistory.ts'
+import { kindOf } from './callKind.ts'
+import { DAY_MS } from './day.ts'
+
+interface Rule {
+  /** Strongest first. Nothing else ends the wait. */
+  endedBy: readonly FollowUp[]
+  /** After so many days nobody is expected to deal with it any more. */
+  days: number
+  /** Whether a call ends it when several clients have the phone: any of them may have been on it. */
+  endedOnSharedPhone?: boolean
+}
+
+/** Longer than anybody is on holiday. */
+export const WAITING_DAYS = 35
+
+const RULES = {
+  /** May be in a crisis. Longer than others, but not for ever: old ones must not bury the one of tonight. */
+  crisis: { endedBy: ['done', 'talk'], days: 90 },
+  /** Wants to be called back. */
+  callback: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
+  /** Replied "Cancel", and may have meant a visit. */
+  cancel: { endedBy: ['done', 'talk'], days: 14 },
+  /** Left a voicemail. */
+  voicemail: { endedBy: ['done', 'talk', 'opened'], days: WAITING_DAYS },
+  /** Wrote a text. */
+  text: { endedBy: ['done', 'talk', 'reply', 'opened'], days: Infinity },
+  /** Rang in vain. */
+  missed: { endedBy: ['done', 'talk', 'shortCall', 'unanswered'], days: WAITING_DAYS, endedOnSharedPhone: true },
+} satisfies Record<string, Rule>
+
+export type Wish = keyof typeof RULES
+
+/** What a new computer finds that is older than this counts as dealt with, but no crisis. */
+export const FOUND_MS = 14 * DAY_MS
+
+const TALK_S = 120
+const CALLS: readonly FollowUp[] = ['talk', 'shortCall', 'unanswered']
+
+/** The strongest of these that ends the wait; null while the client still waits. */
+export function endOf(wish: Wish, followUps: readonly FollowUp[], isSharedPhone = false): FollowUp | null {
+  const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]
+  const counts = (one: FollowUp) => endedOnSharedPhone || !isSharedPhone || !CALLS.includes(one)
+  return endedBy.find((one) => followUps.includes(one) && counts(one)) ?? null
+}
+
+/**
+ * The time since which something like it still waits. `knownSince` is when this computer first read the line: nobody can
+ * tell here what became of earlier things.
+ */
+export function waitsSince(wish: Wish, now: number, knownSince = 0): number {
+  const oldest = now - RULES[wish].days * DAY_MS
+  return wish === 'crisis' ? oldest : Math.max(oldest, knownSince - FOUND_MS)
+}
+
+/** What the caller waits for, until something ends it. Null for a call that leaves nothing to do. */
+export function wishOf(
+  call: Parameters<typeof kindOf>[0],
+  hasVoicemail: boolean,
+): 'crisis' | 'voicemail' | 'missed' | null {
+  const kind = kindOf(call, hasVoicemail)
+  return kind === 'crisis' || kind === 'voicemail' || kind === 'missed' ? kind : null
+}
+
+interface Followed extends Pick<CallHistoryRow, 'direction' | 'outcome' | 'duration_s' | 'ai_transfer'> {
+  /** What the caller asked of the AI receptionist, who then took the call. */
+  callback: unknown
+}
+
+/** What a call means for whatever the same client wanted before. Null if nobody here and the client were on it. */
+export function followUpOf({ direction, outcome, duration_s, ai_transfer, callback }: Followed): FollowUp | null {
+  const seconds = duration_s ?? 0
+  const isAnswered = ai_transfer
+    ? ai_transfer.status === 'answered'
+    : (outcome === 'answered' && !callback) || (outcome === 'forwarded' && seconds > 0)
+  if (isAnswered) return seconds >= TALK_S ? 'talk' : 'shortCall'
+  return direction === 'outbound' && outcome !== 'failed' ? 'unanswered' : null
+}
