@@ -18,7 +18,8 @@ import { screenedLead, screenedSubtitle } from './screeningLabels.ts'
 
 /** A waiting callback request, then screening, say more about a call than its kind does. */
 function overridingSubtitle(item: CallItem, lineName: string): string | null {
-  if (hasOpenCallback(item) && item.kind !== 'crisis') return dots(callbackLabel(item.callback?.bestTime), lineName)
+  if (hasOpenCallback(item) && item.kind !== 'crisis')
+    return dots(callbackLabel(item.callback?.bestTime), lineName, calledBackLabel(item))
   return screenedSubtitle(item, lineName)
 }
 

@@ -108,16 +108,16 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
       if (voicemail) row.voicemail ??= { id: voicemail.id, callId, durationS: voicemail.duration_s }
     }
     if (call.followed_by) row.followed ??= call.followed_by
-    row.calledBackBy ??= firstName(call.called_back_by_name)
   }
 }
 
 /** Short calls, and those that nobody answered, end no wait, but nobody should call twice unawares. */
 function addFollowUps(rows: Rows, { calls }: NeedYouInput): void {
   for (const call of newestFirst(calls)) {
-    const was = followUpOf(call)
-    const row = was && rows.find(remoteNumber(call), call.created_at)
-    if (row && call.created_at > row.since)
+    const row = rows.find(remoteNumber(call), call.created_at)
+    if (row) row.calledBackBy ??= firstName(call.called_back_by_name)
+    const was = row && followUpOf(call)
+    if (was && call.created_at > row.since)
       row.followed ??= {
         was,
         at: call.created_at,
