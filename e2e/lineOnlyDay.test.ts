@@ -156,7 +156,8 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await lena.press('Answer')
   await lena.shows('You hear the practice')
   await onCard('End call')
-  await sees(again, /called back by Nora/)
+  // So short a call may have reached a mailbox, so Lena still waits.
+  await sees(again, /Nora called, 0:/)
 
   await press(again, 'Settings')
   await press(again, 'Sign out')

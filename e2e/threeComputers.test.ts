@@ -252,9 +252,9 @@ async function shownOn({ page }: Computer, service: Service) {
     }
   const calls = (await callsOn(page))
     .filter(isShared)
-    .map(({ id, outcome, done_at, crisis_open }) => [
+    .map(({ id, outcome, done_at, waits }) => [
       id,
-      `${outcome}${done_at === null ? '' : ', done'}${crisis_open ? ', open' : ''}`,
+      `${outcome}${done_at === null ? '' : ', done'}${waits === 'crisis' ? ', open' : ''}`,
     ])
   const callbacks = await run<CallbackRequest[]>(page, 'callbacks.listOpen()')
   const [team, faxes] = [await teamMessagesOn(page), await faxesOn(page)]

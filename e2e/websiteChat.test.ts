@@ -5,7 +5,7 @@ import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { button, go } from './support/steps.ts'
+import { go } from './support/steps.ts'
 
 test('a visitor’s chat appears when they leave their number, and leads to a text', async () => {
   const { service, page } = await atTheDesk()
