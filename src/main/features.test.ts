@@ -22,6 +22,7 @@ line sync after: secure_chat_catch_up_failed
 line sync before: line_key_updates_check_failed
 line sync beside: address_keys_sync_failed
 line sync beside: practice_key_sync_failed
+line sync last: contacts_push_failed
 line sync last: forms_inbox_sync_all_failed
 line sync last: team_chat_sync_failed
 keys opened, inbox: forms_inbox_retry_failed
@@ -31,6 +32,7 @@ keys opened, practice: fax_event_failed
 keys opened, practice: practice_key_sync_failed
 keys opened, practice: team_chat_sync_failed
 session leaving: client journeys
+session leaving: contact cards
 session leaving: emergency reports
 session leaving: queued texts
 session leaving: step-up proof key

@@ -21,6 +21,8 @@ export interface ContactCardPayload
   extends Given<typeof TEXTS, string>, Given<typeof RECORDS, Record<string, unknown>> {
   phone_norm: string
   display_name: string
+  /** Whoever made it knew of no earlier card for the number, so what it leaves out says nothing. */
+  is_first?: true
   /** In ms since 1970. */
   updated_at: number
 }
@@ -35,13 +37,14 @@ function parsed(json: string): Record<string, unknown> | null {
   return isRecordObject(value) ? value : null
 }
 
-export function contactToPayload(card: ContactCard): ContactCardPayload {
+export function contactToPayload(card: ContactCard, isFirst = false): ContactCardPayload {
   const { phone_norm, display_name, updated_at } = card
   return {
     phone_norm,
     display_name,
     ...given(TEXTS, (key) => card[key] || null),
     ...given(RECORDS, (key) => parsed(card[key])),
+    ...(isFirst && { is_first: true }),
     updated_at,
   }
 }
@@ -56,6 +59,7 @@ export function cardPayloadFrom(value: unknown, sentAt: number): ContactCardPayl
     display_name: textOf(record.display_name),
     ...given(TEXTS, (key) => textOrNull(record[key])),
     ...given(RECORDS, (key) => (isRecordObject(record[key]) ? record[key] : null)),
+    ...(record.is_first === true && { is_first: true }),
     updated_at: numberOrNull(record.updated_at) ?? sentAt,
   }
 }

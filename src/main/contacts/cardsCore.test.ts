@@ -12,11 +12,11 @@ import { createDeletionNotes } from './deletionNotes.ts'
 
 const ANA = '+15125550143'
 
-/** Computers of one line, whose feed keeps what they send to each other. */
-function line() {
-  const feed: { type: string; ciphertext_b64: string }[] = []
+/** Computers whose lines' feeds keep what they send to each other. */
+function practice() {
+  const feed: { line?: string | undefined; type: string; ciphertext_b64: string }[] = []
   const clock = { now: 1000, refuses: false, isOffline: false }
-  function computer(name: string) {
+  function computer(name: string, lines = ['l1']) {
     const { getDb } = createTestDatabase()
     const meta = createMetaStore(getDb)
     const logged: string[] = []
@@ -36,10 +36,12 @@ function line() {
         return true
       },
       deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
-      requestAs: () => async (_path, call) => {
+      lineIds: () => lines,
+      startSending: () => {},
+      request: async (path, call) => {
         if (clock.isOffline) return { status: 0, outcome: 'notSent', data: null }
         if (clock.refuses) return { status: 403, outcome: 'refused', data: null }
-        feed.push(call?.body as never)
+        feed.push({ line: path.split('/')[2], ...(call?.body as { type: string; ciphertext_b64: string }) })
         return { status: 200, outcome: 'done', data: {} }
       },
       sealToLine: (_lineId, payload) => JSON.stringify(payload),
@@ -56,7 +58,8 @@ function line() {
     })
     /** Newest first, as the feed comes, and all of it each time. */
     async function read() {
-      for (const [at, { type, ciphertext_b64 }] of [...feed.entries()].toReversed()) {
+      for (const [at, { line = 'l1', type, ciphertext_b64 }] of [...feed.entries()].toReversed()) {
+        if (!lines.includes(line)) continue
         const item = envelopeFromApi(
           { envelope_id: `${at}`, ciphertext_b64, created_at: new Date(500).toISOString() },
           'l1',
@@ -72,36 +75,34 @@ function line() {
   return { feed, clock, computer }
 }
 
-const target = { lineId: 'l1', token: 't' }
-
 test('the computers of a line agree on each card, in whatever order updates arrive', async () => {
-  const { feed, clock, computer } = line()
+  const { feed, clock, computer } = practice()
   const [one, two] = [computer('a'), computer('b')]
   const social = { site: 'x' }
   feed.push({ type: 'contact_card', ciphertext_b64: JSON.stringify({ phone_norm: ANA, email: 'a@x.org', social }) })
   await one.read()
-  const made = await one.create('p', { phoneNorm: ANA, displayName: 'Ana', label: '' }, target)
+  const made = await one.create('p', { phoneNorm: ANA, displayName: 'Ana', label: '' })
   expect(made).toMatchObject({ id: 'a1', email: 'a@x.org', display_name: 'Ana' })
   clock.now += 1000
-  await one.update('p', made.id, { notes: 'call late' }, target)
-  await one.update('p', made.id, {}, target)
-  await expect.poll(() => feed).toHaveLength(3)
+  await one.update('p', made.id, { notes: 'call late' })
+  await one.update('p', made.id, {})
+  await one.sendChanges('p')
   await two.read()
   const seen = await two.getByPhone('p', ANA)
   expect(seen).toMatchObject({ display_name: 'Ana', notes: 'call late', email: 'a@x.org', social: '{"site":"x"}' })
   expect(await two.batchLookupNames('p', [ANA, '5125550143'])).toEqual(new Map([[ANA, 'Ana']]))
 
   clock.now += 1000
-  await two.remove('p', seen?.id ?? '', target)
-  await expect.poll(() => feed).toHaveLength(4)
+  await two.remove('p', seen?.id ?? '')
+  await two.sendChanges('p')
   for (const each of [one, two, computer('c')]) {
     await each.read()
     await each.read()
     expect(await each.listAll('p')).toEqual([])
   }
   clock.now += 1000
-  await one.create('p', { phoneNorm: ANA, displayName: 'Ana again' }, target)
-  await expect.poll(() => feed).toHaveLength(5)
+  await one.create('p', { phoneNorm: ANA, displayName: 'Ana again' })
+  await one.sendChanges('p')
   for (const each of [one, two]) {
     await each.read()
     expect(await each.listAll('p')).toMatchObject([{ display_name: 'Ana again', email: '' }])
@@ -109,33 +110,56 @@ test('the computers of a line agree on each card, in whatever order updates arri
 })
 
 test('a card with a damaged name gets it back from the feed, and nobody loses it by a change made meanwhile', async () => {
-  const { feed, clock, computer } = line()
+  const { clock, computer } = practice()
   const [one, two] = [computer('a'), computer('b')]
-  const { id } = await one.create('p', { phoneNorm: ANA, displayName: 'Ana' }, target)
-  await expect.poll(() => feed).toHaveLength(1)
+  const { id } = await one.create('p', { phoneNorm: ANA, displayName: 'Ana' })
+  await one.sendChanges('p')
   one.damage()
   clock.isOffline = true
-  await expect(one.update('p', id, { notes: 'call late' }, target)).rejects.toThrow('CONTACT_DAMAGED')
+  await expect(one.update('p', id, { notes: 'call late' })).rejects.toThrow('CONTACT_DAMAGED')
   clock.isOffline = false
-  await one.update('p', id, { notes: 'call late' }, target)
-  await expect.poll(() => feed).toHaveLength(2)
+  await one.update('p', id, { notes: 'call late' })
+  await one.sendChanges('p')
   await two.read()
   for (const each of [one, two])
     expect(await each.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana', notes: 'call late' })
 })
 
-test('a refused push is logged, and the card is kept; one without a connection is repeated', async () => {
-  const { feed, clock, computer } = line()
+test('a change that the service refuses is given up; one that didn’t arrive is sent later, in its newest version', async () => {
+  const { feed, clock, computer } = practice()
   const one = computer('a')
   clock.refuses = true
-  await one.create('p', { phoneNorm: ANA, displayName: 'Ana' }, target)
-  await expect.poll(() => one.logged).toEqual(['contacts_push_failed'])
-  expect(await one.pushAll('p', target)).toBe(0)
+  await one.create('p', { phoneNorm: ANA, displayName: 'Ana' })
+  expect([await one.sendChanges('p'), one.countUnsent(), feed]).toEqual([true, 0, []])
+  expect(await one.pushAll('p', 'l1')).toBe(0)
   expect(await one.listAll('p')).toHaveLength(1)
 
   Object.assign(clock, { refuses: false, isOffline: true })
-  await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' }, target)
-  await expect.poll(() => one.logged.at(-1)).toBe('contacts_push_failed')
+  await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' })
+  expect([await one.sendChanges('p'), one.countUnsent()]).toEqual([false, 1])
+  await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz-Lee' })
   clock.isOffline = false
-  await expect.poll(() => feed).toHaveLength(1)
+  expect([await one.sendChanges('p'), one.countUnsent()]).toEqual([true, 0])
+  expect(feed.map(({ ciphertext_b64 }) => JSON.parse(ciphertext_b64) as unknown)).toMatchObject([
+    { display_name: 'Ana Ruiz-Lee' },
+  ])
+})
+
+test('a change reaches colleagues on each line, and a name that somebody saves unawares takes no notes away', async () => {
+  const { clock, computer } = practice()
+  const [dana, nora, sam] = [computer('d', ['l1', 'l2']), computer('n', ['l2']), computer('s', ['l2', 'l1'])]
+  await dana.create('p', { phoneNorm: ANA, displayName: 'Ana', notes: 'Call her sister first' })
+  clock.now += 1000
+  await nora.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' })
+  for (const each of [dana, nora]) await each.sendChanges('p')
+  for (const each of [dana, nora, sam]) {
+    await each.read()
+    expect(await each.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana Ruiz', notes: 'Call her sister first' })
+  }
+  // Once somebody knows of the notes, they can be deleted.
+  clock.now += 1000
+  await nora.update('p', (await nora.getByPhone('p', ANA))?.id ?? '', { notes: '' })
+  await nora.sendChanges('p')
+  await dana.read()
+  expect(await dana.getByPhone('p', ANA)).toMatchObject({ notes: '' })
 })

@@ -10,17 +10,15 @@ import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
 import { SEALED_TEXTS, type CardRow, type CardsStore, type SealedColumns, type SealedText } from './cardsStore.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 
-/** The line whose feed carries changes to the other computers. */
-export interface SyncContext {
-  lineId: string
-  token: string
-}
-
 export interface CardsDeps {
   store: CardsStore
   fields: Pick<FieldEncryption, 'encryptField' | 'decryptField'>
   deletions: DeletionNotes
-  requestAs: (token: string) => ApiRequest
+  request: ApiRequest
+  /** Those that the person is on. Colleagues may be on any of them. */
+  lineIds: () => string[]
+  /** Starts `sendChanges`, and repeats it until all are sent. */
+  startSending: () => void
   /** Null without the line's key. */
   sealToLine: (lineId: string, payload: unknown) => string | null
   /** Reads all cards on the lines' feeds once more. False when that has to be repeated. */
@@ -32,20 +30,11 @@ export interface CardsDeps {
   warn: LogEvent
 }
 
-class PushError extends Error {
-  override readonly name = 'PushError'
-  readonly outcome: Outcome
-
-  constructor(outcome: Outcome, status: number) {
-    super(`${outcome}:${status}`)
-    this.outcome = outcome
-  }
-}
-
 const EMPTY = {
   ...(Object.fromEntries(SEALED_TEXTS.map((text) => [`${text}_enc`, null])) as SealedColumns),
   label: '',
   photo_b64: null,
+  is_first: 0 as const,
 }
 
 type Texts = Record<SealedText, string | undefined>
@@ -54,6 +43,12 @@ const textsOf = ({ displayName, label: _label, ...others }: CardInput): Partial<
   display_name: displayName,
   ...others,
 })
+
+/** A card, with what only an earlier one of the same number says. */
+function filled(card: CardRow, earlier: CardRow): CardRow {
+  const kept = Object.entries(card).map(([name, value]) => [name, value || earlier[name as keyof CardRow]])
+  return { ...(Object.fromEntries(kept) as CardRow), is_first: 0 }
+}
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
 export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
@@ -121,32 +116,44 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     }
   }
 
-  async function pushEnvelope({ lineId, token }: SyncContext, type: string, payload: unknown): Promise<void> {
+  async function send(lineId: string, type: string, payload: unknown): Promise<Outcome | 'noKey'> {
     const ciphertext_b64 = deps.sealToLine(lineId, payload)
     if (!ciphertext_b64) {
       warn('contacts_push_no_keypair', { line_id: lineId })
-      return
+      return 'noKey'
     }
-    const path = linePath(lineId, '/envelopes')
-    const { outcome, status } = await deps.requestAs(token)(path, { method: 'POST', body: { type, ciphertext_b64 } })
-    if (outcome !== 'done') throw new PushError(outcome, status)
+    const call = { method: 'POST', body: { type, ciphertext_b64 } }
+    const { outcome, status } = await deps.request(linePath(lineId, '/envelopes'), call)
+    if (outcome !== 'done') warn('contacts_push_failed', { line_id: lineId, status, outcome })
+    return outcome
+  }
+
+  function share(phone_norm: string, changed_at: number): void {
+    for (const line_id of deps.lineIds()) store.noteChange({ phone_norm, line_id, changed_at })
+    deps.startSending()
   }
 
   /**
-   * The local change is kept even if the service refuses it. While the service can't be reached, the push is repeated:
-   * the newest version of a card wins, so neither repeats nor their order matter.
+   * Tells the lines' other computers of changed and deleted cards. Changes are kept until the service has taken them, also
+   * across a restart. The newest version of a card wins, so neither repeats nor their order matter. Resolves with whether
+   * all were sent. Those that wait for a line's key follow at its next sync.
    */
-  function push(target: SyncContext | undefined, type: string, payload: unknown): void {
-    if (!target) return
-    void keepTrying(async () => {
-      try {
-        await pushEnvelope(target, type, payload)
-        return true
-      } catch (error) {
-        warn('contacts_push_failed', { line_id: target.lineId, error: String(error) })
-        return !(error instanceof PushError) || error.outcome === 'refused'
-      }
-    }, deps.epochGuard())
+  async function sendChanges(practiceId: string): Promise<boolean> {
+    const isCurrent = deps.epochGuard()
+    let isDone = true
+    for (const change of store.changes()) {
+      const { phone_norm, line_id, changed_at } = change
+      const row = store.get(phone_norm)
+      const card = row && (await cardOf(practiceId, row))
+      if (!isCurrent() || damaged.has(phone_norm)) return false
+      const outcome = card
+        ? await send(line_id, 'contact_card', contactToPayload(card, row.is_first === 1))
+        : await send(line_id, 'contact_delete', { phone_norm, deleted_at: changed_at })
+      if (!isCurrent()) return false
+      if (outcome === 'done' || outcome === 'refused') store.endChange(change)
+      else if (outcome !== 'noKey') isDone = false
+    }
+    return isDone
   }
 
   /** A slow clock must not date this change before the version it replaces. */
@@ -160,15 +167,17 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   async function create(
     practiceId: string,
     { phoneNorm, ...input }: CardInput & { phoneNorm: string },
-    syncContext?: SyncContext,
   ): Promise<ContactCard> {
     const isCurrent = deps.epochGuard()
     const columns = await sealed(practiceId, textsOf({ displayName: '', ...input }))
     const known = await whole(practiceId, () => store.get(phoneNorm))
+    // What was deleted must not come back with the new card.
+    const isFirst = (await deletions.last(practiceId, [phoneNorm])) === 0
     if (!isCurrent()) throw new Error('No active session')
     const at = timeAfter(known)
     const row: CardRow = {
       ...EMPTY,
+      is_first: isFirst ? 1 : 0,
       id: deps.newId(),
       created_at: at,
       ...known,
@@ -178,23 +187,25 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       updated_at: at,
     }
     store.save(row)
-    const card = await cardOf(practiceId, row)
-    push(syncContext, 'contact_card', contactToPayload(card))
-    return card
+    share(phoneNorm, at)
+    return cardOf(practiceId, row)
   }
 
-  async function update(practiceId: string, id: string, patch: CardInput, syncContext?: SyncContext): Promise<void> {
+  async function update(practiceId: string, id: string, patch: CardInput): Promise<void> {
     const isCurrent = deps.epochGuard()
     const columns = await sealed(practiceId, textsOf(patch))
     const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
     const known = await whole(practiceId, () => store.byId(id))
     if (!known || !isCurrent() || Object.keys(changes).length === 0) return
-    const row = { ...known, ...changes, updated_at: timeAfter(known) }
+    const clears = Object.entries(changes).some(([name, value]) => !value && known[name as keyof CardRow])
+    const row: CardRow = { ...known, ...changes, updated_at: timeAfter(known) }
+    // What somebody emptied has to go from the other computers too.
+    if (clears) row.is_first = 0
     store.save(row)
-    if (syncContext) push(syncContext, 'contact_card', contactToPayload(await cardOf(practiceId, row)))
+    share(row.phone_norm, row.updated_at)
   }
 
-  async function remove(practiceId: string, id: string, syncContext?: SyncContext): Promise<void> {
+  async function remove(practiceId: string, id: string): Promise<void> {
     const isCurrent = deps.epochGuard()
     const known = store.byId(id)
     if (!known) return
@@ -203,7 +214,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     await deletions.note(practiceId, [phone_norm], deleted_at, isCurrent)
     if (!isCurrent()) return
     store.remove(phone_norm)
-    push(syncContext, 'contact_delete', { phone_norm, deleted_at })
+    share(phone_norm, deleted_at)
   }
 
   async function listAll(practiceId: string): Promise<ContactCard[]> {
@@ -245,8 +256,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const deletedAt = await deletions.last(practiceId, [phone_norm])
     if (!isCurrent() || updated_at <= deletedAt) return null
     const known = store.get(phone_norm)
-    if (known && known.updated_at >= updated_at) return known.updated_at === updated_at ? 'known' : null
-    store.save({
+    const is_first = card.is_first ? 1 : 0
+    const row: CardRow = {
       ...EMPTY,
       id: deps.newId(),
       created_at: updated_at,
@@ -255,8 +266,14 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       ...columns,
       label: card.label ?? '',
       photo_b64: card.photo_b64 ?? known?.photo_b64 ?? null,
+      is_first,
       updated_at,
-    })
+    }
+    if (!known) store.save(row)
+    else if (known.updated_at < updated_at) store.save(is_first ? filled(row, known) : row)
+    // It was made before the card that is here, by somebody who didn't know of it.
+    else if (known.updated_at > updated_at && known.is_first) store.save(filled(known, row))
+    else return known.updated_at === updated_at ? 'known' : null
     return 'new'
   }
 
@@ -274,17 +291,11 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   }
 
   /** Sends every card to a line, for computers that joined it later. */
-  async function pushAll(practiceId: string, syncContext: SyncContext): Promise<number> {
+  async function pushAll(practiceId: string, lineId: string): Promise<number> {
     const cards = await listAll(practiceId)
     let pushed = 0
-    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '' && !damaged.has(phone_norm))) {
-      try {
-        await pushEnvelope(syncContext, 'contact_card', contactToPayload(card))
-        pushed += 1
-      } catch (error) {
-        warn('contacts_push_all_failed', { line_id: syncContext.lineId, error: String(error) })
-      }
-    }
+    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '' && !damaged.has(phone_norm)))
+      if ((await send(lineId, 'contact_card', contactToPayload(card))) === 'done') pushed += 1
     info('contacts_push_all_done', { total: cards.length, pushed })
     return pushed
   }
@@ -299,6 +310,9 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     upsertFromSync,
     deleteFromSync,
     pushAll,
+    sendChanges,
+    /** How many contacts the other computers don't know as they are here. */
+    countUnsent: () => new Set(store.changes().map(({ phone_norm }) => phone_norm)).size,
     clear: () => {
       soughtFor.clear()
       damaged.clear()

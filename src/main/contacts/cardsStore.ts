@@ -23,12 +23,21 @@ export interface CardRow extends SealedColumns {
   phone_norm: string
   label: string | null
   photo_b64: string | null
+  /** Made here or elsewhere without knowing of an earlier card for the number. */
+  is_first: 0 | 1
   created_at: number
   updated_at: number
 }
 
-const CHANGED = [...SEALED_TEXTS.map((text) => `${text}_enc`), 'label', 'photo_b64', 'updated_at']
+const CHANGED = [...SEALED_TEXTS.map((text) => `${text}_enc`), 'label', 'photo_b64', 'is_first', 'updated_at']
 const COLUMNS = ['id', 'phone_norm', 'created_at', ...CHANGED]
+
+/** A card was changed or deleted, which a line's other computers don't know yet. */
+export interface CardChange {
+  phone_norm: string
+  line_id: string
+  changed_at: number
+}
 
 export function createCardsStore(getDb: () => Database) {
   return {
@@ -54,6 +63,21 @@ export function createCardsStore(getDb: () => Database) {
     },
     remove: (phone: string): void => {
       getDb().prepare('DELETE FROM contacts WHERE phone_norm = ?').run(phone)
+    },
+    noteChange: (change: CardChange): void => {
+      getDb()
+        .prepare<[CardChange]>('INSERT OR REPLACE INTO contact_changes VALUES (@phone_norm, @line_id, @changed_at)')
+        .run(change)
+    },
+    changes: (): CardChange[] =>
+      getDb().prepare<[], CardChange>('SELECT * FROM contact_changes ORDER BY changed_at').all(),
+    /** Unless the card has changed again meanwhile. */
+    endChange: (change: CardChange): void => {
+      getDb()
+        .prepare<[CardChange]>(
+          'DELETE FROM contact_changes WHERE phone_norm = @phone_norm AND line_id = @line_id AND changed_at = @changed_at',
+        )
+        .run(change)
     },
   }
 }

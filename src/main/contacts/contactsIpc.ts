@@ -11,13 +11,6 @@ import type { contacts, people } from '#shared/ipcChannels/contacts.ts'
 import { contactLookups, contactsService, peopleApi } from './contactsService.ts'
 import { personIdSchema } from './payments/contactPaymentsIpc.ts'
 
-/** The practice, and the line whose feed carries changes to the other computers. */
-async function feedTarget() {
-  const { token, practiceId } = await requireSession()
-  const [lineId] = currentLineIds()
-  return { practiceId, syncContext: lineId ? { lineId, token } : undefined }
-}
-
 const inPractice = async () => (await requireSession()).practiceId
 
 const text = z.string().exactOptional()
@@ -46,22 +39,19 @@ const recordConsentSchema = z.strictObject({
 })
 
 export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: typeof people }> = {
-  CONTACTS_CREATE: checked(z.object({ input: card.extend({ phoneNorm: z.string() }) }), async ({ input }) => {
-    const { practiceId, syncContext } = await feedTarget()
-    return contactsService.create(practiceId, input, syncContext)
-  }),
-  CONTACTS_UPDATE: checked(strings('id').extend({ patch: card }), async ({ id, patch }) => {
-    const { practiceId, syncContext } = await feedTarget()
-    return contactsService.update(practiceId, id, patch, syncContext)
-  }),
-  CONTACTS_REMOVE: checked(strings('id'), async ({ id }) => {
-    const { practiceId, syncContext } = await feedTarget()
-    return contactsService.remove(practiceId, id, syncContext)
-  }),
+  CONTACTS_CREATE: checked(z.object({ input: card.extend({ phoneNorm: z.string() }) }), async ({ input }) =>
+    contactsService.create(await inPractice(), input),
+  ),
+  CONTACTS_UPDATE: checked(strings('id').extend({ patch: card }), async ({ id, patch }) =>
+    contactsService.update(await inPractice(), id, patch),
+  ),
+  CONTACTS_REMOVE: checked(strings('id'), async ({ id }) => contactsService.remove(await inPractice(), id)),
+  CONTACTS_COUNT_UNSENT: () => contactsService.countUnsent(),
   CONTACTS_PUSH_ALL: async () => {
-    const { practiceId, syncContext } = await feedTarget()
-    if (!syncContext) throw new Error('No line available for push')
-    return contactsService.pushAll(practiceId, syncContext)
+    const practiceId = await inPractice()
+    const [lineId] = currentLineIds()
+    if (!lineId) throw new Error('No line available for push')
+    return contactsService.pushAll(practiceId, lineId)
   },
   CONTACTS_GET_BY_PHONE: checked(strings('phoneNorm'), async ({ phoneNorm }) =>
     contactLookups.getByPhone(await inPractice(), phoneNorm),

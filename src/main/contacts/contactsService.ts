@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 
-import { apiClient } from '#main/core/api/apiClient.ts'
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -11,8 +10,10 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { decryptField, encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId, currentSub } from '#main/core/session/currentSession.ts'
+import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { createSignedInRequest, signedInRequest } from '#main/core/signedInRequest.ts'
+import { untilDone } from '#main/core/session/untilDone.ts'
+import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
@@ -23,6 +24,7 @@ import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { myLines } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
@@ -45,7 +47,9 @@ export const contactsService = createCards({
   store: createCardsStore(getDb),
   fields: { encryptField, decryptField },
   deletions: deletionNotes,
-  requestAs: (token) => createSignedInRequest({ client: apiClient, token: async () => token }),
+  request: signedInRequest,
+  lineIds: () => myLines(linesService.list()).map(({ id }) => id),
+  startSending: () => startSendingCards(),
   sealToLine,
   readAgain: async () => {
     const isDone = await readCardsAgain()
@@ -59,6 +63,14 @@ export const contactsService = createCards({
   warn: logger.warn,
 })
 onDecryptedViewsReset(contactsService.clear)
+
+async function sendCards(): Promise<boolean> {
+  const practiceId = await currentPracticeId()
+  return !practiceId || contactsService.sendChanges(practiceId)
+}
+const startSendingCards = untilDone('contacts_push_failed', sendCards)
+onLineSync('last', 'contacts_push_failed', sendCards)
+onSessionEnd('leaving', 'contact cards', sendCards)
 
 const cardProcessors = createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn })
 const readCardsAgain = createCardRepair({

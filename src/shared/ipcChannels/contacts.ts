@@ -34,6 +34,7 @@ export const contacts = {
   getByPhone: call('CONTACTS_GET_BY_PHONE', (phoneNorm: string) => ({ phoneNorm })).gives<ContactCard | null>(),
   update: call('CONTACTS_UPDATE', (id: string, patch: CardInput) => ({ id, patch })).gives<void>(),
   remove: call('CONTACTS_REMOVE', (id: string) => ({ id })).gives<void>(),
+  countUnsent: call('CONTACTS_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   listAll: call('CONTACTS_LIST_ALL').gives<ContactCard[]>(),
   batchLookupNames: call('CONTACTS_BATCH_LOOKUP', (phones: string[]) => ({ phones })).gives<Record<string, string>>(),
   unbridged: {

@@ -9,10 +9,10 @@ type Count = number | null
 
 const countOf = (count: () => Promise<number>): Promise<Count> => count().catch(() => null)
 
-/** Most texts go out within a moment. */
-async function waitForTexts(): Promise<Count> {
+/** Most go out within a moment. */
+async function waitFor(countUnsent: () => Promise<number>): Promise<Count> {
   for (let looks = 1; ; looks += 1) {
-    const unsent = await countOf(window.kivo.messages.countUnsent)
+    const unsent = await countOf(countUnsent)
     if (!unsent || looks === LOOKS) return unsent
     await new Promise((done) => setTimeout(done, LOOK_EVERY_MS))
   }
@@ -23,9 +23,10 @@ async function waitForTexts(): Promise<Count> {
  * 1 email". Empty when nothing would be lost.
  */
 export async function unsavedWork(): Promise<string> {
-  const { emailDrafts, forms } = window.kivo
-  const [texts, emails, changed] = await Promise.all([
-    waitForTexts(),
+  const { contacts, emailDrafts, forms, messages } = window.kivo
+  const [texts, cards, emails, changed] = await Promise.all([
+    waitFor(messages.countUnsent),
+    waitFor(contacts.countUnsent),
     countOf(emailDrafts.count),
     countOf(forms.countDrafts),
   ])
@@ -35,6 +36,11 @@ export async function unsavedWork(): Promise<string> {
         texts,
         'texts that haven’t gone out',
         (count) => `${plural(count, 'text')} that ${count === 1 ? 'hasn’t' : 'haven’t'} gone out`,
+      ),
+      lost(
+        cards,
+        'changes to contacts that colleagues don’t have yet',
+        (count) => `changes to ${plural(count, 'contact')} that colleagues don’t have yet`,
       ),
       lost(emails, 'unsaved words in emails', (count) => `unsaved words in ${plural(count, 'email')}`),
       lost(changed, 'unpublished changes to forms', (count) => `unpublished changes to ${plural(count, 'form')}`),

@@ -10,6 +10,7 @@ afterEach(() => vi.unstubAllGlobals())
 test('a sign-out names what it would delete, and deletes it only if the person insists', async () => {
   const kept = { emails: 1, forms: 2 }
   playKivo({
+    contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
     emailDrafts: { count: async () => kept.emails },
     forms: { countDrafts: async () => kept.forms },
@@ -31,6 +32,7 @@ test('a sign-out names what it would delete, and deletes it only if the person i
 
 test('a sign-out that can’t tell what it would delete asks too', async () => {
   playKivo({
+    contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
     emailDrafts: { count: async () => 0 },
     forms: { countDrafts: () => Promise.reject(new Error('EIO')) },

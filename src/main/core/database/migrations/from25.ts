@@ -273,4 +273,19 @@ export const FROM_25: Migration[] = [
     ],
   },
   { version: 51, run: add('calls', { caller_shut: 'INTEGER NOT NULL DEFAULT 0' }) },
+  {
+    version: 52,
+    statements: [
+      table(
+        'practice',
+        `CREATE TABLE IF NOT EXISTS contact_changes (
+          phone_norm TEXT NOT NULL,
+          line_id TEXT NOT NULL,
+          changed_at INTEGER NOT NULL,
+          PRIMARY KEY (phone_norm, line_id)
+        )`,
+      ),
+    ],
+    run: add('contacts', { is_first: 'INTEGER NOT NULL DEFAULT 0' }),
+  },
 ]
