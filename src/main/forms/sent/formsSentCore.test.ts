@@ -87,6 +87,7 @@ test.each([
   { why: 'the send that arrived is adopted', change: {}, adopted: true },
   { why: 'an earlier send is not', change: { sent_at: new Date(NOW - 5000).toISOString() }, adopted: false },
   { why: 'nor is one to another client', change: { recipient_email: 'theo@example.com' }, adopted: false },
+  { why: 'nor one to somebody else of the family', change: { recipient_name: 'Leo Chen' }, adopted: false },
   { why: 'nor one of another packet', change: { bundle_id: 'p2' }, adopted: false },
 ])('after a lost response and a failed read-back, $why', async ({ change, adopted }) => {
   const routes: Parameters<typeof setUp>[0] = { [POST]: new AnswerLostError('lost') }
@@ -99,6 +100,7 @@ test.each([
     assignment_id: 'found',
     bundle_id: 'p1',
     recipient_email: 'maya@example.com',
+    recipient_name: 'Maya Chen',
     sent_at: new Date(NOW).toISOString(),
     deadline_at: DUE,
     ...change,
@@ -111,6 +113,16 @@ test.each([
     adopted ? 1 : 2,
   ])
   expect(paths().at(-1)).toBe(adopted ? 'PATCH /intake-assignments/found' : POST)
+})
+
+test('a brother’s forms go out while it isn’t known whether his sister’s did, and hers are still looked for', async () => {
+  const routes: Parameters<typeof setUp>[0] = { [POST]: new AnswerLostError('lost') }
+  const { core, paths } = setUp(routes)
+  await core.send(input)
+  routes[POST] = gives({ assignment_id: 'his' })
+  expect(await core.send({ ...input, name: 'Leo Chen' })).toEqual({ ok: true, id: 'his' })
+  expect(await core.send(input)).toMatchObject({ code: 'UNKNOWN' })
+  expect(paths().filter((path) => path === POST)).toHaveLength(2)
 })
 
 test('odd values never fail a read, and the link goes only to the clipboard', async () => {

@@ -15,6 +15,7 @@ import type {
 import { toE164 } from '#shared/phone.ts'
 import { errorIn, errorMessageIn, isRecordObject, listOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
+import { firstName, fold } from '#shared/words.ts'
 import {
   editRecipientError,
   editRecipientNotice,
@@ -67,6 +68,9 @@ function sendBody(input: SendFormsInput, due: number) {
 }
 
 const isDueAtOtherTime = (sent: SentRow | null, due: number) => sent !== null && Date.parse(sent.deadline_at) !== due
+/** A family may share an address, so each first name there is somebody else. Surnames get corrected. */
+const clientKey = (email: string, name: string) => `${normalEmail(email)} ${fold(firstName(name) ?? '')}`
+
 
 function plainProblem({ status, data }: ServiceAnswer): Problem {
   if (status === 0) return { error: OFFLINE }
@@ -131,12 +135,12 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   }
 
   /** The send that an attempt at that local time created, if any. The list has no addresses, so candidates are read whole. */
-  async function findSend({ what, email }: SendFormsInput, at: number): Promise<SentRow | null> {
+  async function findSend({ what, email, name }: SendFormsInput, at: number): Promise<SentRow | null> {
     for (const row of await list()) {
       if (Date.parse(row.sent_at) < earliestAt(at)) continue
-      const { recipient_email, packet_id, items } = await mustGet(row.id)
+      const { recipient_email, recipient_name, packet_id, items } = await mustGet(row.id)
       const sentId = what.kind === 'packet' ? packet_id : items.map(({ form_id }) => form_id).join()
-      if (sentId === what.id && normalEmail(recipient_email) === normalEmail(email)) return row
+      if (sentId === what.id && clientKey(recipient_email, recipient_name) === clientKey(email, name)) return row
     }
     return null
   }
@@ -154,7 +158,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     const answer = await unsettled.send(
       {
         operation: 'send forms',
-        target: normalEmail(input.email),
+        target: clientKey(input.email, input.name),
         content: input.what,
         outlivesRestart: true,
       },
