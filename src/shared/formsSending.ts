@@ -20,8 +20,11 @@ export const SEND_PROBLEMS = {
 /** Days and times are the practice's, since its clients are there; `zone` is null until the practice has chosen one. */
 export const minDueDate = (now: number, zone: string | null): string => addDay(dayOf(now, zone ?? undefined))
 
-/** 5 pm on that day, whichever UTC offset applies then; NaN for a day that doesn't exist. */
-export const dueAt = (day: string, zone: string | null): number => instantOf({ date: day, time: DUE_TIME }, zone)
+/** The start of a visit on that day, else 5 pm, whichever UTC offset applies then; NaN for a day that doesn't exist. */
+export const dueAt = (day: string, zone: string | null, visitAt?: number): number =>
+  visitAt !== undefined && dayOf(visitAt, zone ?? undefined) === day
+    ? visitAt
+    : instantOf({ date: day, time: DUE_TIME }, zone)
 
 export const normalEmail = (email: string): string => email.trim().toLowerCase()
 

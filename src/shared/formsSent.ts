@@ -54,9 +54,11 @@ export interface SendFormsInput extends ClientDetails {
   what: WhatToSend
   /** A day of the practice's calendar, such as "2026-03-04". */
   dueDate: string
+  /** The visit that the forms are for. On its day they are due when it starts. */
+  visitAt?: number | undefined
 }
 
-export type SendField = keyof SendFormsInput
+export type SendField = Exclude<keyof SendFormsInput, 'visitAt'>
 
 export interface SentFailure {
   ok: false

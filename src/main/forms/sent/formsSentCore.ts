@@ -151,9 +151,9 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     const { zone } = clock
     const invalid = firstError(validateSend(input, now(), zone))
     if (invalid) return { ok: false, ...invalid }
-    const due = dueAt(input.dueDate, zone)
+    const due = dueAt(input.dueDate, zone, input.visitAt)
     let sent: SentRow | null = null
-    // Correcting the name, the mobile or the due date after a lost response must not bring a second invitation. The date
+    // Correcting the surname, the mobile or the due date after a lost response must not bring a second invitation. The date
     // also changes by itself: overnight, and with the page that the sheet is opened from.
     const answer = await unsettled.send(
       {

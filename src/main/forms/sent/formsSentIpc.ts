@@ -22,6 +22,7 @@ const sendFormsIpcSchema = z.object({
   what: z.object({ kind: z.enum(['packet', 'form']), id: anyId }),
   ...client,
   dueDate: day,
+  visitAt: z.number().optional(),
 })
 
 export const formsSentHandlers: HandlersOf<typeof formsSent> = {

@@ -75,7 +75,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
 
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (errors.check() && what) send.run({ what, ...client, dueDate })
+    if (errors.check() && what) send.run({ what, ...client, dueDate, visitAt: preset.visitAt })
   }
 
   return (

@@ -1,15 +1,15 @@
-import { addDay, dayOf, formatDay, zoneIfOther } from '#shared/day.ts'
+import { addDay, dayOf, formatDay, isDay, timeInZone } from '#shared/day.ts'
 import { dueAt, minDueDate } from '#shared/formsSending.ts'
 import { firstName } from '#shared/words.ts'
 
 const DEFAULT_DUE_DAYS = 7
 
-/** A week from now, or the day before the visit if that is sooner. Nothing can be due today. */
+/** A week from now, or the day of the visit if that is sooner. Nothing can be due today. */
 export function defaultDueDate(now: number, zone: string | null, visitAt?: number): string {
   const dayAt = (at: number) => dayOf(at, zone ?? undefined)
   const inAWeek = addDay(dayAt(now), DEFAULT_DUE_DAYS)
-  const dayBefore = visitAt === undefined ? inAWeek : addDay(dayAt(visitAt), -1)
-  const due = dayBefore < inAWeek ? dayBefore : inAWeek
+  const visit = visitAt === undefined ? inAWeek : dayAt(visitAt)
+  const due = visit < inAWeek ? visit : inAWeek
   const first = minDueDate(now, zone)
   return due < first ? first : due
 }
@@ -18,11 +18,14 @@ export function defaultDueDate(now: number, zone: string | null, visitAt?: numbe
 export const dueLabel = (day: string): string => formatDay(day, 'longWeekdayMonthDay')
 
 /** "Due by 5 pm on Monday, March 4.", with the practice's zone where this computer is in another. */
-export function dueHint(day: string, zone: string | null, visitAt = Infinity): string {
-  const time = ['5 pm', zoneIfOther(dueAt(day, zone), zone)].filter(Boolean).join(' ')
-  const due = `Due by ${time}${dueLabel(day) && ` on ${dueLabel(day)}`}.`
-  const mayBeLate = Number.isFinite(visitAt) && day >= dayOf(visitAt, zone ?? undefined)
-  return mayBeLate ? `${due} The visit may be before that: ask the client to fill them out sooner.` : due
+export function dueHint(day: string, zone: string | null, visitAt?: number): string {
+  const at = dueAt(day, zone, visitAt)
+  const time = isDay(day) ? timeInZone(at, zone).replace(':00', '') : '5 pm'
+  const isAtVisit = at === visitAt
+  const due = `Due by ${time}${dueLabel(day) && ` on ${dueLabel(day)}`}${isAtVisit ? ', when the visit starts' : ''}.`
+  return visitAt !== undefined && at > visitAt
+    ? `${due} The visit is before that: ask the client to fill them out sooner.`
+    : due
 }
 
 /** A summary of the email that the service writes. */
