@@ -3,7 +3,15 @@ import { basename } from 'node:path'
 
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { EmbedCode, FormPatch, FormToPreview, FormToPublish, NewForm, UploadedPdf } from '#shared/forms.ts'
+import type {
+  EmbedCode,
+  FormPatch,
+  FormRow,
+  FormToPreview,
+  FormToPublish,
+  NewForm,
+  UploadedPdf,
+} from '#shared/forms.ts'
 import { specForService } from '#shared/formspec/olderShapes.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 
@@ -86,6 +94,38 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     return { config_version: published?.config_version ?? null }
   }
 
+  const update = (formId: string, patch: FormPatch) =>
+    change('PATCH', formPath(formId), patch, 'The form couldn’t be saved. Try again.')
+
+  const setRecipients = (formId: string, mode: 'all' | 'selected', ids: string[]) =>
+    change(
+      'PUT',
+      formPath(formId, '/recipients'),
+      { recipient_mode: mode, recipient_key_ids: mode === 'all' ? [] : ids },
+      'Who it goes to couldn’t be saved. Try again.',
+    )
+
+  const setNotifyEmails = (formId: string, emails: string[]) =>
+    change(
+      'PUT',
+      formPath(formId, '/notifications'),
+      { notify_emails: emails },
+      'Email alerts couldn’t be saved. Try again.',
+    )
+
+  /** Who gets what clients send, and what else lies outside the form's content. The link and the websites aren't copied. */
+  async function copySettings(formId: string, from: FormRow): Promise<void> {
+    const { recipient_mode, recipients, notify_emails, public_title, public_description, new_client_inquiry } = from
+    const active = recipients.filter((one) => one.active).map(({ id }) => id)
+    await setRecipients(formId, recipient_mode, active)
+    await setNotifyEmails(formId, notify_emails)
+    await update(formId, {
+      ...(public_title && { public_title }),
+      ...(public_description && { public_description }),
+      new_client_inquiry: new_client_inquiry === true,
+    })
+  }
+
   async function duplicate(formId: string): Promise<{ form_id: string }> {
     const isCurrent = deps.epochGuard()
     const [{ forms }, config] = await Promise.all([list(), getConfig(formId)])
@@ -102,6 +142,14 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
         version: config.source_template_version,
       },
     })
+    try {
+      await copySettings(form_id, row)
+    } catch (error) {
+      // Published as it is, the copy would go to everyone.
+      await request(formPath(form_id), { method: 'DELETE' })
+      warn('forms_copy_failed', { error: String(error) })
+      throw new Error('This form couldn’t be copied. Try again.')
+    }
     return { form_id }
   }
 
@@ -148,22 +196,9 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     preview,
     embedSnippet,
     pickPdf,
-    update: (formId: string, patch: FormPatch) =>
-      change('PATCH', formPath(formId), patch, 'The form couldn’t be saved. Try again.'),
-    setRecipients: (formId: string, mode: 'all' | 'selected', ids: string[]) =>
-      change(
-        'PUT',
-        formPath(formId, '/recipients'),
-        { recipient_mode: mode, recipient_key_ids: mode === 'all' ? [] : ids },
-        'Who it goes to couldn’t be saved. Try again.',
-      ),
-    setNotifyEmails: (formId: string, emails: string[]) =>
-      change(
-        'PUT',
-        formPath(formId, '/notifications'),
-        { notify_emails: emails },
-        'Email alerts couldn’t be saved. Try again.',
-      ),
+    update,
+    setRecipients,
+    setNotifyEmails,
     setOrigins: (formId: string, origins: string[]) =>
       change('PUT', formPath(formId, '/origins'), { origins }, 'The website couldn’t be saved. Try again.'),
     remove: async (formId: string) => {

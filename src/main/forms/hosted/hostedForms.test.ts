@@ -59,6 +59,11 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string) {
 }
 
 const CREATES = { 'POST /forms': gives({ data: { id: 'f' } }), 'PUT /forms/f/config': gives({}) }
+const SETTINGS = {
+  'PUT /forms/f/recipients': gives({}),
+  'PUT /forms/f/notifications': gives({}),
+  'PATCH /forms/f': gives({}),
+}
 
 test('the list is newest first, without a line’s own forms, whatever shapes its rows have', () => {
   const forms = [
@@ -177,6 +182,7 @@ test('only a template’s booking step takes the practice’s settings; a copy k
     ...CREATES,
     'GET /forms': gives({ data: [{ id: 'old', name: 'n'.repeat(200) }] }),
     'GET /forms/old/config': gives({ form_spec: { elements: [BOOKING] } }),
+    ...SETTINGS,
   })
   await createForm({ templateId: 'booking' })
   await createForm({ templateId: 'blank' })
@@ -185,6 +191,30 @@ test('only a template’s booking step takes the practice’s settings; a copy k
     [0, 15].map((buffer_minutes) => ({ form_spec: { elements: [{ scheduling_config: { buffer_minutes } }] } })),
   )
   expect(bodies('POST /forms')[2]).toMatchObject({ name: `${'n'.repeat(193)} (copy)` })
+})
+
+test('a copy goes to whom the form goes, and is deleted if that can’t be set', async () => {
+  const settings = {
+    recipient_mode: 'selected',
+    recipients: [{ recipient_id: 'dana' }, { recipient_id: 'ruth', is_active: false }],
+    notify_emails: ['desk@example.com'],
+  }
+  const routes = {
+    ...CREATES,
+    'GET /forms': gives({ data: [{ id: 'old', name: 'Intake', settings }] }),
+    'GET /forms/old/config': gives({ form_spec: { elements: [BOOKING] } }),
+    ...SETTINGS,
+  }
+  const { forms, bodies } = setUp(routes)
+  await forms.duplicate('old')
+  expect([...bodies('PUT /forms/f/recipients'), ...bodies('PUT /forms/f/notifications')]).toEqual([
+    { recipient_mode: 'selected', recipient_key_ids: ['dana'] },
+    { notify_emails: ['desk@example.com'] },
+  ])
+
+  const refused = setUp({ ...routes, 'PUT /forms/f/recipients': refuses(503) })
+  await expect(refused.forms.duplicate('old')).rejects.toThrow('couldn’t be copied')
+  expect(refused.paths().at(-1)).toBe('DELETE /forms/f')
 })
 
 test('the warning against health details gives way to the secure wording, once', () => {
