@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import { currentDirectory, useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { whoWrote } from '#renderer/data/whoWrote.ts'
 import { writtenBy, type Writer } from '#renderer/data/writtenBy.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, idsOf, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
@@ -67,18 +68,21 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
 
   const openLink = useEffectEvent((link: string) => {
     const current = currentDirectory()
+    const everyone = current?.entries.map(({ contact }) => contact) ?? []
     const writer = writtenBy.get()
     // A family shares a phone, and the next one who is added may be another of them.
     writtenBy.reset()
     const byId = link.startsWith(PERSON_LINK)
-    const found = current?.entries.find(({ contact }) =>
-      byId
-        ? idsOf(contact).some((id) => PERSON_LINK + id === link)
-        : contact.phones.some((phone) => samePhone(phone, link)),
-    )
-    if (found) reveal(found.contact)
-    else if (!byId && current?.state === 'ready')
-      setSheet({ mode: 'new', known: { ...(samePhone(writer?.phone, link) && writer), phone: link } })
+    const known = samePhone(writer?.phone, link) ? writer : null
+    const found = known
+      ? whoWrote({ ...known, at: Date.now() }, everyone, [])
+      : everyone.find((contact) =>
+          byId
+            ? idsOf(contact).some((id) => PERSON_LINK + id === link)
+            : contact.phones.some((phone) => samePhone(phone, link)),
+        )
+    if (found) reveal(found)
+    else if (!byId && current?.state === 'ready') setSheet({ mode: 'new', known: { ...known, phone: link } })
     onPhoneConsumed()
   })
   // The cached list may not have a caller who became a contact a moment ago.

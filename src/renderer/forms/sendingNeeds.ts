@@ -1,5 +1,8 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
+import { whoWrote } from '#renderer/data/whoWrote.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
+import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import type { Packet } from '#shared/packets.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
@@ -34,10 +37,29 @@ async function remindersTo(emails: readonly string[], text: (packet: string) => 
   })
 }
 
+/** What a client has sent in outlives their contact. */
+async function answersOf(client: PersonRecord): Promise<Need[]> {
+  const { formsInbox, people } = window.kivo
+  const [rows, contacts, owners] = await Promise.all([formsInbox.list(), people.list(), people.pastOwners()])
+  const wrote = (row: FormsInboxRow, among: readonly PersonRecord[]) =>
+    whoWrote({ ...row, at: row.received_at, submissionIds: [row.submission_id] }, among, owners) === client
+  // Few match this client alone, and only those are compared with everybody.
+  const everyone = contacts.map((one) => (one.person_id === client.person_id ? client : one))
+  const count = rows.filter((row) => wrote(row, [client]) && wrote(row, everyone)).length
+  if (count === 0) return []
+  const text = `${plural(count, 'form')} that they filled out ${count === 1 ? 'stays' : 'stay'} in the inbox.`
+  return [{ text, path: '/forms/inbox' }]
+}
+
 /** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
-  if (thing.kind === 'contact' && kivoConfig.practiceScope)
-    return remindersTo(thing.person.emails, (packet) => `They still get email reminders to fill out “${packet}”.`)
+  if (thing.kind === 'contact' && kivoConfig.practiceScope) {
+    const reminders = remindersTo(
+      thing.person.emails,
+      (packet) => `They still get email reminders to fill out “${packet}”.`,
+    )
+    return (await Promise.all([reminders, answersOf(thing.person)])).flat()
+  }
   if (thing.kind === 'formerAddress')
     return remindersTo(
       [thing.id],

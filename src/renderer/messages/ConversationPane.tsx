@@ -44,7 +44,7 @@ export interface ConversationPaneProps {
 
 /** Whatever the selection calls for, and beside a website chat its visitor's panel. */
 export function ConversationPane(props: ConversationPaneProps) {
-  const { view, sources, lines, onOpenContact } = props
+  const { view, sources, lines } = props
   const { selection } = view
   const { sessions, details } = sources.website
   const visit = selection?.kind === 'website' && sessions.find((one) => one.session_id === selection.id)
@@ -62,7 +62,7 @@ export function ConversationPane(props: ConversationPaneProps) {
           paneFor(props)
         )}
       </section>
-      {visitor && <WebChatPanel key={visitor.session.session_id} {...visitor} onOpenContact={onOpenContact} />}
+      {visitor && <WebChatPanel key={visitor.session.session_id} {...visitor} />}
     </div>
   )
 }

@@ -55,13 +55,7 @@ function openInbox(rows: FormsInboxRow[], played: Partial<KivoBridge['formsInbox
   const { unmount } = render(
     <KivoThemeProvider>
       <MemoryRouter>
-        <FormsInboxPage
-          session={session}
-          admin={false}
-          subPath={subPath}
-          onNavigate={() => {}}
-          onOpenContact={() => {}}
-        />
+        <FormsInboxPage session={session} admin={false} subPath={subPath} onNavigate={() => {}} />
       </MemoryRouter>
     </KivoThemeProvider>,
   )

@@ -1,3 +1,4 @@
+import type { Sender } from '#renderer/data/whoWrote.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import {
   displayNameFor,
@@ -30,6 +31,14 @@ export interface InboxFilter {
 
 export const formName = ({ form_title }: FormsInboxRow): string => form_title ?? 'Form'
 export const submissionIdsOf = ({ rows }: InboxItem): string[] => rows.map(({ submission_id }) => submission_id)
+
+export const senderOf = (item: InboxItem): Sender => ({
+  name: item.rows.find(({ name }) => name)?.name ?? null,
+  phone: item.phone,
+  email: item.email,
+  at: item.receivedAt,
+  submissionIds: submissionIdsOf(item),
+})
 
 function packetStatus(rows: FormsInboxRow[]): SubmissionStatus {
   if (rows.some(({ status }) => status === 'new')) return 'new'

@@ -1,4 +1,5 @@
 import './webChatPanel.css'
+import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'
 import { dayLabel } from '#shared/day.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -10,13 +11,9 @@ import { useCallVisitor, useSavedContact } from './useVisitor.ts'
 import type { WebChatThreadProps } from './WebChatThread.tsx'
 import { reachLine, UNKNOWN_VISITOR, visitorName } from './webChatWords.ts'
 
-export interface WebChatPanelProps extends Omit<WebChatThreadProps, 'onText'> {
-  onOpenContact: (phone: string) => void
-}
-
-export function WebChatPanel({ session, details, lines, onOpenContact }: WebChatPanelProps) {
+export function WebChatPanel({ session, details, lines }: Omit<WebChatThreadProps, 'onText'>) {
   const phone = details?.phone
-  const saved = useSavedContact(phone)
+  const saved = useSavedContact(details)
   const call = useCallVisitor(lines)
   const now = useNow().getTime()
   const name = saved?.name ?? visitorName(session, details)
@@ -46,7 +43,9 @@ export function WebChatPanel({ session, details, lines, onOpenContact }: WebChat
       </section>
       {phone && (
         <footer className="kivo-web-chat-panel__foot">
-          <LinkButton onClick={() => onOpenContact(phone)}>{saved ? 'Open contact' : 'Add to contacts'}</LinkButton>
+          <LinkButton onClick={() => details && openContactOf(details, saved?.personId ?? undefined, phone)}>
+            {saved ? 'Open contact' : 'Add to contacts'}
+          </LinkButton>
         </footer>
       )}
     </aside>

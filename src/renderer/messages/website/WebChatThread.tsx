@@ -63,7 +63,7 @@ function Message({ message, visitor, working }: { message: WebChatMessage; visit
 }
 
 function DetailsLeft({ details, name }: { details: VisitorDetails; name: string }) {
-  const saved = useSavedContact(details.phone)
+  const saved = useSavedContact(details)
   return (
     <section className="kivo-web-chat__details" aria-label="Details they left">
       <h3>

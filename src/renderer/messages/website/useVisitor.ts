@@ -1,26 +1,36 @@
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { STATUS_LABEL } from '#shared/contacts.ts'
+import { findWhoWrote } from '#renderer/data/whoWrote.ts'
+import { displayName, STATUS_LABEL } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import { samePhone } from '#shared/phone.ts'
 
-async function contactStatusOf(phone: string): Promise<string | null> {
-  if ((await window.kivo.people.state()) !== 'ready') return null
-  const person = (await window.kivo.people.list()).find(({ phones }) => phones.some((one) => samePhone(one, phone)))
-  return person ? STATUS_LABEL[person.status] : null
+import type { VisitorDetails } from './webChatWords.ts'
+
+interface SavedContact {
+  /** Null in the line-only build, and while the contacts can't be read. */
+  personId: string | null
+  name: string
+  status: string | null
 }
 
-async function savedContactOf(phone: string): Promise<{ name: string; status: string | null } | null> {
-  const card = await window.kivo.contacts.getByPhone(phone)
-  return card && { name: card.display_name || phone, status: await contactStatusOf(phone).catch(() => null) }
+/** A family shares a phone, so the number alone may be somebody else's. */
+async function savedContactOf(visitor: VisitorDetails): Promise<SavedContact | null> {
+  if ((await window.kivo.people.state().catch(() => null)) === 'ready') {
+    const person = await findWhoWrote({ ...visitor, name: visitor.name || null })
+    return person
+      ? { personId: person.person_id, name: displayName(person), status: STATUS_LABEL[person.status] }
+      : null
+  }
+  const card = visitor.phone ? await window.kivo.contacts.getByPhone(visitor.phone) : null
+  return card && { personId: null, name: card.display_name || visitor.phone || '', status: null }
 }
 
-/** Null while the number isn't known to be in Contacts. */
-export function useSavedContact(phone: string | null | undefined) {
+/** Null while the visitor isn't known to be in Contacts. */
+export function useSavedContact(visitor: VisitorDetails | undefined): SavedContact | null {
   const { data } = useLoad({
-    key: ['messages', 'savedVisitor', phone ?? null],
-    load: async () => (phone ? savedContactOf(phone) : null),
+    key: ['messages', 'savedVisitor', visitor ?? null],
+    load: async () => (visitor ? savedContactOf(visitor) : null),
     live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
   })
   return data ?? null

@@ -5,6 +5,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { findWhoWrote } from '#renderer/data/whoWrote.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
@@ -149,7 +150,14 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   const { id, start, end, clientPhone: phone, videoLink } = item
   const calling = useCallBack(item.actionLineId, phone ?? '')
   // Whoever answers there now may be another client.
-  const movedOn = pastOwnerAt(usePastOwners(), phone, Date.parse(item.createdAt ?? '') || start)
+  const bookedAt = Date.parse(item.createdAt ?? '') || start
+  const movedOn = pastOwnerAt(usePastOwners(), phone, bookedAt)
+
+  async function openContact() {
+    const client = { name: item.clientName, phone, email: item.clientEmail, at: bookedAt }
+    const contact = await findWhoWrote(client).catch(() => undefined)
+    navigateTo(contact ? contactPath(contact.person_id) : `/contacts/${encodeURIComponent(phone ?? '')}`)
+  }
 
   function addToCalendar() {
     schedule.setActionError(item, null)
@@ -193,7 +201,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
             <MessageIcon size={15} />
             Text
           </ActionButton>
-          <ActionButton onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}>
+          <ActionButton onClick={() => void openContact()}>
             <PersonIcon size={15} />
             {contactLabel}
           </ActionButton>

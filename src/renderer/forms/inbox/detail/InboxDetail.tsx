@@ -1,4 +1,4 @@
-import { useContext, useId, useState } from 'react'
+import { useContext, useId, useMemo, useState } from 'react'
 
 import './inboxDetail.css'
 import { useReach } from '#renderer/contacts/useReach.ts'
@@ -6,11 +6,12 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
-import { writtenBy } from '#renderer/data/writtenBy.ts'
+import { useWhoWrote } from '#renderer/data/whoWrote.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
-import { detailEyebrow, formName, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
+import { detailEyebrow, formName, senderOf, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { shortWhen } from '#shared/day.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
@@ -43,15 +44,18 @@ interface InboxDetailProps {
   inbox: Pick<Inbox, 'setStatus' | 'remove'>
   now: number
   onNavigate: (path: string) => void
-  onOpenContact: (phone: string) => void
 }
 
-export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: InboxDetailProps) {
+export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) {
   const ids = submissionIdsOf(item)
-  const { phone, call, text, hint } = useReach(useReachNow(item.phone, item.receivedAt))
+  const sender = useMemo(() => senderOf(item), [item])
+  const contact = useWhoWrote(sender)
+  const given = useReachNow(item.phone, item.receivedAt)
+  const known = contact?.phones[0] ?? ''
+  const { phone, call, text, hint } = useReach(given || known)
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
   const reachedAt = useReachedAt(phone ? [phone] : []).reachedAt(phone)
-  const faxThis = useFaxThis(ids)
+  const faxThis = useFaxThis(ids, sender)
   const hintId = useId()
   const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null
   const listTicks = useContext(SpineDoneContext)?.controller
@@ -85,12 +89,6 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
     })
   }
 
-  function openContact(reachedAt: string) {
-    const name = item.rows.find((row) => row.name)?.name ?? null
-    writtenBy.set({ phone: reachedAt, name, email: item.email })
-    onOpenContact(reachedAt)
-  }
-
   const primary = PRIMARY_ACTION[item.status]
   const cannotExport = action.busy || !details?.some(Boolean)
   const reachButton = (label: string, { enabled, reason }: typeof call, onClick: (number: string) => void) => (
@@ -103,7 +101,8 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
       {label}
     </ActionButton>
   )
-  const who = dots(item.phone && (formatPhone(item.phone) || item.phone), item.email)
+  const number = item.phone ?? known
+  const who = dots(number && (formatPhone(number) || number), item.email)
 
   return (
     <DetailPane>
@@ -134,7 +133,9 @@ export function InboxDetail({ item, inbox, now, onNavigate, onOpenContact }: Inb
           </ActionButton>
           {reachButton('Call', call, (number) => openDialer(number))}
           {reachButton('Text', text, (number) => onNavigate(`/messages/${encodeURIComponent(number)}`))}
-          {phone && <ActionButton onClick={() => openContact(phone)}>Open contact</ActionButton>}
+          {(contact || phone) && (
+            <ActionButton onClick={() => openContactOf(sender, contact?.person_id, phone)}>Open contact</ActionButton>
+          )}
           <ActionButton
             disabled={cannotExport}
             onClick={() => action.run('pdf', () => window.kivo.formsInbox.exportPdf(ids), 'PDF saved.')}

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+
+import type { PersonRecord } from '#shared/contacts.ts'
+import { pastOwnersOf } from '#shared/phoneOwners.ts'
+
+import { whoWrote } from './whoWrote.ts'
+
+const [PHONE, EMAIL] = ['+15035550171', 'ruiz@example.com']
+const member = (person_id: string, first_name: string, more = {}) =>
+  ({ person_id, first_name, last_name: 'Ruiz', phones: [PHONE], emails: [EMAIL], ...more }) as PersonRecord
+
+// She moved out in March.
+const lena = member('lena', 'Lena', {
+  phones: ['+15035550172'],
+  emails: [],
+  former_phones: [{ phone: PHONE, until: '2026-03-01T00:00:00Z', shared: true }],
+})
+const zoe = member('zoe', 'Zoe', {
+  phones: [],
+  emails: [],
+  usually_paid_by: { name: 'Ana Ruiz', relation: 'Parent', phone: PHONE },
+})
+const family = [member('amy', 'Amy'), member('ana', 'Ana'), lena, zoe]
+
+test.each([
+  { name: 'Ana Ruiz', who: 'ana' },
+  { name: 'ana maria ruiz', who: 'ana' },
+  { name: 'Leo Ruiz', who: undefined },
+  { why: 'may be Amy or Ana', name: 'A. Ruiz', who: undefined },
+  { why: 'may be anybody', name: null, who: undefined },
+  { why: 'while she had the phone', name: 'Lena Ruiz', who: 'lena' },
+  { why: 'after she gave it up', name: 'Lena Ruiz', at: '2026-04-01', who: undefined },
+  { why: 'by the address alone', name: 'Amy Ruiz', phone: null, who: 'amy' },
+  { why: 'whose mother pays', name: 'Zoe Ruiz', email: null, who: 'zoe' },
+  { why: 'without either', name: 'Amy Ruiz', phone: null, email: null, who: undefined },
+])(
+  'of a family with one phone, $name wrote: $who $why',
+  ({ name, who, at = '2026-02-01', phone = '(503) 555-0171', email = EMAIL }) => {
+    const sender = { name, phone, email, at: Date.parse(at) }
+    expect(whoWrote(sender, family, family.flatMap(pastOwnersOf))?.person_id).toBe(who)
+  },
+)
+
+test('without a name it is the only one who has the phone', () => {
+  expect(whoWrote({ name: null, phone: PHONE, email: null, at: 0 }, [member('ana', 'Ana')], [])?.person_id).toBe('ana')
+})

@@ -1,0 +1,67 @@
+import { useMemo } from 'react'
+
+import { tidyPayer } from '#shared/contactPayments.ts'
+import { fullName, type PersonRecord } from '#shared/contacts.ts'
+import { mayBeSamePerson } from '#shared/nameSearch.ts'
+import { phoneKey, samePhone } from '#shared/phone.ts'
+import { phonesEverOf, wasTheirsOf, type PastOwner } from '#shared/phoneOwners.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
+import { fold } from '#shared/words.ts'
+
+import { useDirectory } from './useDirectory.ts'
+import { usePastOwners } from './usePastOwners.ts'
+
+/** What somebody told the practice about themselves, in a form or in the chat on its website. */
+export interface Sender {
+  name: string | null
+  phone: string | null
+  email: string | null
+  /** Epoch milliseconds. */
+  at: number
+  /** The contact may have been made from one of them. */
+  submissionIds?: readonly string[]
+}
+
+/** Families share phones and addresses, so among those who have it the name decides. */
+export function whoWrote(
+  { name, phone, email, at, submissionIds = [] }: Sender,
+  contacts: readonly PersonRecord[],
+  owners: readonly PastOwner[],
+): PersonRecord | undefined {
+  const made = contacts.find(({ source }) => submissionIds.some((id) => id === source?.submission_id))
+  if (made) return made
+  const key = phoneKey(phone)
+  const hadPhone = (contact: PersonRecord) =>
+    key.length === 10 &&
+    phonesEverOf(contact).some((own) => own.endsWith(key)) &&
+    wasTheirsOf(contact, owners)(phone, at)
+  /** A parent, say, writes from a phone of their own, in the client's name. */
+  const isPaidFrom = ({ usually_paid_by }: PersonRecord) =>
+    !!name && !!usually_paid_by && samePhone(tidyPayer(usually_paid_by)?.phone, phone)
+  const mayBe = (contact: PersonRecord, other: string | null) => mayBeSamePerson(fullName(contact) || null, other)
+
+  const fitting = contacts.filter(
+    (contact) =>
+      (hadPhone(contact) || isPaidFrom(contact) || contact.emails.some((own) => sameEmail(own, email))) &&
+      mayBe(contact, name),
+  )
+  const exact = fitting.filter((contact) => name && fold(fullName(contact)) === fold(name.trim()))
+  const [found, ...others] = exact.length > 0 ? exact : fitting
+  return found && others.every((other) => mayBe(other, fullName(found) || null)) ? found : undefined
+}
+
+/** The contact of whoever wrote, if it is certain which one that is. `sender` must keep its identity. */
+export function useWhoWrote(sender: Sender): PersonRecord | undefined {
+  const entries = useDirectory().data?.entries
+  const owners = usePastOwners()
+  return useMemo(() => {
+    const contacts = entries?.map(({ contact }) => contact)
+    return contacts && whoWrote(sender, contacts, owners)
+  }, [sender, entries, owners])
+}
+
+/** The same for work that may begin before a screen has read the contacts. */
+export async function findWhoWrote(sender: Sender): Promise<PersonRecord | undefined> {
+  const { people } = window.kivo
+  return whoWrote(sender, ...(await Promise.all([people.list(), people.pastOwners()])))
+}

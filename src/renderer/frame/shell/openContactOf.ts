@@ -1,0 +1,12 @@
+import type { Sender } from '#renderer/data/whoWrote.ts'
+import { writtenBy } from '#renderer/data/writtenBy.ts'
+
+import { contactPath, navigateTo } from './navigation.ts'
+
+/** Opens the contact of whoever wrote. If it isn't known, Contacts offers to add one with what they told. */
+export function openContactOf({ name, email }: Sender, personId: string | undefined, phone: string | null): void {
+  if (personId) return navigateTo(contactPath(personId))
+  if (!phone) return
+  writtenBy.set({ phone, name, email })
+  navigateTo(`/contact/${encodeURIComponent(phone)}`)
+}
