@@ -16,7 +16,7 @@ import { button, go, run, soon } from './support/steps.ts'
 test('a packet whose response is lost invites once, and only its newest link opens', async () => {
   const { service, page } = await atTheDesk({ clockOffsetMs: -60_000, wholeSeconds: true })
   const { world, router } = service
-  const form_spec = { ...buildEmptyForm().spec, elements: [buildElement('text', { label: 'Preferred name' })] }
+  const form_spec = { ...buildEmptyForm().spec, elements: [buildElement('text', { label: 'How are you?' })] }
   const form = addForm(world, 'willow', { name: 'About you', form_spec })
   addBundle(world, {
     practiceId: 'willow',
@@ -63,7 +63,7 @@ test('a packet whose response is lost invites once, and only its newest link ope
   await client.getByText('This form isn’t available').waitFor()
   await client.goto(corrected ?? '')
   await client.getByRole('link', { name: 'About you' }).click()
-  await client.getByLabel('Preferred name').fill('May')
+  await client.getByLabel('How are you?').fill('Nervous')
   await client.locator('button[type=submit]').click()
   await vi.waitFor(
     async () => expect(await run(page, 'formsSent.list()')).toMatchObject([{ status: 'completed' }]),
@@ -71,7 +71,9 @@ test('a packet whose response is lost invites once, and only its newest link ope
   )
   await page.evaluate('dispatchEvent(new Event("focus"))')
   await button(page, 'Open').click()
-  await page.getByText('May', { exact: true }).waitFor()
+  await page.getByText('Nervous', { exact: true }).waitFor()
+  // The form asked for no name.
+  await page.getByRole('heading', { name: 'Maya Chen-Park' }).waitFor()
   expect(assignments(world)).toHaveLength(1)
 })
 

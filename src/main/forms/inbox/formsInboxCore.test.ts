@@ -4,7 +4,10 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { gives, refuses } from '#main/core/api/testRequest.ts'
 import { HOUR_MS } from '#shared/day.ts'
 
+import type { InboxDeps } from './inboxContext.ts'
 import { createTestInbox } from './testInbox.ts'
+
+const ANA = { name: 'Ana Ruiz', email: 'ana@example.com', phone: '+15035550171' }
 
 afterEach(() => void vi.useRealTimers())
 
@@ -67,6 +70,32 @@ test('an envelope for a key that comes later opens on retry, without a download'
     [{ name: 'Ana Ruiz' }],
     [],
     ['e0'],
+  ])
+})
+
+test('a form that asks for no name comes from the client it was sent to, and is looked up once', async () => {
+  const asked = vi.fn<InboxDeps['recipientsOf']>(
+    async () =>
+      new Map([
+        ['sent', ANA],
+        ['hers', ANA],
+        ['his', ANA],
+      ]),
+  )
+  const { inbox, arrive, world } = createTestInbox(undefined, { recipientsOf: asked })
+  arrive('sent', { mood: 'Low' })
+  arrive('hers', { full_name: { first: 'Ana', last: 'Ruiz-Bell' }, phone: '+1 503 555 0142' })
+  arrive('his', { full_name: { first: 'Leo', last: 'Ruiz' } })
+  arrive('public', { idea: 'More plants' })
+  await inbox.sync()
+  world.now += HOUR_MS
+  for (let times = 0; times < 3; times++) await inbox.sync()
+  expect(asked).toHaveBeenCalledTimes(2)
+  expect((await inbox.list()).map(({ name, email, phone }) => [name, email, phone])).toEqual([
+    [null, null, null],
+    ['Leo Ruiz', null, null],
+    ['Ana Ruiz-Bell', ANA.email, '+1 503 555 0142'],
+    [ANA.name, ANA.email, ANA.phone],
   ])
 })
 

@@ -4,6 +4,7 @@ import { createInTurn } from '#shared/inTurn.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import { createAttachments } from './attachmentsCore.ts'
+import { completeContacts } from './contactCompletion.ts'
 import { createFormWords } from './formWordsCore.ts'
 import { startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { createInboxReading } from './inboxReadingCore.ts'
@@ -66,6 +67,10 @@ export function createFormsInbox(deps: InboxDeps) {
     // "locked": the service didn't say which key is this person's.
     const isDone = keys.ready() ? await inbox.runSyncPass(run) : keys.status().state !== 'locked'
     await inbox.runStatusSync(run).catch(warnOf(warn, 'forms_submission_status_failed'))
+    if (await completeContacts(deps, run).catch(warnOf(warn, 'forms_inbox_senders_failed'))) {
+      reading.reset()
+      deps.changed()
+    }
     return isDone
   }
 

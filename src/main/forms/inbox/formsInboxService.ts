@@ -12,6 +12,7 @@ import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { formsSent } from '#main/forms/sent/formsSentService.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { inboxKeys } from '#main/keys/keysService.ts'
 import { practiceOrNull } from '#shared/session.ts'
@@ -37,6 +38,7 @@ export const formsInbox = createFormsInbox({
   fields: { encryptFieldFor, decryptFieldFor },
   submissions: createSubmissionsStore(getDb),
   syncStore: createInboxSyncStore(getDb),
+  recipientsOf: formsSent.recipientsOf,
   changed: () => push.toAll('FORMS_INBOX_CHANGED'),
   tellClientJourneys: tellClientJourneys.run,
   // A person's change of status is compared with the times of the service's changes.

@@ -5,6 +5,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { InboxKeyManager } from '#main/keys/inbox/inboxKeyManagerCore.ts'
+import type { ClientDetails } from '#shared/formsSent.ts'
 
 import type { InboxSyncStore } from './inboxSyncStore.ts'
 import type { InboxOwner, SubmissionsStore } from './submissionsStore.ts'
@@ -26,6 +27,8 @@ export interface InboxDeps {
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
   submissions: SubmissionsStore
   syncStore: InboxSyncStore
+  /** To whom the forms went that were answered at these times, by submission. Rejects when that can't be told. */
+  recipientsOf: (receivedAt: readonly number[]) => Promise<ReadonlyMap<string, ClientDetails>>
   changed: () => void
   tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<void>
   now: () => number

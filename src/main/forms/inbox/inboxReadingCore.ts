@@ -35,7 +35,7 @@ export function createInboxReading(
   repair: (run: InboxRun, envelopeId: string) => void,
 ) {
   const { submissions, syncStore } = deps
-  // The list is read again after every change, and a submission's contact never changes.
+  // The list is read again after every change, and a submission's contact is completed once at most.
   const contacts = new Map<string, SubmissionContact>()
 
   async function contactOf(run: InboxRun, row: SubmissionRow): Promise<SubmissionContact> {
@@ -46,9 +46,10 @@ export function createInboxReading(
     const damaged = () => repair(run, row.envelope_id)
     const parts = await Promise.all(sealed.map((part) => openText(deps, practiceId, part, damaged)))
     check()
-    const [name = null, email = null, phone = null] = parts
-    if (parts.every((part, at) => part || !sealed[at])) contacts.set(row.envelope_id, { name, email, phone })
-    return { name, email, phone }
+    const [name, email, phone] = parts
+    const contact = { name: name || null, email: email || null, phone: phone || null }
+    if (parts.every((part, at) => part !== null || !sealed[at])) contacts.set(row.envelope_id, contact)
+    return contact
   }
 
   const inboxRow = async (run: InboxRun, row: SubmissionRow): Promise<FormsInboxRow> => ({
@@ -146,6 +147,7 @@ export function createInboxReading(
       const row = run && submissions.get(run.practiceId, submissionId)
       return row && contactOf(run, row)
     },
+    /** Whenever contacts were completed, too. */
     reset: () => contacts.clear(),
   }
 }

@@ -11,16 +11,19 @@ export interface InboxOwner {
   sub: string
 }
 
-interface Columns {
+interface ContactColumns {
+  contact_name_enc: Buffer | null
+  contact_email_enc: Buffer | null
+  contact_phone_enc: Buffer | null
+}
+
+interface Columns extends ContactColumns {
   submission_id: string
   envelope_id: string
   form_id: string | null
   form_title: string | null
   form_mode: string | null
   received_at: number
-  contact_name_enc: Buffer | null
-  contact_email_enc: Buffer | null
-  contact_phone_enc: Buffer | null
   packet_id: string | null
   packet_session_id: string | null
   packet_item_index: number | null
@@ -87,6 +90,16 @@ export function createSubmissionsStore(getDb: () => Database) {
       contact_name_enc = @contact_name_enc, contact_email_enc = @contact_email_enc, contact_phone_enc = @contact_phone_enc
       WHERE envelope_id = @envelope_id AND practice_id = @practiceId`)
     getDb().transaction(() => submissions.forEach((row) => replace.run({ ...row, practiceId })))()
+  }
+
+  /** An empty part was looked for in vain. */
+  function completeContacts(practiceId: string, contacts: (ContactColumns & { submission_id: string })[]): void {
+    const complete = getDb().prepare(`UPDATE forms_submissions
+      SET contact_name_enc = IFNULL(contact_name_enc, @contact_name_enc),
+        contact_email_enc = IFNULL(contact_email_enc, @contact_email_enc),
+        contact_phone_enc = IFNULL(contact_phone_enc, @contact_phone_enc)
+      WHERE submission_id = @submission_id AND practice_id = @practiceId`)
+    getDb().transaction(() => contacts.forEach((row) => complete.run({ ...row, practiceId })))()
   }
 
   function setStatus({ practiceId, sub }: InboxOwner, ids: string[], status: SubmissionStatus, now: number): number {
@@ -156,6 +169,15 @@ export function createSubmissionsStore(getDb: () => Database) {
   return {
     insert,
     replaceSealed,
+    /** Those that don't say everything about who sent them. */
+    withoutContact: (practiceId: string) =>
+      getDb()
+        .prepare<[string], Pick<Columns, 'submission_id' | 'received_at' | 'contact_name_enc'>>(
+          `SELECT submission_id, received_at, contact_name_enc FROM forms_submissions
+          WHERE practice_id = ? AND (contact_name_enc IS NULL OR contact_email_enc IS NULL OR contact_phone_enc IS NULL)`,
+        )
+        .all(practiceId),
+    completeContacts,
     setStatus,
     remove,
     applyServerStatuses,

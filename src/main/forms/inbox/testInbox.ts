@@ -79,6 +79,7 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     }),
     submissions: createSubmissionsStore(database.getDb),
     syncStore: createInboxSyncStore(database.getDb),
+    recipientsOf: async () => new Map(),
     changed: silent,
     tellClientJourneys: async (ids) => void world.journeysTold.push(...ids),
     now: () => world.now,

@@ -2,6 +2,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import { dueAt, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
 import type {
   ClientDetails,
@@ -14,8 +15,8 @@ import type {
 } from '#shared/formsSent.ts'
 import { toE164 } from '#shared/phone.ts'
 import { errorIn, errorMessageIn, isRecordObject, listOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-
 import { firstName, fold } from '#shared/words.ts'
+
 import {
   editRecipientError,
   editRecipientNotice,
@@ -67,10 +68,10 @@ function sendBody(input: SendFormsInput, due: number) {
   }
 }
 
-const isDueAtOtherTime = (sent: SentRow | null, due: number) => sent !== null && Date.parse(sent.deadline_at) !== due
 /** A family may share an address, so each first name there is somebody else. Surnames get corrected. */
 const clientKey = (email: string, name: string) => `${normalEmail(email)} ${fold(firstName(name) ?? '')}`
 
+const isDueAtOtherTime = (sent: SentRow | null, due: number) => sent !== null && Date.parse(sent.deadline_at) !== due
 
 function plainProblem({ status, data }: ServiceAnswer): Problem {
   if (status === 0) return { error: OFFLINE }
@@ -120,6 +121,22 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     const detail = await get(id)
     if (!detail) throw new Error('forms_sent_get_failed')
     return detail
+  }
+
+  /** To whom the forms went that these submissions answer, by submission. Rejects when that can't be told. */
+  async function recipientsOf(receivedAt: readonly number[]): Promise<Map<string, ClientDetails>> {
+    const isOpenAt = ({ sent_at, completed_at }: SentRow) =>
+      receivedAt.some(
+        (at) => at > Date.parse(sent_at) - MINUTE_MS && !(at > Date.parse(completed_at ?? '') + MINUTE_MS),
+      )
+    const found = new Map<string, ClientDetails>()
+    for (const row of await list()) {
+      if (row.items_completed === 0 || !isOpenAt(row)) continue
+      const { recipient_name: name, recipient_email: email, recipient_phone, items } = await mustGet(row.id)
+      for (const { submission_id } of items)
+        if (submission_id) found.set(submission_id, { name, email, phone: recipient_phone ?? '' })
+    }
+    return found
   }
 
   async function copyLink(id: string): Promise<SentActionResult> {
@@ -228,6 +245,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
   return {
     list,
     get,
+    recipientsOf,
     copyLink,
     send,
     sendReminder,
