@@ -54,7 +54,6 @@ test('clients send a screening without the clinician’s part, see where to get 
   const group = (name: string | RegExp) => client.getByRole('group', { name })
   await client.getByText('call or text 988').first().waitFor()
   expect(await client.getByText('call or text 988').count()).toBe(2)
-  await group('Kind of administration').getByLabel('Initial screening').check()
   await client.getByLabel('First').fill('Maya')
   await client.getByLabel('Last').fill('Quillfeather')
   await client.getByLabel('Date of the screening').fill('2026-03-04')

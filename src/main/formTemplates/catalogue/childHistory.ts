@@ -47,7 +47,7 @@ export const childHistory = buildDocument({
     textField('guardian_relationship', 'Relationship to the child', REQUIRED),
     heading('Concerns'),
     checkboxGroupField('concerns', 'What are you concerned about?', concerns, REQUIRED),
-    textareaField('concerns_details', 'Since when, and what have you tried?'),
+    textareaField('concerns_details', 'Your concerns: since when, and what have you tried?'),
     { ...radioField('self_harm', 'Has the child talked about suicide or hurt themselves?', yesNoOptions, REQUIRED), helper_text: `If your child is in danger, stay with them. ${CRISIS_HELP}` },
     heading('Early development'),
     textareaField('birth', 'Pregnancy and birth: anything unusual?'),

@@ -84,7 +84,7 @@ export const consentForTreatment = buildTemplate({
     consentField('confirms_fees', 'I understand the fees, my financial responsibility and my right to a Good Faith Estimate.'),
     consentField('confirms_technology', 'I understand the policies on electronic communication, recording and telehealth.'),
     consentField('confirms_voluntary', 'I consent to treatment voluntarily and without pressure. I can revoke this consent in writing, which ends services.'),
-    dateField('signed_on', 'Date', REQUIRED),
+    dateField('signed_on', 'Date of the signature', REQUIRED),
     signatureField('signature', 'Signature'),
   ],
 })

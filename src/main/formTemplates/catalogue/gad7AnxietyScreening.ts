@@ -11,11 +11,12 @@ import {
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
 import {
+  aboutScreening,
+  administrationKind,
   clientSigns,
   clinicianAttests,
   difficultyQuestion,
   FOR_CLINICIAN,
-  screeningAdministration,
 } from '#main/formTemplates/kit/screening.ts'
 
 const severities = choices({
@@ -74,7 +75,7 @@ export const gad7AnxietyScreening = buildDocument({
   // oxfmt-ignore
   elements: [
     heading('About this screening'),
-    ...screeningAdministration,
+    ...aboutScreening,
     heading('Your answers'),
     paragraph('Over the last 2 weeks, how often have you been bothered by the following problems?'),
     radioField('gad7_1', '1. Feeling nervous, anxious or on edge', symptomScaleOptions, REQUIRED),
@@ -89,6 +90,7 @@ export const gad7AnxietyScreening = buildDocument({
     ...clientSigns('By signing, I confirm that I completed this questionnaire myself.'),
     heading(`${FOR_CLINICIAN}: scoring and interpretation`),
     paragraph('The clinician completes everything from here on. Clients leave it empty.'),
+    administrationKind,
     textField('total_score', 'Total score (0 to 21)'),
     radioField('severity', 'Anxiety severity', severities),
     heading(`${FOR_CLINICIAN}: generalized anxiety disorder criteria (optional)`),
@@ -102,16 +104,16 @@ export const gad7AnxietyScreening = buildDocument({
     radioField('gad_criteria', 'Provisional assessment', criteria),
     heading(`${FOR_CLINICIAN}: differential and comorbidity considerations`),
     subheading('Anxiety disorders'),
-    checkboxGroupField('anxiety_disorders', 'Conditions to consider', anxietyDisorders),
+    checkboxGroupField('anxiety_disorders', 'Anxiety disorders to consider', anxietyDisorders),
     subheading('Adjacent and comorbid conditions'),
-    checkboxGroupField('other_conditions', 'Conditions to consider', otherConditions),
+    checkboxGroupField('other_conditions', 'Adjacent and comorbid conditions to consider', otherConditions),
     heading(`${FOR_CLINICIAN}: panic supplement`),
     paragraph('Ask these questions when panic disorder is suspected.'),
     radioField('panic_episodes', 'Sudden episodes of intense fear or discomfort in the past month?', yesNoOptions),
-    textField('panic_count', 'Number of episodes in the past month'),
-    textField('panic_last', 'Most recent episode'),
+    textField('panic_count', 'Number of panic episodes in the past month'),
+    textField('panic_last', 'Most recent panic episode'),
     radioField('panic_worry', 'Worry about further attacks, or behavior changed because of them?', yesNoOptions),
-    textField('panic_worry_details', 'If yes, describe'),
+    textField('panic_worry_details', 'Worry about further attacks, or changed behavior: details'),
     heading(`${FOR_CLINICIAN}: somatic symptoms`),
     paragraph('Anxiety often shows in the body: a racing heart, shortness of breath, stomach trouble, headaches, muscle tension, dizziness or sweating.'),
     textareaField('somatic_symptoms', 'Somatic symptoms noted'),

@@ -48,7 +48,7 @@ export const intakeFull = buildTemplate({
     { ...radioField('suicidal_now', 'Are you having thoughts of suicide or of hurting yourself?', yesNoOptions, REQUIRED), helper_text: CRISIS_HELP },
     heading('Emergency contact'),
     nameField('emergency_name', 'Emergency contact’s name'),
-    textField('emergency_relationship', 'Their relationship to you'),
+    textField('emergency_relationship', 'Emergency contact’s relationship to you'),
     phoneField('emergency_phone', 'Emergency contact’s phone', REQUIRED),
   ],
 })

@@ -45,7 +45,7 @@ export const intakeMinor = buildTemplate({
     emailField('guardian_email'),
     radioField('custody', 'Who has legal custody?', custody, REQUIRED),
     nameField('guardian2_name', 'Second parent or guardian (if any)', OPTIONAL),
-    phoneField('guardian2_phone', 'Their phone'),
+    phoneField('guardian2_phone', 'Second parent or guardian: their phone'),
     heading('The visit'),
     textareaField('reason', 'What are you concerned about?', REQUIRED),
     textareaField('past_treatment', 'Earlier therapy or testing'),

@@ -45,7 +45,7 @@ export const medicalHistory = buildDocument({
     dateField('birth_date', 'Date of birth', REQUIRED),
     heading('Conditions'),
     checkboxGroupField('conditions', 'Have you ever had any of these?', conditions, REQUIRED),
-    textareaField('conditions_details', 'Details, and anything not listed'),
+    textareaField('conditions_details', 'Conditions: details, and anything not listed'),
     textareaField('surgeries', 'Surgeries and hospital stays, with the year'),
     radioField('pregnant', 'Are you pregnant or breastfeeding?', yesNoOptions),
     heading('Medications and allergies'),

@@ -10,11 +10,12 @@ import {
   textField,
 } from '#main/formTemplates/kit/fields.ts'
 import {
+  aboutScreening,
+  administrationKind,
   clientSigns,
   clinicianAttests,
   difficultyQuestion,
   FOR_CLINICIAN,
-  screeningAdministration,
 } from '#main/formTemplates/kit/screening.ts'
 import { CRISIS_HELP } from '#shared/crisisHelp.ts'
 
@@ -72,7 +73,7 @@ export const phq9DepressionScreening = buildDocument({
   // oxfmt-ignore
   elements: [
     heading('About this screening'),
-    ...screeningAdministration,
+    ...aboutScreening,
     heading('Your answers'),
     paragraph(`Over the last 2 weeks, how often have you been bothered by any of the following problems?\n\n${CRISIS_HELP}`),
     radioField('phq9_1', '1. Little interest or pleasure in doing things', symptomScaleOptions, REQUIRED),
@@ -89,6 +90,7 @@ export const phq9DepressionScreening = buildDocument({
     ...clientSigns(`By signing, I confirm that I completed this questionnaire myself.\n\n${CRISIS_HELP}`),
     heading(`${FOR_CLINICIAN}: scoring and interpretation`),
     paragraph('The clinician completes everything from here on. Clients leave it empty.'),
+    administrationKind,
     textField('total_score', 'Total score (0 to 27)'),
     radioField('severity', 'Depression severity', severities),
     heading(`${FOR_CLINICIAN}: item 9 follow-up on suicidal thoughts`),

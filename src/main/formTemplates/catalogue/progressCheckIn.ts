@@ -35,7 +35,7 @@ export const progressCheckIn = buildDocument({
     textareaField('was_hard', 'What was hard?'),
     textareaField('goal_progress', 'What have you done toward your goals?'),
     radioField('medication_changed', 'Has your medication changed?', yesNoOptions),
-    textareaField('medication_details', 'If yes: what changed?'),
+    textareaField('medication_details', 'What changed in your medication?'),
     { ...radioField('suicidal_now', 'Have you had thoughts of suicide or of hurting yourself?', yesNoOptions, REQUIRED), helper_text: CRISIS_HELP },
     textareaField('next_topics', 'What would you like to talk about next?'),
   ],

@@ -23,11 +23,11 @@ mental-health-intake intake 1 70 11
 consent-for-treatment intake 1 49 12
 authorization-release-phi-comprehensive admin 1 88 15
 mental-health-history-questionnaire intake 1 103 22
-phq9-depression-screening screening 1 47 15
-gad7-anxiety-screening screening 1 60 13
+phq9-depression-screening screening 1 47 14
+gad7-anxiety-screening screening 1 60 12
 safety-risk-assessment screening 1 133 30
-cage-aid-substance-use-screening screening 1 110 10
-trauma-screening-pcl5 screening 1 92 27
+cage-aid-substance-use-screening screening 1 110 9
+trauma-screening-pcl5 screening 1 92 26
 minor-client-guardian-consent intake 1 91 26
 safety-plan ongoing 1 117 18
 identity-verification intake 2 39 10
@@ -63,6 +63,11 @@ test.each(STANDARD_TEMPLATES)('$template_id is a valid form', ({ template_id, be
   // The standard notices belong to the standard look: a document has neither.
   const hasNotices = ids.some((id) => id.startsWith('disclaimer_'))
   expect(hasNotices).toBe(theme_spec.accent_color === '#0B4AA2')
+
+  // Whoever reads the answers may not see the question before.
+  const labels = elements.filter(isQuestion).flatMap(({ label }) => label ?? [])
+  expect(labels).toEqual([...new Set(labels)])
+  expect(labels.filter((label) => /^(?:if \w+[:,]|their )/i.test(label))).toEqual([])
 
   const texts = JSON.stringify(elements)
   const asksAboutSuicide = /suicid|better off dead/i.test(texts)

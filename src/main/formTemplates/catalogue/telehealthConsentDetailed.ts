@@ -45,6 +45,6 @@ export const telehealthConsentDetailed = buildDocument({
     divider(),
     nameField('second_signer_name', 'Name of the second parent or guardian (if any)', OPTIONAL),
     signatureField('second_signer_signature', 'Signature of the second parent or guardian', OPTIONAL),
-    dateField('second_signed_on', 'Date signed'),
+    dateField('second_signed_on', 'Date of the second parent’s or guardian’s signature'),
   ],
 })

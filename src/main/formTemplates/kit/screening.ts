@@ -23,8 +23,10 @@ const administrations = choices({
   discharge: 'Discharge',
 })
 
-export const screeningAdministration: FormElement[] = [
-  radioField('administration', 'Kind of administration', administrations, REQUIRED),
+/** For the clinician's part: clients don't know it. */
+export const administrationKind = radioField('administration', 'Kind of administration', administrations)
+
+export const aboutScreening: FormElement[] = [
   nameField('client_name', 'Client’s name'),
   dateField('birth_date', 'Date of birth'),
   dateField('screened_on', 'Date of the screening', REQUIRED),
@@ -49,7 +51,7 @@ export const clientSigns = (statement: string): FormElement[] => [
   divider(),
   paragraph(statement),
   signatureField('client_signature', 'Client’s signature'),
-  dateField('client_signed_on', 'Date', REQUIRED),
+  dateField('client_signed_on', 'Date of the client’s signature', REQUIRED),
 ]
 
 /** Optional in forms that a client sends, since the client can't know the answers. */
@@ -61,8 +63,8 @@ export const clinicianAttests = (
   divider(),
   textField('clinician_name', 'Clinician’s name and credentials', required),
   textField('clinician_license', 'License type and number', required),
-  dateField('clinician_signed_on', 'Date', required),
-  ...(time ? [timeField('clinician_signed_at', 'Time', required)] : []),
+  dateField('clinician_signed_on', 'Date of the clinician’s signature', required),
+  ...(time ? [timeField('clinician_signed_at', 'Time of the clinician’s signature', required)] : []),
   textField('supervisor', 'Supervising clinician (if any)'),
   dateField('supervisor_signed_on', 'Supervisor’s date'),
 ]

@@ -1,4 +1,4 @@
-import { Fragment, useState } from 'react'
+import { useState } from 'react'
 
 import './formBlock.css'
 import { formName } from '#renderer/forms/inbox/inboxItems.ts'
@@ -19,8 +19,9 @@ const SHOWN_AT_ONCE = 300
 /** About ten pages. */
 const LETTERS_AT_ONCE = 30_000
 
-/** An answer with more characters than this is a paragraph. */
+/** An answer with more characters than this is a paragraph below its question. */
 const LONG_ANSWER = 90
+const isLong = (text: string) => text.length > LONG_ANSWER || text.includes('\n')
 
 type OnSave = (fieldId: string, index: number) => void
 
@@ -49,12 +50,10 @@ function firstOf(answers: InboxAnswer[], steps: number) {
   return { first, hasMore: left < 0 || room < 0 || first.length < answers.length }
 }
 
+/** Many questions refer to the one before, so the answers keep their order. */
 function groupAnswers(answers: InboxAnswer[]) {
-  const texts = answers.filter((answer) => answer.kind === 'text')
-  const isLong = ({ text }: InboxAnswer) => text.length > LONG_ANSWER || text.includes('\n')
   return {
-    rows: texts.filter((answer) => !isLong(answer)),
-    long: texts.filter(isLong),
+    texts: answers.filter((answer) => answer.kind === 'text'),
     signatures: answers.filter((answer) => answer.kind === 'signature'),
     files: answers.filter((answer) => answer.kind === 'files'),
   }
@@ -63,7 +62,7 @@ function groupAnswers(answers: InboxAnswer[]) {
 export function FormBlock({ detail, inPacket, from, timeZone, now, onSave }: FormBlockProps) {
   const [steps, setSteps] = useState(1)
   const { first, hasMore } = firstOf(detail.answers, steps)
-  const { rows, long, signatures, files } = groupAnswers(first.map(wrappableAnswer))
+  const { texts, signatures, files } = groupAnswers(first.map(wrappableAnswer))
   const day = dayLabel(detail.received_at, now)
   const Heading = inPacket ? 'h4' : 'h3'
   return (
@@ -75,23 +74,17 @@ export function FormBlock({ detail, inPacket, from, timeZone, now, onSave }: For
         </h3>
       )}
       {detail.answers.length === 0 && <p className="kivo-form-block__muted">No answers</p>}
-      {rows.length > 0 && !inPacket && <h3>Answers</h3>}
-      {rows.length > 0 && (
+      {texts.length > 0 && !inPacket && <h3>Answers</h3>}
+      {texts.length > 0 && (
         <dl className="kivo-form-block__rows">
-          {rows.map(({ id, label, text }) => (
-            <div key={id}>
+          {texts.map(({ id, label, text }) => (
+            <div key={id} data-long={isLong(text)}>
               <dt>{label}</dt>
               <dd>{text || <span className="kivo-form-block__muted">Not answered</span>}</dd>
             </div>
           ))}
         </dl>
       )}
-      {long.map(({ id, label, text }) => (
-        <Fragment key={id}>
-          <Heading>{label}</Heading>
-          <p className="kivo-form-block__long">{text}</p>
-        </Fragment>
-      ))}
       {signatures.length > 0 && <Heading>{signatures.length === 1 ? 'Signature' : 'Signatures'}</Heading>}
       {signatures.map((answer) => (
         <Signature key={answer.id} answer={answer} timeZone={timeZone} named={signatures.length > 1} />
