@@ -1,6 +1,15 @@
 import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
+import {
+  needsOfEach,
+  type Leaver,
+  type Need,
+  type NeedSource,
+  type Removable,
+  type Successor,
+} from '#renderer/data/neededBy.ts'
+import { BUILTIN_NAMES, builtinPath } from '#renderer/practice/reminders/builtinWords.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
@@ -13,6 +22,7 @@ import { inFlow } from './flowRequests.ts'
 
 const NOTIFY: StepType = 'action.email_notify'
 const REPLY: StepType = 'action.email_autoreply'
+const TEXT: StepType = 'action.sms'
 const JOURNEY_PATH = '/forms/automations/journey'
 
 const pathOf = (flowId: string) => `/forms/automations/${encodeURIComponent(flowId)}`
@@ -75,6 +85,29 @@ async function answering(address: string): Promise<Need[]> {
   })
 }
 
+/** Automations whose messages lead there. */
+async function linkingTo(thing: Removable, flows: readonly AutomationSummary[]): Promise<Need[]> {
+  const link = await lostLink(thing)
+  if (!link) return []
+  const answer = await window.kivo.emailAutomations.list()
+  const builtins =
+    answer.state === 'ok' ? answer.builtins.filter(({ settings }) => leadsTo(settings, link.address)) : []
+  const writing = flows.filter(({ step_types }) => step_types.includes(REPLY) || step_types.includes(TEXT))
+  const found = await needsOfEach(writing, async ({ flow_id, name }) => {
+    const steps = (await window.kivo.formsAutomations.get(flow_id))?.spec.nodes
+    return (
+      leadsTo(steps, link.address) && { text: `The automation “${name}” sends ${link.words}.`, path: pathOf(flow_id) }
+    )
+  })
+  return [
+    ...found,
+    ...builtins.map(({ key }) => ({
+      text: `“${BUILTIN_NAMES[key]}” sends ${link.words}.`,
+      path: builtinPath(key),
+    })),
+  ]
+}
+
 async function handOverJourney(leaver: Leaver, successor: Successor): Promise<void> {
   const { clientJourney } = window.kivo
   const newest = await readBeforeWrite(clientJourney.getSettings())
@@ -100,8 +133,9 @@ export const automationNeeds: NeedSource = async (thing) => {
         ]
       : []
   }
+  if (thing.kind === 'formLink') return linkingTo(thing, await formsAutomations.list())
   if (thing.kind === 'sender') return answering(thing.address)
-  if (thing.kind !== 'colleague' && thing.kind !== 'form') return []
+  if (thing.kind !== 'colleague' && thing.kind !== 'form' && thing.kind !== 'bookingStep') return []
 
   const [journey, flows] = await Promise.all([clientJourney.getSettings(), formsAutomations.list()])
   if (thing.kind === 'colleague') {
@@ -112,10 +146,12 @@ export const automationNeeds: NeedSource = async (thing) => {
     }
     return [...(journey?.assignee_sub === thing.id ? [takesInquiries] : []), ...(await writingTo(flows, thing))]
   }
+  const books = journey?.booking_form_id === thing.id
+  const booking = { text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }
+  if (thing.kind === 'bookingStep') return books ? [booking] : []
   return [
-    ...(journey?.booking_form_id === thing.id
-      ? [{ text: 'Every new client inquiry is answered with its link, to book a time.', path: JOURNEY_PATH }]
-      : []),
+    ...(books ? [booking] : []),
+    ...(await linkingTo(thing, flows)),
     ...flows
       .filter(({ trigger_form_id }) => trigger_form_id === thing.id)
       .map(({ name, flow_id }) => ({ text: `The automation “${name}” starts with it.`, path: pathOf(flow_id) })),

@@ -12,8 +12,12 @@ interface Kinds {
   formerMobile: object
   /** Also one that is unpublished. */
   form: object
+  /** The booking calendar of a form, whose id it has. */
+  bookingStep: object
   line: object
   packet: object
+  /** An address of the practice's forms, which stops working together with those below it. It is its own id. */
+  formLink: object
   /** The practice's former name is its id, and its new time zone likewise. */
   practiceName: object
   timeZone: object

@@ -13,3 +13,14 @@ export const unpublishQuestion = ({ form_id, name }: FormRow): ConfirmOptions =>
   confirmLabel: 'Unpublish',
   danger: true,
 })
+
+export const noBookingQuestion = ({ form_id, name }: FormRow): ConfirmOptions => ({
+  title: `Publish ${name} without its booking calendar?`,
+  text: (
+    <>
+      Clients can’t pick a time with it any more.
+      <NeededBy thing={{ kind: 'bookingStep', id: form_id }} />
+    </>
+  ),
+  confirmLabel: 'Publish',
+})

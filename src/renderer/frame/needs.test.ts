@@ -7,6 +7,7 @@ import { playKivo } from '#renderer/data/testBridge.ts'
 import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
+import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
@@ -127,6 +128,30 @@ test('whoever gives a client another address reads what still goes to the former
     expect.stringMatching(/^Reminders to fill out “Intake” still go to chens@example.com/),
     'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
+  ])
+})
+
+test('whoever changes the address of the forms reads who still sends the old one', async () => {
+  const old = 'https://forms.example/f/willow'
+  const [ours, other] = [`Fill this out: ${old}/intake?x=1`, `Not ours: ${old}-2/intake`]
+  const line = (id: string) => ({ id, display_name: id }) as never
+  playKivo({
+    lineControls: { all: async () => [line('Desk'), line('Intake')] },
+    aiPanel: { config: async (id) => ({ actions: [{ enabled: id === 'Desk', url: `${old}/intake/` }] }) as never },
+    lines: {
+      getAutoReply: async (id) => ({ acknowledgment: { message: id === 'Desk' ? other : ours } }),
+      getMissedCallText: async () => null,
+    },
+    quickReplies: { list: async () => [ours, other].map((body) => ({ id: body, label: body, body, sort_order: 0 })) },
+    formsAutomations: { list: async () => [] },
+    emailAutomations: { list: async () => ({ state: 'not_set_up' }) },
+  })
+  const features = [receptionistFeature, linesFeature, messagesFeature, automationsFeature]
+  const needs = await Promise.all(features.map(async (feature) => feature.needs?.({ kind: 'formLink', id: old })))
+  expect(needs.flat().map((need) => need?.text)).toEqual([
+    'The AI on Desk texts callers the old link.',
+    'The automatic texts of Intake hold the old link.',
+    `The quick reply “${ours}” holds the old link.`,
   ])
 })
 

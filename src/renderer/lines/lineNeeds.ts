@@ -1,4 +1,5 @@
-import { needsOfEach, type Leaver, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
+import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
+import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
 import { everRings, forwardNumbers } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
@@ -35,6 +36,22 @@ function forwardedOutside(first: string, lines: readonly ServerLine[]): Need[] {
   })
 }
 
+/** Lines whose automatic texts lead there. */
+async function textsLinkingTo(thing: Removable): Promise<Need[]> {
+  const link = await lostLink(thing)
+  if (!link) return []
+  const { lineControls, lines } = window.kivo
+  return needsOfEach(await lineControls.all(), async (line) => {
+    const texts = await Promise.all([lines.getAutoReply(line.id), lines.getMissedCallText(line.id)])
+    return (
+      leadsTo(texts, link.address) && {
+        text: `The automatic texts of ${nameOfLine(line)} hold ${link.words}.`,
+        path: pathOf(line),
+      }
+    )
+  })
+}
+
 async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   const first = firstName(name) ?? name
   const lines = await window.kivo.lineControls.all()
@@ -47,6 +64,7 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
  */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
+  if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
   if (thing.kind !== 'line' && thing.kind !== 'closedDays' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
   if (thing.kind === 'closedDays')

@@ -1,3 +1,4 @@
+import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/neededBy.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { firstName, plural } from '#shared/words.ts'
@@ -13,6 +14,14 @@ async function groupTexts(whom: string): Promise<Need[]> {
   return ahead.map(({ send_at }) => ({ text: `The group text for ${at(send_at)} may still go to ${whom}.`, path }))
 }
 
+async function quickRepliesTo(thing: Removable): Promise<Need[]> {
+  const link = await lostLink(thing)
+  const replies = link ? await window.kivo.quickReplies.list() : []
+  return replies
+    .filter(({ body }) => link && leadsTo(body, link.address))
+    .map(({ label }) => ({ text: `The quick reply “${label}” holds ${link?.words}.`, path: '/settings?tab=calling' }))
+}
+
 /** A text doesn't say who wrote it, so whoever removes a colleague looks through those of the colleague's lines. */
 export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
   const { lines, messages } = window.kivo
@@ -23,7 +32,7 @@ export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
   }
   if (thing.kind === 'contact') return thing.person.phones.length > 0 ? groupTexts('them') : []
   if (thing.kind === 'formerAddress') return thing.id.includes('@') ? [] : groupTexts(addressText(thing.id))
-  if (thing.kind !== 'colleague') return []
+  if (thing.kind !== 'colleague') return quickRepliesTo(thing)
   return needsOfEach(await lines.list(), async (line) => {
     const count = await messages.countScheduled(line.id)
     if (count === 0) return null

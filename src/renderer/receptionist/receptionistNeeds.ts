@@ -1,4 +1,5 @@
 import { changeNewest } from '#renderer/data/changeNewest.ts'
+import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import {
   needsOfEach,
   type Leaver,
@@ -87,28 +88,22 @@ async function chatNeeds(formId: string): Promise<Need[]> {
   return [{ text: 'The chat on your website offers it for booking a time.', path: '/settings?tab=websites' }]
 }
 
-/** Where clients open a form or a packet. */
-async function linkOf({ kind, id }: Removable): Promise<string | null | undefined> {
-  if (kind === 'form') return (await window.kivo.forms.list()).forms.find(({ form_id }) => form_id === id)?.hosted_url
-  return (await window.kivo.formsPackets.list()).find(({ bundle_id }) => bundle_id === id)?.hosted_url
-}
-
 /** Lines whose AI texts callers the link. */
 async function linkNeeds(thing: Removable): Promise<Need[]> {
-  const link = await linkOf(thing)
+  const link = await lostLink(thing)
   if (!link) return []
   return needsOfEach(await window.kivo.lineControls.all(), async (line) => {
     const { links_enabled: isOn, actions = [] } = (await window.kivo.aiPanel.config(line.id)) ?? {}
-    const isSent = actions.some(({ enabled, url }) => enabled && url.replace(/\/?([?#].*)?$/, '') === link)
-    return (
-      isOn !== false && isSent && { text: `The AI on ${nameOfLine(line)} texts callers its link.`, path: aiPath(line) }
-    )
+    const isSent = actions.some(({ enabled, url }) => enabled && leadsTo(url, link.address))
+    const text = `The AI on ${nameOfLine(line)} texts callers ${link.words}.`
+    return isOn !== false && isSent && { text, path: aiPath(line) }
   })
 }
 
 export const receptionistNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
-  if (thing.kind === 'packet') return linkNeeds(thing)
+  if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
+  if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
   if (thing.kind === 'formerMobile')
     return needsOfEach(await window.kivo.lineControls.all(), (line) => onCallNeed(line, thing.id))
   if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []

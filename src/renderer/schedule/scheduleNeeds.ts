@@ -161,6 +161,8 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return [...booked, ...(await bookable)]
     }
     case 'form':
+    case 'bookingStep':
+    case 'formLink':
     case 'packet':
     case 'formerMobile':
     case 'practiceName':

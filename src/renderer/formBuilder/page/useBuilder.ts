@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
-import { withHeader } from '#renderer/formspec/edit/builderDocument.ts'
+import { noBookingQuestion, unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
+import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
@@ -100,6 +100,10 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
 
   return {
     ...publishing,
+    publish: async () => {
+      const stopsBooking = row.is_enabled && isBookable(document.published) && !isBookable(latest())
+      return (!stopsBooking || (await confirm(noBookingQuestion(row)))) && publishing.publish()
+    },
     row,
     otherSlugs,
     refresh,
@@ -125,5 +129,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     goBack: () => onNavigate('/forms/my-forms'),
   }
 }
+
+const isBookable = ({ spec }: BuilderDocument) => spec.elements.some(({ type }) => type === 'scheduling')
 
 export type Builder = ReturnType<typeof useBuilder>

@@ -107,6 +107,7 @@ export function useBuilderDocument({ formId, start, published: opened, version: 
     canRedo: future.length > 0,
     save,
     retrySave: () => void saver.flush(),
+    published,
     version,
     markPublished,
     takePublished,

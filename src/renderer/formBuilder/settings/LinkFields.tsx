@@ -2,6 +2,7 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { displayLink } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -34,7 +35,12 @@ export function LinkFields({ form, otherSlugs, onServerChange }: LinkFieldsProps
     if (slug === current) return setDraft(null)
     const isSure = await confirm({
       title: 'Change the link?',
-      text: 'The old link stops working, also where it’s printed or saved as a QR code.',
+      text: (
+        <>
+          The old link stops working, also where it’s printed or saved as a QR code.
+          {url && <NeededBy thing={{ kind: 'formLink', id: url }} />}
+        </>
+      ),
       confirmLabel: 'Change link',
     })
     if (isSure && (await record.attempt({ form_slug: slug }, 'Link changed'))) setDraft(null)

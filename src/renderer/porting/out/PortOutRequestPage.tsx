@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import './movePage.css'
 import { needsFreshSignIn, useFreshSignIn } from '#renderer/account/freshSignIn/useFreshSignIn.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { formatLineNumber } from '#shared/phone.ts'
@@ -115,6 +116,9 @@ export function PortOutRequestPage({ id, admin, practiceLegalName, onBack, onMov
     >
       <Facts request={request} first={first} others={others} now={now} />
       {error && <Banner tone="urgent">{error}</Banner>}
+      {admin &&
+        (waits || goesAhead(request)) &&
+        request.numbers.map(({ lineId }) => lineId && <StillUsed key={lineId} thing={{ kind: 'line', id: lineId }} />)}
       {!waits && <Decided request={request} onMoveDetails={admin ? () => onMoveDetails(first) : undefined} />}
       {waits && !admin && <p>Ask an owner or admin to answer.</p>}
       {waits && admin && (
@@ -197,13 +201,14 @@ function Facts({ request, first, others, now }: FactsProps) {
   )
 }
 
+const goesAhead = ({ stage }: PortOutRequest) => stage === 'moving' || stage === 'confirmed'
+
 function Decided({ request, onMoveDetails }: { request: PortOutRequest; onMoveDetails: (() => void) | undefined }) {
   const words = answeredWords(request)
-  const goesAhead = request.stage === 'moving' || request.stage === 'confirmed'
   return (
     <>
       {words && <p>{words}</p>}
-      {goesAhead && onMoveDetails && (
+      {goesAhead(request) && onMoveDetails && (
         <div>
           <LinkButton onClick={onMoveDetails}>What to give them</LinkButton>
         </div>

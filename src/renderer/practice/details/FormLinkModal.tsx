@@ -2,6 +2,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -60,6 +61,7 @@ export function FormLinkModal({ current, onClose, onDone }: FormLinkModalProps) 
             <li>Forms on your website stop loading until you update the embed code.</li>
             <li>Links you’ve already shared, in emails, texts or your profiles, stop opening.</li>
           </ul>
+          {current && <NeededBy thing={{ kind: 'formLink', id: linkOf(current) }} onOpen={onClose} />}
         </Fields>
       </Dialog>
     )
