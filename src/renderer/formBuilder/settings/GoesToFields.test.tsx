@@ -11,6 +11,25 @@ import { GoesToFields } from './GoesToFields.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
+test('whoever joined after the alerts were switched on is named, and can be added', async () => {
+  const people = ['ana', 'ben'].map((id) => ({ id, name: id, email: `${id}@example.com` }) as InboxPerson)
+  const notify_emails = ['ana@example.com', 'desk@example.com']
+  const form = { form_id: 'f', recipient_mode: 'all', recipients: [], notify_emails } as unknown as FormRow
+  const setNotifyEmails = vi.fn<KivoBridge['forms']['setNotifyEmails']>()
+  playKivo({ forms: { list: async () => ({ forms: [form], practice_slug: null }), setNotifyEmails } })
+  render(
+    <KivoThemeProvider>
+      <GoesToFields form={form} people={people} onServerChange={async () => {}} />
+    </KivoThemeProvider>,
+  )
+  expect(screen.getByText(/^ana gets an email/)).toBeTruthy()
+  expect(screen.getByText(/ben gets none yet/)).toBeTruthy()
+  await userEvent.click(screen.getByRole('button', { name: 'Email them too' }))
+  await expect
+    .poll(() => setNotifyEmails)
+    .toHaveBeenCalledWith('f', ['ana@example.com', 'ben@example.com', 'desk@example.com'])
+})
+
 test('a change of who gets a form keeps the recipient that a colleague has added meanwhile', async () => {
   const people = ['ana', 'ben', 'cleo'].map((id) => ({ id, name: id, email: `${id}@example.com` }) as InboxPerson)
   const formFor = (recipients: InboxPerson[]) =>

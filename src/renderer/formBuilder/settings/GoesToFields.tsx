@@ -1,10 +1,12 @@
 import { Input } from 'antd'
 import { useMemo, useState } from 'react'
 
+import { useAction } from '#renderer/data/useAction.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
+import { andList } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -14,7 +16,15 @@ import { SwitchField } from '#ui/panel/PanelFields.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
-import { alertList, emailProblem, personName, recipientsOf, withRecipients, type Recipients } from './formSettings.ts'
+import {
+  alertedOf,
+  alertList,
+  emailProblem,
+  personName,
+  recipientsOf,
+  withRecipients,
+  type Recipients,
+} from './formSettings.ts'
 
 const NOBODY = 'Choose at least one person. Until you do, nothing changes.'
 
@@ -61,6 +71,19 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
   const nameOf = (id: string) =>
     personName(people.find((one) => one.id === id) ?? form.recipients.find((one) => one.id === id))
   const others = people.filter(({ id }) => !chosen.includes(id))
+  const { told, untold } = alertedOf(saved.shown, people, form)
+  const whoIsTold = alerts && told.length > 0 ? `${andList(told)} ${told.length === 1 ? 'gets' : 'get'}` : 'They get'
+  const alertEveryone = useAction(
+    async () => {
+      const newest = await newestForm(form.form_id)
+      const emails = mapNewest(newest, () =>
+        alertList({ ...recipientsOf(newest, people), alerts: true }, people, newest),
+      )
+      await window.kivo.forms.setNotifyEmails(form.form_id, emails)
+      await onServerChange()
+    },
+    { failure: 'Email alerts couldn’t be saved. Try again.', check: onServerChange },
+  )
 
   return (
     <>
@@ -103,10 +126,18 @@ export function GoesToFields({ form, people, onServerChange }: GoesToFieldsProps
       )}
       <SwitchField
         label="Email alerts"
-        hint="They get an email when someone sends the form. It never holds the answers."
+        hint={`${whoIsTold} an email when someone sends the form. It never holds the answers.`}
         checked={alerts}
         onChange={(on) => set({ alerts: on })}
       />
+      {alerts && told.length > 0 && untold.length > 0 && (
+        <p className="kivo-form-settings__caution">
+          {andList(untold)} {untold.length === 1 ? 'gets' : 'get'} none yet.{' '}
+          <LinkButton disabled={alertEveryone.busy} onClick={() => alertEveryone.run()}>
+            Email them too
+          </LinkButton>
+        </p>
+      )}
       <Labelled label="Also email" hint="For people without Kivo, such as a shared front desk address.">
         {extras.map((address) => (
           <Removable

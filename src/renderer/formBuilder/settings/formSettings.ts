@@ -6,6 +6,7 @@ import type { FormSpec, FormStates, SuccessAction } from '#shared/formspec/formS
 import { webLink } from '#shared/links.ts'
 import { mergeList } from '#shared/mergeList.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
+import { andList } from '#shared/words.ts'
 
 const MAX_ALERTS = 50
 const SAMPLE_ADDRESS = 'frontdesk@example.com'
@@ -60,10 +61,23 @@ export function alertList(recipients: Recipients, people: readonly Person[], for
   return found.slice(0, MAX_ALERTS)
 }
 
+/** The names of those who get the form, by whether they are told of it. Whoever joined the practice later may not be. */
+export function alertedOf(recipients: Recipients, people: readonly Person[], form: FormRow) {
+  const isTold = (person: Partial<Person> | undefined) =>
+    form.notify_emails.some((address) => sameEmail(address, person?.email))
+  const pool = poolOf(recipients, people, form)
+  return {
+    told: pool.filter(isTold).map(personName),
+    untold: pool.filter((person) => person?.email && !isTold(person)).map(personName),
+  }
+}
+
 export function recipientsSummary(recipients: Recipients, people: readonly Person[], form: FormRow): string {
   const names = poolOf({ ...recipients, mode: 'selected' }, people, form).map((person) => personName(person))
   const who = recipients.mode === 'all' ? 'Everyone at the practice' : names.join(', ') || 'Nobody yet'
-  return recipients.alerts ? `${who} · email alerts on` : who
+  if (!recipients.alerts) return who
+  const { told, untold } = alertedOf(recipients, people, form)
+  return `${who} · email alerts ${untold.length > 0 && told.length > 0 ? `to ${andList(told)}` : 'on'}`
 }
 
 export function emailProblem(address: string, extras: readonly string[]): string | null {
