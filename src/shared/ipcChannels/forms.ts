@@ -80,6 +80,8 @@ export const formsInbox = {
   /** The newest of each status, at most so many. */
   list: call('FORMS_INBOX_LIST', (most: number = INBOX_ROWS) => ({ most })).gives<FormsInboxRow[]>(),
   get: call('FORMS_INBOX_GET', (submissionId: string) => ({ submissionId })).gives<SubmissionDetail | null>(),
+  /** Whether this person deleted it from this computer. */
+  wasDeleted: call('FORMS_INBOX_WAS_DELETED', (submissionId: string) => ({ submissionId })).gives<boolean>(),
   setStatus: call('FORMS_INBOX_SET_STATUS', (submissionIds: string[], status: SubmissionStatus) => ({
     submissionIds,
     status,

@@ -118,8 +118,14 @@ export function createFormsInbox(deps: InboxDeps) {
     return { deleted }
   }
 
+  async function wasDeleted(submissionId: string): Promise<boolean> {
+    const run = await startRun(deps)
+    return run !== null && submissions.wasDeleted(run, submissionId)
+  }
+
   return {
     ...reading,
+    wasDeleted,
     openAttachment: createAttachments(deps),
     state,
     setStatus,

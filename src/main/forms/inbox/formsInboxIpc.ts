@@ -17,6 +17,9 @@ export const formsInboxHandlers: HandlersOf<typeof formsInbox & Pick<typeof fax,
   FORMS_INBOX_GET: checked(z.object({ submissionId: id }), async ({ submissionId }) =>
     (await inbox()).get(submissionId),
   ),
+  FORMS_INBOX_WAS_DELETED: checked(z.object({ submissionId: id }), async ({ submissionId }) =>
+    (await inbox()).wasDeleted(submissionId),
+  ),
   FORMS_INBOX_SET_STATUS: checked(
     ids.extend({ status: z.enum(SUBMISSION_STATUSES) }),
     async ({ submissionIds, status }) => (await inbox()).setStatus(submissionIds, status),

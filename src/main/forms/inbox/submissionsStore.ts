@@ -192,6 +192,8 @@ export function createSubmissionsStore(getDb: () => Database) {
       getDb()
         .prepare('UPDATE forms_submissions SET payload_enc = ? WHERE practice_id = ? AND submission_id = ?')
         .run(payload, practiceId, id),
+    wasDeleted: ({ practiceId, sub }: InboxOwner, id: string) =>
+      statements().markOf.get(practiceId, sub, id)?.mark === 'deleted',
     /** The forms of one run through a packet count once, as they are one row of the inbox. */
     newCount: (practiceId: string) =>
       getDb()

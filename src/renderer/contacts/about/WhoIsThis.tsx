@@ -2,7 +2,7 @@ import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { SendFormsButton } from '#renderer/contacts/story/SendFormsButton.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { shortWhen } from '#shared/day.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
@@ -44,9 +44,7 @@ export function WhoIsThis({ contact, nextVisitAt, now }: WhoIsThisProps) {
       </AboutSub>
       <AboutActions>
         {form ? (
-          <LinkButton onClick={() => navigateTo(`/forms/inbox/${encodeURIComponent(form.submission_id)}`)}>
-            Open the form
-          </LinkButton>
+          <LinkButton onClick={() => navigateTo(submissionPath(form.submission_id))}>Open the form</LinkButton>
         ) : (
           <SendFormsButton contact={contact} label="Send a form" nextVisitAt={nextVisitAt} />
         )}

@@ -3,6 +3,7 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import type { FormsInboxRow, InboxState } from '#shared/formsInbox.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { SessionContext } from '#shared/session.ts'
@@ -37,7 +38,12 @@ const row = (submission_id: string, more: Partial<FormsInboxRow> = {}): FormsInb
   ...more,
 })
 
-function openInbox(rows: FormsInboxRow[], played: Partial<KivoBridge['formsInbox']> = {}, subPath?: string) {
+function openInbox(
+  rows: FormsInboxRow[],
+  played: Partial<KivoBridge['formsInbox']> = {},
+  subPath?: string,
+  forms: Partial<KivoBridge['forms']> = {},
+) {
   const setStatus = vi.fn<KivoBridge['formsInbox']['setStatus']>(async (ids, status) => {
     for (const one of rows) if (ids.includes(one.submission_id)) one.status = status
     return { updated: ids.length }
@@ -50,6 +56,7 @@ function openInbox(rows: FormsInboxRow[], played: Partial<KivoBridge['formsInbox
       setStatus,
       ...played,
     },
+    forms,
   })
   const session = { practice_id: 'willow' } as SessionContext
   const { unmount } = render(
@@ -120,6 +127,22 @@ test('a link opens a submission that only the opening sync brings, on its tab', 
   openInbox(rows, { sync }, 'Ben')
   await screen.findByRole('heading', { name: 'Ben' })
   expect(screen.getByRole('tab', { selected: true }).textContent).toBe('Done')
+})
+
+test.each([
+  { wasDeleted: true, says: 'You deleted it from this computer. “Intake” goes to Sam: ask there for a copy.' },
+  { wasDeleted: false, says: 'It didn’t go to you. “Intake” goes to Sam: ask there.' },
+])('a link to a submission that isn’t here says who has it, deleted: $wasDeleted', async ({ wasDeleted, says }) => {
+  const people = [
+    { id: 'me', name: 'Dana', is_me: true },
+    { id: 'sam', name: 'Sam' },
+  ] as InboxPerson[]
+  const forms = [{ form_id: 'f', name: 'Intake', recipient_mode: 'all', recipients: [] }] as unknown as FormRow[]
+  openInbox([row('Ana')], { sync: async () => READY, wasDeleted: async () => wasDeleted }, 'gone/f', {
+    people: async () => people,
+    list: async () => ({ forms, practice_slug: null }),
+  })
+  expect(await screen.findByText(says)).toBeTruthy()
 })
 
 test('a link opens a submission that is older than those read at first', async () => {

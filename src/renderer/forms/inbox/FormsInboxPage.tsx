@@ -19,14 +19,12 @@ import { FailuresLine } from './InboxFailures.tsx'
 import { InboxHeader } from './InboxHeader.tsx'
 import { filterInbox, groupInbox, submissionIdsOf, type InboxFilter, type InboxItem } from './inboxItems.ts'
 import { InboxSpineList, NoSubmissions, WaitingLine } from './InboxSpineList.tsx'
+import { MissingSubmission, type Missing } from './MissingSubmission.tsx'
 import { useInbox } from './useInbox.ts'
 
-type FormsInboxPageProps = Pick<
-  PageProps<'FormsInboxPage'>,
-  'session' | 'admin' | 'onNavigate' | 'onOpenContact' | 'subPath'
->
+type FormsInboxPageProps = Pick<PageProps<'FormsInboxPage'>, 'session' | 'admin' | 'onNavigate' | 'subPath'>
 
-export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subPath }: FormsInboxPageProps) {
+export function FormsInboxPage({ session, admin, onNavigate, subPath }: FormsInboxPageProps) {
   const navigate = useNavigate()
   const now = useNow().getTime()
   const inbox = useInbox()
@@ -44,7 +42,9 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
   })
 
   // A link may name a submission that only the opening sync brings.
-  const linked = subPath ? items.find((item) => submissionIdsOf(item).includes(subPath)) : undefined
+  const [linkedId, linkedFormId] = subPath?.split('/') ?? []
+  const linked = linkedId ? items.find((item) => submissionIdsOf(item).includes(linkedId)) : undefined
+  const [missing, setMissing] = useState<Missing | null>(null)
   const [followed, setFollowed] = useState<string>()
   if (linked?.key !== followed) {
     setFollowed(linked?.key)
@@ -59,12 +59,18 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
     if (isLinkOlder) void readOlder()
   }, [isLinkOlder, rows])
   const isLinkUsed = subPath !== undefined && (linked !== undefined || (inbox.synced && !isLinkOlder))
+  if (isLinkUsed && linkedId && !linked && missing?.submissionId !== linkedId) {
+    setSelectedKey(null)
+    const mayArrive = !state || state.keys !== 'ready' || state.unreachable || state.failures > 0
+    setMissing({ submissionId: linkedId, formId: linkedFormId, mayArrive })
+  }
   useEffect(() => {
     if (isLinkUsed) void navigate('/forms/inbox', { replace: true })
   }, [isLinkUsed, subPath, navigate])
 
   const select = useStableCallback(({ key }: InboxItem) => {
     setSelectedKey(key)
+    setMissing(null)
     if (subPath) void navigate('/forms/inbox', { replace: true })
   })
   const markDone = useAction((item: InboxItem) => inbox.commitDone(submissionIdsOf(item)), {
@@ -102,14 +108,9 @@ export function FormsInboxPage({ session, admin, onNavigate, onOpenContact, subP
     </div>
   )
   const detail = selected ? (
-    <InboxDetail
-      key={selected.key}
-      item={selected}
-      inbox={inbox}
-      now={now}
-      onNavigate={onNavigate}
-      onOpenContact={onOpenContact}
-    />
+    <InboxDetail key={selected.key} item={selected} inbox={inbox} now={now} onNavigate={onNavigate} />
+  ) : missing ? (
+    <MissingSubmission missing={missing} />
   ) : (
     items.length > 0 && <NothingChosen icon={<InboxIcon size={22} />} title={COPY.pick} text={COPY.pickText} />
   )

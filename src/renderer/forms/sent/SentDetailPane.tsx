@@ -3,6 +3,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import './sentDetail.css'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { usePacketForms } from '#renderer/forms/packets/usePackets.ts'
+import { submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -97,7 +98,7 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
 }
 
 function FormLine({ item, now, onNavigate }: { item: SentItem } & Pick<SentDetailPaneProps, 'now' | 'onNavigate'>) {
-  const { submission_id } = item
+  const { submission_id, form_id } = item
   const done = item.status === 'submitted'
   return (
     <li>
@@ -109,7 +110,7 @@ function FormLine({ item, now, onNavigate }: { item: SentItem } & Pick<SentDetai
         <small>{itemState(item, now)}</small>
       </span>
       {done && submission_id && (
-        <LinkButton onClick={() => onNavigate(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>Open</LinkButton>
+        <LinkButton onClick={() => onNavigate(submissionPath(submission_id, form_id))}>Open</LinkButton>
       )}
     </li>
   )

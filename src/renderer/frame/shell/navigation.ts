@@ -14,6 +14,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
 
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
+/** An answered form. By the form's id, the inbox can say who else has it. */
+export const submissionPath = (submissionId: string, formId?: string | null): string =>
+  `/forms/inbox/${[submissionId, ...(formId ? [formId] : [])].map((id) => encodeURIComponent(id)).join('/')}`
 /** The client's texts. Whoever reached one of the lines is answered from that one, if it can text. */
 export const textsPath = (phone: string, lineId?: string | null): string =>
   `/messages/${encodeURIComponent(phone)}${lineId ? `?${new URLSearchParams({ line: lineId })}` : ''}`

@@ -2,7 +2,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, submissionPath, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { dots } from '#shared/words.ts'
@@ -39,9 +39,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
         <small>
           {hint ?? dots(client_name && formatPhone(phone), (client_name || phone) && client_email)}{' '}
           {kivoConfig.practiceScope && openForm && submission_id && (
-            <LinkButton onClick={() => navigateTo(`/forms/inbox/${encodeURIComponent(submission_id)}`)}>
-              Open form
-            </LinkButton>
+            <LinkButton onClick={() => navigateTo(submissionPath(submission_id))}>Open form</LinkButton>
           )}
         </small>
       </div>

@@ -1,7 +1,14 @@
 import { memo, type ReactNode } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
-import { appointmentPath, conversationPath, openDialer, playPath, textsPath } from '#renderer/frame/shell/navigation.ts'
+import {
+  appointmentPath,
+  conversationPath,
+  openDialer,
+  playPath,
+  submissionPath,
+  textsPath,
+} from '#renderer/frame/shell/navigation.ts'
 import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
@@ -99,10 +106,7 @@ function useActions(
       return { action: link('Open', `/messages/secure/${encodeURIComponent(secure?.sessionId ?? '')}`) }
     case 'journey':
       return {
-        action: link(
-          'Open',
-          `/forms/inbox${journey?.submissionId ? `/${encodeURIComponent(journey.submissionId)}` : ''}`,
-        ),
+        action: link('Open', journey?.submissionId ? submissionPath(journey.submissionId) : '/forms/inbox'),
         hoverActions: phone && [button('Call', () => openDialer(phone), 'quiet'), text],
       }
     case 'optout': {
