@@ -112,7 +112,7 @@ export interface MissedCallText {
 export const DEFAULT_COOLDOWN_MINUTES = 60
 
 /** Short, and without characters that would make two texts of one. */
-const IN_CRISIS = 'In a crisis, call or text 988. In an emergency, call 911.'
+export const IN_CRISIS = 'In a crisis, call or text 988. In an emergency, call 911.'
 
 /** Whoever writes at night may be in a crisis, and has nobody else to tell them. */
 export const DEFAULT_REPLIES = {
@@ -125,6 +125,10 @@ export const DEFAULT_REPLIES = {
 /** What the service sends during quiet hours while the line has no text of its own. */
 export const DEFAULT_AFTER_HOURS_TEXT =
   "Thanks for calling {practice}. We're closed right now - we'll get back to you in the morning. Reply STOP to opt out."
+
+/** Whoever calls at night gets the number of the crisis line, unless the practice has words of its own. */
+export const withQuietWords = (text: MissedCallText): MissedCallText =>
+  text.enabled ? { ...text, after_hours_message: text.after_hours_message?.trim() || DEFAULT_REPLIES.quiet } : text
 
 export interface HoldMusic {
   enabled: boolean

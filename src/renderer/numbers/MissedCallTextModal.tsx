@@ -7,6 +7,7 @@ import {
   DEFAULT_AFTER_HOURS_TEXT,
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,
+  withQuietWords,
   type MissedCallText,
 } from '#shared/lineSettings.ts'
 import { recordOf } from '#shared/read.ts'
@@ -41,7 +42,7 @@ export function MissedCallTextModal(props: LineModalProps) {
             title="Auto-text on missed call"
             note="Automatically texts the caller when you can't answer"
             checked={config.enabled}
-            onChange={(enabled) => change({ enabled })}
+            onChange={(enabled) => change(withQuietWords({ ...config, enabled }))}
           />
           {config.enabled && (
             <>

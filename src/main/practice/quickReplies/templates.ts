@@ -1,3 +1,4 @@
+import { IN_CRISIS } from '#shared/lineSettings.ts'
 import type { QuickReplyWords } from '#shared/quickReplies.ts'
 
 /** What a computer offers before it has heard from the practice. `old` is the wording that earlier versions seeded. */
@@ -24,7 +25,7 @@ export const TEMPLATES: (QuickReplyWords & { old: QuickReplyWords })[] = [
   },
   {
     label: 'Office closed',
-    body: 'Our office is closed right now. We’ll reply when we open.',
+    body: `Our office is closed right now. We’ll reply when we open. ${IN_CRISIS}`,
     old: { label: 'Office closed', body: 'Our office is currently closed. We will respond during business hours.' },
   },
 ]

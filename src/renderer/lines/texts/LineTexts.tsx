@@ -11,6 +11,7 @@ import {
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,
   type AutoReplyRules,
+  withQuietWords,
   type MissedCallText,
 } from '#shared/lineSettings.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -58,8 +59,7 @@ function missedCallReplies(missed: MissedCallText, change: (fields: Partial<Miss
     message: { text: message, save: (text) => change({ message: text }) },
     toggle: {
       checked: missed.enabled,
-      onChange: (enabled) =>
-        change({ enabled, message, after_hours_message: missed.after_hours_message?.trim() || DEFAULT_REPLIES.quiet }),
+      onChange: (enabled) => change(withQuietWords({ ...missed, enabled, message })),
     },
   }
   const duringQuietHours: Reply = {
