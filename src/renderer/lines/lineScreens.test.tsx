@@ -83,15 +83,17 @@ test('recording can’t be saved with a notice that doesn’t mention it', async
   expect(button('Save').disabled).toBe(false)
 })
 
-const AWAY = { enabled: true, message: 'Away', starts_at: '2026-10-03T12:00Z', ends_at: '2026-10-09T12:00Z' }
+const AWAY = { enabled: true, message: 'Away', starts_at: '2126-10-03T12:00Z', ends_at: '2126-10-09T12:00Z' }
 
 test.each([
   [
     /^The business hours end/,
     { after_hours: { enabled: true, schedule: [{ days: [], start_time: '17:00', end_time: '09:00' }] } },
   ],
-  [/period ends before/, { out_of_office: { ...AWAY, ends_at: '2026-10-01T12:00Z' } }],
-])('reply times that end before they start are refused: %s', async (words, rules) => {
+  [/period ends before/, { out_of_office: { ...AWAY, ends_at: '2126-10-01T12:00Z' } }],
+  [/Choose when you leave/, { out_of_office: { ...AWAY, ends_at: '' } }],
+  [/Write what clients read/, { out_of_office: { ...AWAY, message: ' ' } }],
+])('replies that could never be right are refused: %s', async (words, rules) => {
   const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
   show(<AutoReplyModal admin {...modal} />, {
     lines: { getAutoReply: async () => ({ enabled: true, ...rules }), updateAutoReply },
@@ -104,7 +106,9 @@ test.each([
 
 test('an away message gives a line no opening hours of its own', async () => {
   const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
-  show(<AutoReplyModal admin {...modal} />, { lines: { getAutoReply: async () => null, updateAutoReply } })
+  show(<AutoReplyModal admin {...modal} />, {
+    lines: { getAutoReply: async () => ({ out_of_office: { ...AWAY, enabled: false } }), updateAutoReply },
+  })
   fireEvent.click(await toggle('Auto-Replies'))
   fireEvent.click(await toggle('Out of Office'))
   fireEvent.click(button('Save'))

@@ -34,20 +34,35 @@ const emptyRules: AutoReplyRules = {
 /** Fields that this dialog doesn't know go back as they came. */
 async function readRules(lineId: string): Promise<AutoReplyRules> {
   const stored = Object.entries(recordOf(await window.kivo.lines.getAutoReply(lineId)))
-  return { ...emptyRules, ...Object.fromEntries(stored.filter(([, value]) => value !== null)) }
+  const rules = { ...emptyRules, ...Object.fromEntries(stored.filter(([, value]) => value !== null)) }
+  const away = rules.out_of_office
+  // An absence that is over says nothing to anybody, so it counts as switched off.
+  return { ...rules, out_of_office: { ...away, enabled: away.enabled && !isOver(away) } }
 }
 
 const NEVER_OPEN = 'Choose the days on which you’re open. Without any, the after-hours reply answers every text.'
 
 const slotReversed = (slot: HourSlot) => slot.end_time <= slot.start_time
-const awayReversed = (away: AutoReplyRules['out_of_office']) => Date.parse(away.ends_at) <= Date.parse(away.starts_at)
+type Away = AutoReplyRules['out_of_office']
+
+const isReversed = ({ starts_at, ends_at }: Away) => Date.parse(ends_at) <= Date.parse(starts_at)
+const isOver = ({ ends_at }: Away) => Date.parse(ends_at) <= Date.now()
+
+/** What keeps the reply from being sent, or from making sense. */
+function awayProblem(away: Away): string | null {
+  if (!away.enabled) return null
+  if (!away.message.trim()) return 'Write what clients read while you’re out of the office.'
+  if (!away.starts_at || !away.ends_at) return 'Choose when you leave and when you’re back.'
+  if (isReversed(away)) return 'The out-of-office period ends before it starts.'
+  return isOver(away) ? 'The out-of-office period is over. Choose new dates.' : null
+}
 
 function refusalOf({ enabled, after_hours: closed, out_of_office: away }: AutoReplyRules, admin: boolean) {
   if (!enabled) return null
   const [slot] = closed.schedule ?? []
   if (closed.enabled && slot && slotReversed(slot)) return 'The business hours end before they start.'
   if (closed.enabled && slot && closed.schedule?.every(({ days }) => days.length === 0)) return NEVER_OPEN
-  return admin && away.enabled && awayReversed(away) ? 'The out-of-office period ends before it starts.' : null
+  return admin ? awayProblem(away) : null
 }
 
 export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: boolean }) {
@@ -144,7 +159,7 @@ function Replies({ rules, change, admin }: RepliesProps) {
             <Moment label="Starts" value={away.starts_at} onChange={(starts_at) => changeAway({ starts_at })} />
             <Moment label="Ends" value={away.ends_at} onChange={(ends_at) => changeAway({ ends_at })} />
           </Row>
-          <ErrorLine>{awayReversed(away) && 'This ends before it starts.'}</ErrorLine>
+          <ErrorLine>{isReversed(away) && 'This ends before it starts.'}</ErrorLine>
         </ReplySection>
       )}
       <CustomRules rules={rules.custom_rules} onChange={(custom_rules) => change({ custom_rules })} />
