@@ -95,6 +95,12 @@ export interface VoicemailAudio {
   mime: string
 }
 
+/** A number that passed to somebody else. */
+export interface HandedOn {
+  phone: string
+  until: number
+}
+
 export interface LineCallSummary {
   total_calls: number
   avg_duration_s: number | null

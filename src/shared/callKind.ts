@@ -2,7 +2,18 @@ import type { CallHistoryRow } from './callHistory.ts'
 
 export type CallKind = 'outgoing' | 'crisis' | 'screened' | 'ai' | 'forwarded' | 'voicemail' | 'missed' | 'answered'
 
-type Sorted = Pick<CallHistoryRow, 'direction' | 'outcome' | 'screening' | 'ai_transfer' | 'callback'>
+interface Sorted extends Pick<CallHistoryRow, 'direction' | 'outcome' | 'screening' | 'ai_transfer'> {
+  /** What the caller asked of the AI receptionist. */
+  callback: unknown
+}
+
+/** The last call with a number, on any line. */
+export interface LatestCall {
+  phone: string
+  at: number
+  kind: CallKind
+  line_id: string
+}
 
 const UNANSWERED = new Set(['voicemail', 'missed', 'no_answer'])
 /** What a call can still say after the AI receptionist has taken it. */

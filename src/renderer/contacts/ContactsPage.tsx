@@ -31,7 +31,7 @@ type Sheet = { mode: 'new'; known?: Partial<Writer> } | { mode: 'edit'; personId
 export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
   const toast = useToast()
   const directory = useDirectory()
-  const activity = useActivity(lines)
+  const activity = useActivity()
   const paymentsView = useContactPaymentsView()
   const list = useContactList(directory)
   const { data: members = [] } = useLoad({

@@ -1,35 +1,38 @@
-import { gather, isIncomplete } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { LatestCall } from '#shared/callKind.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 
-const CALLS_PER_LINE = 200
-const VOICEMAILS_PER_LINE = 100
 const NONE: never[] = []
 
 export interface Activity {
-  calls: readonly CallHistoryRow[]
-  voicemails: readonly VoicemailRecord[]
+  /** With each number. */
+  latestCalls: readonly LatestCall[]
+  openCrises: readonly CallHistoryRow[]
   convs: readonly ConversationRecord[]
   loading: boolean
   incomplete: boolean
   reload: () => Promise<void>
 }
 
-/** The recent calls, voicemails and conversations of all lines. */
-export function useActivity(lines: readonly KnownLine[]): Activity {
-  const lineIds = lines.map(({ id }) => id)
+/** The last call and the conversations with each number, and the crises that still wait. */
+export function useActivity(): Activity {
+  const owners = usePastOwners()
+  const handedOn = owners.map(({ phone, until }) => ({ phone, until }))
   const calls = useLoad({
-    key: ['contacts', 'calls', lineIds],
-    load: () => gather(lineIds, (id) => window.kivo.calls.list(id, { limit: CALLS_PER_LINE })),
+    key: ['contacts', 'latestCalls', handedOn],
+    load: () => window.kivo.calls.latest(handedOn),
+    live: { signals: ['calls'], pollMs: false },
+    compare: false,
+    keepPrevious: true,
+  })
+  const crises = useLoad({
+    key: ['contacts', 'openCrises'],
+    load: () => window.kivo.calls.openCrises(),
     // Also polled: a crisis call must show even if its event was missed.
     live: { signals: ['calls'] },
-  })
-  const voicemails = useLoad({
-    key: ['contacts', 'voicemails', lineIds],
-    load: () => gather(lineIds, (id) => window.kivo.voicemails.list(id, { limit: VOICEMAILS_PER_LINE })),
-    live: { signals: ['calls'], pollMs: false },
   })
   const convs = useLoad({
     key: ['contacts', 'conversations'],
@@ -37,13 +40,14 @@ export function useActivity(lines: readonly KnownLine[]): Activity {
     live: { signals: ['sms'], pollMs: false },
     compare: false,
   })
+  const reads = [calls, crises, convs]
   return {
-    calls: calls.data?.rows ?? NONE,
-    voicemails: voicemails.data?.rows ?? NONE,
+    latestCalls: calls.data ?? NONE,
+    openCrises: crises.data ?? NONE,
     convs: convs.data ?? NONE,
-    loading: calls.loading || voicemails.loading || convs.loading,
-    incomplete: isIncomplete(calls) || isIncomplete(voicemails) || convs.failed || convs.stale,
-    reload: async () => void (await Promise.all([calls.reload(), voicemails.reload(), convs.reload()])),
+    loading: reads.some(({ loading }) => loading),
+    incomplete: reads.some(({ failed, stale }) => failed || stale),
+    reload: async () => void (await Promise.all(reads.map(({ reload }) => reload()))),
   }
 }
 

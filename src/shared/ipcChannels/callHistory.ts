@@ -6,11 +6,13 @@ import type {
   CallbackRequest,
   CallHistoryRow,
   CrisisReason,
+  HandedOn,
   LineCallSummary,
   MarkResult,
   VoicemailAudio,
   VoicemailRecord,
 } from '#shared/callHistory.ts'
+import type { LatestCall } from '#shared/callKind.ts'
 
 import { call } from './define.ts'
 
@@ -42,6 +44,13 @@ const ofLineSince = (lineId: string, sinceDays?: number) => ({ lineId, sinceDays
 export const calls = {
   list: call('CALLS_LIST', (lineId: string, page?: Page) => ({ lineId, ...page })).gives<CallHistoryRow[]>(),
   listAll: call('CALLS_LIST_ALL', (page: Page & WithWaiting = {}) => page).gives<CallHistoryRow[]>(),
+  /** With any of these numbers, on any line. */
+  listWith: call('CALLS_LIST_WITH', (phones: string[], page?: { limit?: number }) => ({ phones, ...page })).gives<
+    CallHistoryRow[]
+  >(),
+  /** With each number, and with whoever had it before it passed on. */
+  latest: call('CALLS_LATEST', (handedOn: HandedOn[] = []) => ({ handedOn })).gives<LatestCall[]>(),
+  openCrises: call('CALLS_OPEN_CRISES').gives<CallHistoryRow[]>(),
   get: call('CALLS_GET', ofCall).gives<CallHistoryRow | null>(),
   lineSummary: call('CALLS_LINE_SUMMARY', ofLineSince).gives<LineCallSummary>(),
   fetchHistory: call('CALLS_FETCH_HISTORY', (lineId: string, page?: { limit?: number; cursor?: string }) => ({
@@ -80,6 +89,10 @@ export const voicemails = {
   listAll: call('VOICEMAILS_LIST_ALL', (page: { limit?: number } & WithWaiting = {}) => page).gives<
     VoicemailRecord[]
   >(),
+  listWith: call('VOICEMAILS_LIST_WITH', (phones: string[], page?: { limit?: number }) => ({
+    phones,
+    ...page,
+  })).gives<VoicemailRecord[]>(),
   getByCallId: call('VOICEMAILS_GET_BY_CALL_ID', ofCall).gives<VoicemailRecord | null>(),
   markListened: call('VOICEMAILS_MARK_LISTENED', ofVoicemail).gives<void>(),
   getDecryptedAudio: call('VOICEMAILS_GET_DECRYPTED_AUDIO', ofVoicemail).gives<VoicemailAudio | null>(),

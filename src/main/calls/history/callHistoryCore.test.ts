@@ -251,3 +251,29 @@ test('a download needs the password, and a failed write is not called saved', as
   saveAs.mockResolvedValue({ error: 'ENOSPC' })
   await expect(sound.downloadAudio('v', 'right')).rejects.toThrow('ENOSPC')
 })
+
+test('what belongs to a number is found however many calls with others came since, also from before it passed on', async () => {
+  const { service } = setUp('answered')
+  const call = (id: string, created_at: number, direction: string, outcome: string, phone = '+15035550142') =>
+    service.saveLocalCall({
+      id,
+      line_id: id,
+      direction,
+      outcome,
+      created_at,
+      duration_s: null,
+      server_call_id: null,
+      ...(direction === 'outbound' ? { from_number: '', to_number: phone } : { from_number: phone, to_number: '' }),
+    })
+  call('back', 5, 'outbound', 'answered')
+  call('never left', 6, 'outbound', 'failed')
+  for (let at = 10; at < 70; at++) call(`other ${at}`, at, 'inbound', 'answered', '+15035550143')
+
+  expect((await service.listCallsWith(['(503) 555-0142'])).map(({ id }) => id)).toEqual(['never left', 'back', 'c'])
+  expect(service.listVoicemailsWith(['+15035550142'])).toMatchObject([{ id: 'v' }])
+  expect(service.latestCalls([{ phone: '+15035550142', until: 3 }])).toEqual([
+    { phone: '+15035550142', at: 5, kind: 'outgoing', line_id: 'back' },
+    { phone: '+15035550143', at: 69, kind: 'answered', line_id: 'other 69' },
+    { phone: '+15035550142', at: 1, kind: 'answered', line_id: 'l' },
+  ])
+})

@@ -84,6 +84,15 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
       const practiceId = activePractice()
       return practiceId ? list(history.ofPractice(practiceId), asked) : []
     },
+    listCallsWith: (phones: readonly string[], asked?: PageOptions) => list(history.withNumbers(phones), asked),
+    latestCalls: history.latest,
+    async openCrises(): Promise<CallHistoryRow[]> {
+      const practiceId = activePractice()
+      if (!practiceId) return []
+      const { present } = await deps.standings()
+      const crises = history.ofPractice(practiceId).mayWait(Infinity, spans('crises'))
+      return present(crises).filter(({ waits }) => waits)
+    },
     async getCall(callId: string): Promise<CallHistoryRow | null> {
       const row = deps.calls.get(callId)
       return row && ((await deps.standings()).present([row])[0] ?? null)
@@ -95,6 +104,8 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
       const waitingSince = asked?.withWaiting ? waitsSince('voicemail', now()) : null
       return practiceId ? voicemails.ofPractice(practiceId, pageOf(asked).limit, waitingSince) : []
     },
+    listVoicemailsWith: (phones: readonly string[], asked?: PageOptions) =>
+      voicemails.withNumbers(phones, pageOf(asked).limit),
     getVoicemail: voicemails.get,
     getVoicemailByCallId: voicemails.ofCall,
     markVoicemailListened: (voicemailId: string) => voicemails.markListened(voicemailId, now()),

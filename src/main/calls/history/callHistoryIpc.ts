@@ -16,6 +16,7 @@ const ofVoicemail = strings('voicemailId')
 const lineIds = z.array(z.string())
 const page = z.object({ limit: optionalNumber, offset: optionalNumber })
 const newest = z.object({ limit: optionalNumber })
+const withNumbers = newest.extend({ phones: z.array(z.string()) })
 const withWaiting = { withWaiting: z.boolean().optional() }
 const ofLineSince = ofLine.extend({ sinceDays: optionalNumber })
 
@@ -26,6 +27,12 @@ const refusing = (error: string) => () => ({ ok: false, error }) as const
 export const callHistoryHandlers: HandlersOf<typeof channels> = {
   CALLS_LIST: checked(ofLine.extend(page.shape), ({ lineId, ...asked }) => history.listCalls(lineId, asked)),
   CALLS_LIST_ALL: checked(page.extend(withWaiting), (asked) => history.listAllCalls(asked)),
+  CALLS_LIST_WITH: checked(withNumbers, ({ phones, limit }) => history.listCallsWith(phones, { limit })),
+  CALLS_LATEST: checked(
+    z.object({ handedOn: z.array(z.object({ phone: z.string(), until: z.number() })) }),
+    ({ handedOn }) => history.latestCalls(handedOn),
+  ),
+  CALLS_OPEN_CRISES: () => history.openCrises(),
   CALLS_GET: checked(ofCall, ({ callId }) => history.getCall(callId)),
   CALLS_STATS: checked(ofLineSince, ({ lineId, sinceDays }) => history.getCallStats(lineId, sinceDays)),
   CALLS_LINE_SUMMARY: checked(ofLineSince, ({ lineId, sinceDays }) => history.getLineSummary(lineId, sinceDays)),
@@ -56,6 +63,7 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
     history.listVoicemails(lineId, { limit }),
   ),
   VOICEMAILS_LIST_ALL: checked(newest.extend(withWaiting), (asked) => history.listAllVoicemails(asked)),
+  VOICEMAILS_LIST_WITH: checked(withNumbers, ({ phones, limit }) => history.listVoicemailsWith(phones, { limit })),
   VOICEMAILS_GET: checked(ofVoicemail, ({ voicemailId }) => history.getVoicemail(voicemailId)),
   VOICEMAILS_GET_BY_CALL_ID: checked(ofCall, ({ callId }) => history.getVoicemailByCallId(callId)),
   VOICEMAILS_MARK_LISTENED: checked(ofVoicemail, ({ voicemailId }) => history.markVoicemailListened(voicemailId)),

@@ -1,9 +1,14 @@
 import type { Database } from 'better-sqlite3'
 
+import { parseAiTransfer } from '#main/calls/feed/callColumns.ts'
 import type { CallRow } from '#main/calls/feed/callsStore.ts'
 import { SELECT_CALLS, type StoredCall } from '#main/calls/feed/storedCall.ts'
+import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { LineCallSummary } from '#shared/callHistory.ts'
+import type { HandedOn, LineCallSummary } from '#shared/callHistory.ts'
+import { kindOf, remoteNumber, type LatestCall } from '#shared/callKind.ts'
+import { parseScreeningColumn } from '#shared/callScreening.ts'
+import { phoneKey } from '#shared/phone.ts'
 
 export interface LocalCallRow extends CallRow {
   /** The service's id of an inbound call, when the ring carried one. */
@@ -19,6 +24,32 @@ const UNHANDLED_CRISIS = `one.outcome IN ('crisis_escalated', 'crisis_988') AND 
 /** Nobody answered, and nobody marked it. Whether the caller still waits follows from later calls. */
 const UNMARKED = `one.direction <> 'outbound' AND one.done_at IS NULL AND one.seen_at IS NULL
   AND (one.outcome IN ('missed', 'no_answer', 'voicemail') OR json_extract(one.ai_transfer, '$.status') = 'missed')`
+
+/** The last call with each number, and with each that passed on, before it did. The index on the numbers finds them. */
+const LATEST = `WITH asked (party, until) AS (
+    SELECT DISTINCT ${LAST_DIGITS}, 9e99 FROM calls
+    UNION ALL SELECT value ->> 'party', value ->> 'until' FROM json_each(?)
+  )
+  SELECT direction, from_number, to_number, outcome, line_id, created_at, screening, ai_transfer,
+    EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
+  FROM asked JOIN calls ON calls.rowid = (
+    SELECT rowid FROM calls WHERE ${LAST_DIGITS} = party AND created_at < until
+      AND NOT (direction = 'outbound' AND outcome = 'failed')
+    ORDER BY created_at DESC LIMIT 1
+  )
+  WHERE party <> ''`
+
+interface LatestRow extends Pick<
+  StoredCall,
+  'direction' | 'from_number' | 'to_number' | 'outcome' | 'line_id' | 'created_at' | 'screening' | 'ai_transfer'
+> {
+  asked: 0 | 1
+}
+
+/** For `IN (SELECT value FROM json_each(?))`. Numbers abroad with the same last digits are found too. */
+export const partiesOf = (phones: readonly string[]): string =>
+  JSON.stringify(phones.flatMap((phone) => phoneKey(phone) || []))
+export const IS_PARTY = `${LAST_DIGITS} IN (SELECT value FROM json_each(?))`
 
 export function createCallHistoryStore(getDb: () => Database) {
   function scope(where: string, id: string) {
@@ -55,6 +86,21 @@ export function createCallHistoryStore(getDb: () => Database) {
   return {
     ofLine: (lineId: string) => scope('line_id = ?', lineId),
     ofPractice: (practiceId: string) => scope('line_id IN (SELECT id FROM lines WHERE practice_id = ?)', practiceId),
+    withNumbers: (phones: readonly string[]) => scope(IS_PARTY, partiesOf(phones)),
+    latest: (handedOn: readonly HandedOn[]): LatestCall[] =>
+      getDb()
+        .prepare<[string], LatestRow>(LATEST)
+        .all(JSON.stringify(handedOn.map(({ phone, until }) => ({ party: phoneKey(phone), until }))))
+        .map(({ asked, ...row }) => {
+          const screening = parseScreeningColumn(row.screening)
+          const call = {
+            ...row,
+            screening,
+            ai_transfer: parseAiTransfer(row.ai_transfer) ?? null,
+            callback: asked === 1,
+          }
+          return { phone: remoteNumber(row), at: row.created_at, kind: kindOf(call, false), line_id: row.line_id }
+        }),
     addLocal: (row: LocalCallRow): void =>
       void getDb()
         .prepare(

@@ -4,6 +4,8 @@ import type { VoicemailRow } from '#main/calls/feed/callsStore.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { VoicemailRecord } from '#shared/callHistory.ts'
 
+import { IS_PARTY, partiesOf } from './callHistoryStore.ts'
+
 const FROM = 'FROM voicemails JOIN calls ON calls.id = call_id'
 // Without the index, SQLite reads through each row's audio to reach the columns behind it.
 const SELECT = `SELECT voicemails.id, call_id, line_id, from_number, created_at, voicemails.duration_s, listened_at
@@ -17,6 +19,7 @@ export function createVoicemailsStore(getDb: () => Database) {
 
   return {
     ofLine: (lineId: string, limit: number) => select('line_id = ?', lineId, limit),
+    withNumbers: (phones: readonly string[], limit: number) => select(IS_PARTY, partiesOf(phones), limit),
     /**
      * Without the recordings of answered calls, which would soon push older voicemails out of the limit. With a time, also
      * all since then that nobody has heard or marked.

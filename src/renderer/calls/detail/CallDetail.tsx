@@ -42,6 +42,7 @@ import { NumberHistory } from './NumberHistory.tsx'
 import { RateDialog } from './RateDialog.tsx'
 import { RecordingBlock } from './RecordingBlock.tsx'
 import { useCallRecording } from './useCallRecording.ts'
+import { useCallsWith } from './useCallsWith.ts'
 
 /** A mark that fails leaves the voicemail new, which is the safe side. */
 async function markHeard({ mine, voicemail }: CallItem): Promise<void> {
@@ -53,7 +54,6 @@ export interface CallDetailProps {
   /** A pane serves one call: use the call's id as its key. */
   item: CallItem
   /** Every call that the page holds, newest first. */
-  items: readonly CallItem[]
   lines: readonly KnownLine[]
   name: string | undefined
   admin: boolean
@@ -64,17 +64,7 @@ export interface CallDetailProps {
   onChanged: () => void
 }
 
-export function CallDetail({
-  item,
-  items,
-  lines,
-  admin,
-  now,
-  autoPlay,
-  onOpenContact,
-  onChanged,
-  ...props
-}: CallDetailProps) {
+export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, onChanged, ...props }: CallDetailProps) {
   const { call, kind, phone } = item
   const toast = useToast()
   const owners = usePastOwners()
@@ -84,6 +74,7 @@ export function CallDetail({
   const isDeleted = holderAt(call.created_at)?.name === ''
   const isCallers = (other: CallItem) =>
     holderAt(other.call.created_at)?.personId === holderAt(call.created_at)?.personId
+  const calls = useCallsWith(phone)?.filter(isCallers)
   const callersPhone = isDeleted ? '' : reach
   const contact = useContactCard(callersPhone)
   const { lines: shutLines } = useShutLines()
@@ -177,18 +168,11 @@ export function CallDetail({
         </CallPaneActions>
       )}
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
-      <CallFacts
-        item={item}
-        items={items.filter(isCallers)}
-        line={line}
-        contact={contact}
-        phone={callersPhone}
-        now={now}
-      />
+      <CallFacts item={item} calls={calls} line={line} contact={contact} phone={callersPhone} now={now} />
       {byAi || call.screening ? (
         <CallSteps item={item} lineName={lineName} now={now} />
       ) : (
-        reachable && <NumberHistory item={item} items={items} lines={lines} name={name} now={now} />
+        reachable && <NumberHistory item={item} calls={calls} lines={lines} name={name} now={now} />
       )}
       {kind === 'missed' && stranger && reachable && (
         <LinkButton icon={<BanIcon size={14} />} className="kivo-call-detail__link" tone="urgent" onClick={block}>

@@ -13,7 +13,8 @@ import { useContactStatus } from './useContactStatus.ts'
 
 interface CallFactsProps {
   item: CallItem
-  items: readonly CallItem[]
+  /** All with this caller; undefined until they are read. */
+  calls: readonly CallItem[] | undefined
   line: KnownLine | undefined
   contact: Load<ContactCard | null>
   /** The caller's own, which may have changed since. */
@@ -27,7 +28,7 @@ function contactText({ data: card, failed }: CallFactsProps['contact'], status: 
   return failed ? 'Couldn’t check your contacts' : '…'
 }
 
-export function CallFacts({ item, items, line, contact, phone, now }: CallFactsProps) {
+export function CallFacts({ item, calls, line, contact, phone, now }: CallFactsProps) {
   const practiceName = usePracticeName()
   const status = detailStatusLabel(item, useContactStatus(phone))
 
@@ -37,6 +38,6 @@ export function CallFacts({ item, items, line, contact, phone, now }: CallFactsP
     facts.push({ k, v: placeText(practiceName, lineLabel(line)), sub: formatPhone(line.telnyx_number) })
   }
   if (item.kind === 'answered' && item.answeredBy) facts.push({ k: 'Answered by', v: item.answeredBy })
-  facts.push({ k: 'Called before', v: calledBeforeText(items, item, now) })
+  facts.push({ k: 'Called before', v: calls ? calledBeforeText(calls, item, now) : '…' })
   return <Facts facts={facts} />
 }

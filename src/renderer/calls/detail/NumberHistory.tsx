@@ -67,14 +67,15 @@ async function readAppointments(phone: string, lines: readonly LineRecord[]) {
 
 interface NumberHistoryProps {
   item: CallItem
-  items: readonly CallItem[]
+  /** All with this caller, newest first. */
+  calls: readonly CallItem[] | undefined
   lines: readonly KnownLine[]
   name: string | undefined
   now: number
 }
 
 /** Recent calls and texts with the caller, then their coming appointments. */
-export function NumberHistory({ item: { phone, call: opened }, items, lines, name, now }: NumberHistoryProps) {
+export function NumberHistory({ item: { phone, call: opened }, calls = [], lines, name, now }: NumberHistoryProps) {
   const current = currentLines(lines)
   const texts = useLoad({
     key: ['calls', 'texts', phone],
@@ -91,8 +92,7 @@ export function NumberHistory({ item: { phone, call: opened }, items, lines, nam
   const isOfCaller = (at: number) => holderAt(at) === holderAt(opened.created_at)
   const lineName = (lineId: string) => lines.find(({ id }) => id === lineId)?.display_name ?? ''
 
-  const callRows = items
-    .filter((other) => samePhone(other.phone, phone) && isOfCaller(other.call.created_at))
+  const callRows = calls
     .slice(0, 5)
     .filter(({ call }) => call.id !== opened.id)
     .map((other): HistoryRow => {

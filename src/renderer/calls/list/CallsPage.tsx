@@ -137,7 +137,6 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
       <CallDetail
         key={selected.call.id}
         item={selected}
-        items={items}
         lines={lines}
         name={nameOf(selected)}
         admin={admin}

@@ -1,12 +1,10 @@
 import { samePhone } from '#shared/phone.ts'
 import { listOf, numberOrNull, recordOf, textOf } from '#shared/read.ts'
 
-const CALLS_PER_LINE = 50
-
 /** A source that can't be read is skipped: it must not keep anyone from calling. */
 const rowsOf = async (read: Promise<unknown>) => listOf(await read.catch(() => [])).map(recordOf)
 
-/** The line of the newest text or call with this number. */
+/** The line of the newest text with this number, or of the newest call on these lines. */
 export async function contactLineId(phone: string, lineIds: readonly string[]): Promise<string | null> {
   const { conversations, calls } = window.kivo
   const isTheirs = (number: unknown) => samePhone(textOf(number), phone)
@@ -18,8 +16,8 @@ export async function contactLineId(phone: string, lineIds: readonly string[]): 
 
   for (const row of await rowsOf(conversations.listAll()))
     if (isTheirs(row.contact_phone_norm || row.contact_phone)) consider(textOf(row.line_id), row.last_message_at)
-  for (const lineId of lineIds)
-    for (const row of await rowsOf(calls.list(lineId, { limit: CALLS_PER_LINE })))
-      if (isTheirs(row.from_number) || isTheirs(row.to_number)) consider(textOf(row.line_id) || lineId, row.created_at)
+  for (const row of await rowsOf(calls.listWith([phone])))
+    if (lineIds.includes(textOf(row.line_id)) && (isTheirs(row.from_number) || isTheirs(row.to_number)))
+      consider(textOf(row.line_id), row.created_at)
   return newest?.lineId ?? null
 }

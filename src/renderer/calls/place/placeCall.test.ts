@@ -83,9 +83,7 @@ test.each([
   const { startOutbound } = play({
     lines: { callFrom: async () => eligible.split('').map((id) => ({ id, name: id, number: '' })) },
     conversations: { listAll: async () => [{ line_id: 'b', contact_phone: MAYA, last_message_at: textAt }] as never },
-    calls: {
-      list: async (lineId) => (lineId === 'a' ? ([{ from_number: MAYA, created_at: 10 }] as never) : Promise.reject()),
-    },
+    calls: { listWith: async () => [{ line_id: 'a', from_number: MAYA, created_at: 10 }] as never },
   })
   rememberCallLine('c')
   await callContact('(503) 555-0142', ['c', 'a'])

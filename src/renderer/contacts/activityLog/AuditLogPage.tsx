@@ -1,14 +1,14 @@
 import './auditLog.css'
 import { Select } from 'antd'
-import { Fragment, useMemo, useState } from 'react'
+import { Fragment, useMemo, useRef, useState } from 'react'
 
-import { gather } from '#renderer/data/gather.ts'
-import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
+import { Loaded } from '#renderer/data/Loaded.tsx'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { dayOffset, timeLabel } from '#shared/day.ts'
+import { dayOffset, shortDate, timeLabel } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ownersNameAt } from '#shared/phoneOwners.ts'
 import {
@@ -30,7 +30,7 @@ import { useNow } from '#ui/useNow.ts'
 
 import { formatDateLabel, logEntries, type EntryType, type LogEntry } from './logEntries.ts'
 
-const CALLS_PER_LINE = 100
+const CALLS_READ = 500
 
 const TYPES: Record<EntryType, { label: string; Icon: KivoIcon }> = {
   crisis: { label: 'Crisis', Icon: AlertTriangleIcon },
@@ -43,19 +43,33 @@ const TYPES: Record<EntryType, { label: string; Icon: KivoIcon }> = {
 const TYPE_OPTIONS = Object.entries(TYPES).map(([value, { label }]) => ({ value, label }))
 const COUNTED = ['ai_call', 'intake', 'crisis', 'missed'] as const
 
+async function readCalls(lineId: string | null, limit: number) {
+  const { calls } = window.kivo
+  const rows = await (lineId ? calls.list(lineId, { limit }) : calls.listAll({ limit }))
+  // Behind the newest calls come older ones that still wait.
+  return { rows, oldest: rows[limit - 1]?.created_at ?? null }
+}
+
 export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
-  const lineIds = lines.map(({ id }) => id)
-  const calls = useLoad({
-    key: ['contacts', 'activityLog', lineIds],
-    load: () => gather(lineIds, (id) => window.kivo.calls.list(id, { limit: CALLS_PER_LINE })),
-  })
   const [type, setType] = useState<EntryType | null>(null)
   const [lineId, setLineId] = useState<string | null>(null)
+  const limit = useRef(CALLS_READ)
+  const calls = useLoad({
+    key: ['contacts', 'activityLog', lineId],
+    load: () => readCalls(lineId, limit.current),
+  })
+  const since = calls.data?.oldest ?? null
+
+  async function showOlder(): Promise<void> {
+    limit.current *= 2
+    await calls.reload()
+  }
+
   const today = useNow('day').getTime()
   const entries = useMemo(() => logEntries(calls.data?.rows ?? []), [calls.data])
   const names = useContactNames(entries.map(({ phone }) => phone))
   const owners = usePastOwners()
-  const shown = entries.filter((entry) => (!type || entry.type === type) && (!lineId || entry.lineId === lineId))
+  const shown = type ? entries.filter((entry) => entry.type === type) : entries
 
   const filters = (
     <>
@@ -83,9 +97,8 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
   return (
     <Page header={<Toolbar title="Activity" actions={filters} />}>
       <Loaded from={calls} what="calls" placeholder={<SkeletonList rows={8} label="Loading activity" />}>
-        {({ incomplete }) => (
+        {() => (
           <>
-            <StaleNote from={{ stale: incomplete && !calls.stale, reload: calls.reload }} what="every line" />
             <div className="kivo-audit-log__counters">
               {COUNTED.map((counted) => (
                 <SummaryPill
@@ -100,7 +113,10 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
             {shown.length === 0 ? (
               <EmptyState
                 icon={<ClockIcon size={22} />}
-                title={type ? `No ${type.replace('_', ' ')} events` : 'No activity yet'}
+                title={
+                  (type ? `No ${type.replace('_', ' ')} events` : 'No activity') +
+                  (since ? ` since ${shortDate(since, today)}` : type ? '' : ' yet')
+                }
               />
             ) : (
               <div>
@@ -121,6 +137,7 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
                 ))}
               </div>
             )}
+            {since && <ShowOlder what="activity" load={showOlder} />}
           </>
         )}
       </Loaded>

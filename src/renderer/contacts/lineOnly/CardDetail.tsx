@@ -4,7 +4,7 @@ import './cardDetail.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
-import type { KnownLine, LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -28,15 +28,14 @@ const ROWS_SHOWN = 15
 export interface CardDetailProps {
   card: ContactCard
   lines: LineRecord[]
-  knownLines: KnownLine[]
   onClose: () => void
 }
 
-export function CardDetail({ card, lines, knownLines, onClose }: CardDetailProps) {
+export function CardDetail({ card, lines, onClose }: CardDetailProps) {
   const { id, display_name: name, phone_norm: phone, email, company, label } = card
   useFocusBack()
   const [dialog, setDialog] = useState<'edit' | 'secureChat' | null>(null)
-  const activity = useNumberActivity(phone, knownLines, LIMITS)
+  const activity = useNumberActivity(phone, LIMITS)
   const mail = useAction(() => window.kivo.system.openExternal(mailtoOf(email)), {
     failure: 'Couldn’t open your mail app.',
   })

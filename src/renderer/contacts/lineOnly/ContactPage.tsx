@@ -36,7 +36,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
     load: () => contacts.getByPhone(phone),
     live: { pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
   })
-  const activity = useNumberActivity(phone, knownLines, LIMITS)
+  const activity = useNumberActivity(phone, LIMITS)
   const card = lookup.data
 
   const name = card?.display_name ?? null

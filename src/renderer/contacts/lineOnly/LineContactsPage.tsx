@@ -27,7 +27,7 @@ import { filterCards, groupCards, labelsIn, sortCards } from './cardRules.ts'
 const NONE: ContactCard[] = []
 
 /** The contacts page of the line-only build: one card per number. */
-export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsPage'>) {
+export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
   const list = useLoad({
     key: ['contacts', 'cards'],
     load: async () => sortCards(await window.kivo.contacts.listAll()),
@@ -94,13 +94,7 @@ export function LineContactsPage({ lines, knownLines }: PageProps<'LineContactsP
       </div>
       {selected && (
         <section className="kivo-line-contacts-page__detail" aria-label={selected.display_name}>
-          <CardDetail
-            key={selected.id}
-            card={selected}
-            lines={lines}
-            knownLines={knownLines}
-            onClose={() => setSelectedId(null)}
-          />
+          <CardDetail key={selected.id} card={selected} lines={lines} onClose={() => setSelectedId(null)} />
         </section>
       )}
       {adding && <CardDialog onSaved={setSelectedId} onClose={() => setAdding(false)} />}

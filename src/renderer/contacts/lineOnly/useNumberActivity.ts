@@ -2,7 +2,6 @@ import { gather, type Gathered } from '#renderer/data/gather.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { remoteNumber } from '#shared/callKind.ts'
-import type { KnownLine } from '#shared/lines.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
@@ -12,7 +11,7 @@ export type ContactActivityItem = { timestamp: number } & (
   | { type: 'voicemail'; data: VoicemailRecord }
 )
 
-/** Per conversation and per line. */
+/** Of the texts, per conversation. */
 export interface ActivityLimits {
   messages: number
   calls: number
@@ -22,7 +21,7 @@ export interface ActivityLimits {
 
 type Items = Promise<ContactActivityItem[]>
 
-async function readActivity(phone: string, lineIds: string[], limits: ActivityLimits) {
+async function readActivity(phone: string, limits: ActivityLimits) {
   const { conversations, messages, calls, voicemails } = window.kivo
   // Short codes have too few digits for `samePhone`.
   const isTheirs = (number: string) => number === phone || samePhone(number, phone)
@@ -36,34 +35,31 @@ async function readActivity(phone: string, lineIds: string[], limits: ActivityLi
       data: { id, direction, body, attachments: attachments.length },
     }))
   }
-  async function readCalls(lineId: string): Items {
-    const rows = await calls.list(lineId, { limit: limits.calls })
+  async function readCalls(): Items {
+    const rows = await calls.listWith([phone], { limit: limits.calls })
     return rows
       .filter((call) => isTheirs(remoteNumber(call)))
       .map((data) => ({ type: 'call', timestamp: data.created_at, data }))
   }
-  async function readVoicemails(lineId: string): Items {
-    const rows = limits.voicemails ? await voicemails.list(lineId, { limit: limits.voicemails }) : []
+  async function readVoicemails(): Items {
+    const rows = limits.voicemails ? await voicemails.listWith([phone], { limit: limits.voicemails }) : []
     return rows
       .filter(({ from_number }) => isTheirs(from_number))
       .map((data) => ({ type: 'voicemail', timestamp: data.created_at, data }))
   }
 
-  const reads = [readMessages, ...lineIds.flatMap((id) => [() => readCalls(id), () => readVoicemails(id)])]
-  const { rows, incomplete } = await gather(reads, (read) => read())
+  const { rows, incomplete } = await gather([readMessages, readCalls, readVoicemails], (read) => read())
   return { rows: rows.sort((one, other) => other.timestamp - one.timestamp).slice(0, limits.total), incomplete }
 }
 
 export type NumberActivity = Load<Gathered<ContactActivityItem>>
 
 /** One number's texts, calls and voicemails, newest first. */
-export function useNumberActivity(phone: string, lines: readonly KnownLine[], limits: ActivityLimits): NumberActivity {
-  const lineIds = lines.map(({ id }) => id)
-  return useLoad({
-    key: ['contacts', 'numberActivity', phone, lineIds, limits],
-    load: () => readActivity(phone, lineIds, limits),
+export const useNumberActivity = (phone: string, limits: ActivityLimits): NumberActivity =>
+  useLoad({
+    key: ['contacts', 'numberActivity', phone, limits],
+    load: () => readActivity(phone, limits),
   })
-}
 
 export const countOf = ({ data }: NumberActivity, type: ContactActivityItem['type']): number =>
   data?.rows.filter((item) => item.type === type).length ?? 0

@@ -1,7 +1,7 @@
 import './contactList.css'
 import { memo, useMemo } from 'react'
 
-import { contactCrisis, isOpenCrisisCall } from '#renderer/contacts/story/contactCrisis.ts'
+import { contactCrisis } from '#renderer/contacts/story/contactCrisis.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import type { Entry } from '#renderer/data/directory.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
@@ -34,12 +34,11 @@ export interface ContactListProps {
 }
 
 export function ContactList({ entries, query, directory, activity, lines, selectedId, onSelect }: ContactListProps) {
-  const { calls, voicemails, convs } = activity
+  const { latestCalls, openCrises, convs } = activity
   const today = useNow('day').getTime()
   const lineName = lineNameIn(lines)
   const owners = usePastOwners()
-  const latest = useMemo(() => latestByPhone({ calls, voicemails, convs }, owners), [calls, voicemails, convs, owners])
-  const openCrises = useMemo(() => calls.filter(isOpenCrisisCall), [calls])
+  const latest = useMemo(() => latestByPhone({ latestCalls, convs }, owners), [latestCalls, convs, owners])
 
   return (
     <div className="kivo-contact-list">

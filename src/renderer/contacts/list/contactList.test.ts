@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 
-import { testCall } from '#renderer/calls/model/testCalls.ts'
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { withChanges } from '#renderer/data/directory.ts'
 
@@ -43,16 +42,10 @@ test('a duplicate shares a whole number or an address', () => {
   expect(possibleDuplicates(maya, [maya, ...others]).map(({ person_id }) => person_id)).toEqual(['phone', 'email'])
 })
 
-test('a row tells the latest activity, a call before its own voicemail, and an open crisis before all', () => {
+test('a row tells the latest activity, and an open crisis before all', () => {
   const at = new Date(2026, 2, 10, 9, 5).getTime()
-  const voicemail = { id: 'v', call_id: 'call', line_id: 'front', from_number: TEST_PHONE, created_at: at }
   const latest = latestByPhone({
-    calls: [
-      testCall({ created_at: at }),
-      testCall({ created_at: 1, outcome: 'answered' }),
-      testCall({ created_at: at + 1, direction: 'outbound', to_number: '+15035550142', outcome: 'failed' }),
-    ],
-    voicemails: [{ ...voicemail, duration_s: 3, listened_at: null }],
+    latestCalls: [{ phone: TEST_PHONE, at, kind: 'missed', line_id: 'front' }],
     convs: [],
   })
   const subtitle = (fields = {}, crisisAt?: number) =>

@@ -1,7 +1,6 @@
-import { neverLeft } from '#renderer/calls/model/callItems.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
-import { kindOf, remoteNumber, type CallKind } from '#shared/callKind.ts'
+import type { CallKind } from '#shared/callKind.ts'
 import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
 import { phoneKey } from '#shared/phone.ts'
@@ -25,9 +24,9 @@ interface Latest {
   lineId: string
 }
 
-/** The latest call, voicemail or text by phone key, or by the id of whoever had the number then. At the same moment a call wins over its voicemail. */
+/** The latest call or text by phone key, or by the id of whoever had the number then. */
 export function latestByPhone(
-  { calls, voicemails, convs }: Pick<Activity, 'calls' | 'voicemails' | 'convs'>,
+  { latestCalls, convs }: Pick<Activity, 'latestCalls' | 'convs'>,
   owners: readonly PastOwner[] = [],
 ) {
   const latest = new Map<string, Latest>()
@@ -35,9 +34,7 @@ export function latestByPhone(
     const key = (at !== null && pastOwnerAt(owners, phone, at)?.personId) || matchKey(phone)
     if (key && at !== null && at > (latest.get(key)?.at ?? -Infinity)) latest.set(key, { at, what, lineId })
   }
-  for (const call of calls)
-    if (!neverLeft(call)) note(remoteNumber(call), call.created_at, CALL_WORDS[kindOf(call, false)], call.line_id)
-  for (const { from_number, created_at, line_id } of voicemails) note(from_number, created_at, 'Voicemail', line_id)
+  for (const { phone, at, kind, line_id } of latestCalls) note(phone, at, CALL_WORDS[kind], line_id)
   for (const { contact_phone, last_message_at, line_id } of convs) note(contact_phone, last_message_at, 'Text', line_id)
   return latest
 }

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
 import './contactStory.css'
 import { AboutBlock, AboutSub } from '#renderer/contacts/about/AboutBlock.tsx'
@@ -31,6 +31,8 @@ import { StoryHeader } from './StoryHeader.tsx'
 import { useStoryFaxes } from './useStoryFaxes.ts'
 import { useStoryInput, withoutSharers } from './useStoryInput.ts'
 
+const ROWS = 80
+
 export interface ContactStoryProps {
   contact: PersonRecord
   /** A colleague has deleted or merged the contact, which stays open for an unsaved note. */
@@ -50,7 +52,6 @@ export interface ContactStoryProps {
 /** Everything about one contact. Key it by the contact, so that nothing typed carries over to the next. */
 export function ContactStory(props: ContactStoryProps) {
   const { contact, contacts, knownTags, lines, members, activity, paymentsView, changes, onEdit } = props
-  const { calls, voicemails } = activity
   const now = useNow().getTime()
   const zone = usePracticeZone()
   const firstName = contact.first_name.trim()
@@ -58,11 +59,14 @@ export function ContactStory(props: ContactStoryProps) {
   const lineName = useMemo(() => lineNameIn(lines), [lines])
   const owners = usePastOwners()
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
-  const { texts, visits: booked, calendar, ...read } = useStoryInput(contact, wasTheirs, activity, lines, members)
+  const [most, setMost] = useState(ROWS)
+  const input = useStoryInput(contact, wasTheirs, activity, lines, members, most)
+  const { calls, voicemails, texts, visits: booked, calendar, reach, ...read } = input
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
-  const crisis = useMemo(() => contactCrisis(calls, wasTheirs), [calls, wasTheirs])
+  const { openCrises } = activity
+  const crisis = useMemo(() => contactCrisis([...openCrises, ...calls], wasTheirs), [openCrises, calls, wasTheirs])
   const placement = crisis && crisisPlacement(crisis, now)
   const inHeader = placement === 'story' ? null : crisis
   const crisisInBlock = inHeader?.id
@@ -75,7 +79,7 @@ export function ContactStory(props: ContactStoryProps) {
   }, [contact, contacts, owners])
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
   const nextVisit = nextVisitOf(visits, now)
-  const rows = useMemo(
+  const story = useMemo(
     () =>
       buildStory({
         contact,
@@ -109,6 +113,8 @@ export function ContactStory(props: ContactStoryProps) {
     ],
   )
 
+  const rows = story.slice(0, most).filter(({ at }) => at >= reach)
+
   return (
     <section className="kivo-contact-story" aria-label={listName(contact)}>
       <StoryHeader
@@ -129,13 +135,15 @@ export function ContactStory(props: ContactStoryProps) {
           firstName={firstName}
           lineName={lineName(inHeader.line_id)}
           now={now}
-          onChanged={activity.reload}
+          onChanged={read.reload}
         />
       )}
       <div className="kivo-contact-story__columns">
         <StoryColumn
           contact={contact}
           rows={rows}
+          hasOlder={rows.length < story.length || reach > -Infinity}
+          showOlder={async () => setMost(2 * most)}
           now={now}
           loading={read.loading}
           incomplete={read.incomplete || fax.incomplete}

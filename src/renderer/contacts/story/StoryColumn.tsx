@@ -1,5 +1,6 @@
 import './storyColumn.css'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
@@ -45,13 +46,16 @@ const STORY_ICON: Record<StoryRow['icon'], KivoIcon | undefined> = {
 export interface StoryColumnProps {
   contact: PersonRecord
   rows: readonly StoryRow[]
+  hasOlder: boolean
+  showOlder: () => Promise<void>
   now: number
   loading: boolean
   incomplete: boolean
   reload: () => unknown
 }
 
-export function StoryColumn({ contact, rows, now, loading, incomplete, reload }: StoryColumnProps) {
+export function StoryColumn(props: StoryColumnProps) {
+  const { contact, rows, hasOlder, showOlder, now, loading, incomplete, reload } = props
   const days = rows.map(({ at }) => (at ? storyDayLabel(at, now) : COPY.storyNoDate))
   return (
     <div className="kivo-story-column" aria-busy={loading}>
@@ -80,6 +84,7 @@ export function StoryColumn({ contact, rows, now, loading, incomplete, reload }:
           ])}
         </TimeSpine>
       )}
+      {hasOlder && <ShowOlder what="calls and texts" load={showOlder} />}
     </div>
   )
 }

@@ -14,7 +14,6 @@ import { capitalize, dots, fmtClock } from '#shared/words.ts'
 import { handledHeading } from './contactCrisis.ts'
 import { visitWhen } from './storyWords.ts'
 
-const MAX_ROWS = 80
 const CLIP_LENGTH = 90
 const AUTOMATIC_TITLE = { missed_call_text: 'Missed-call text sent', appointment_reminder: 'Reminder sent' }
 
@@ -71,7 +70,7 @@ export interface StoryInput {
   /** Others who had one of the contact's numbers, such as a mother and her daughter: either may have called. */
   sharers?: readonly { first_name: string; wasTheirs: WasTheirs }[]
   wasTheirs: WasTheirs
-  /** Everyone's; the story picks the contact's. */
+  /** With the contact's numbers; the story leaves out those of others who had them. */
   calls: readonly CallHistoryRow[]
   voicemails: readonly VoicemailRecord[]
   texts: readonly StoryText[]
@@ -200,7 +199,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
     link: `/calls?tab=voicemail${call_id && `&call=${encodeURIComponent(call_id)}`}`,
   }))
 
-  return [
+  const rows = [
     ...callRows,
     ...voicemailRows,
     ...texts.map((text) => textRow(text, whoUsed(text.phone, text.created_at))),
@@ -208,8 +207,7 @@ export function buildStory(input: StoryInput): StoryRow[] {
     ...(input.faxes ?? []),
     ...addedRows(input),
   ]
-    .sort((one, other) => other.at - one.at)
-    .slice(0, MAX_ROWS)
+  return rows.sort((one, other) => other.at - one.at)
 }
 
 export const nextVisitOf = (visits: readonly StoryVisit[], now: number): StoryVisit | undefined =>

@@ -16,18 +16,33 @@ import { samePhone } from '#shared/phone.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 
-import type { StoryText, StoryVisit } from './buildStory.ts'
+import type { StoryVisit } from './buildStory.ts'
 
-const TEXTS_PER_CONVERSATION = 30
 const DAYS_BACK = 180
 const DAYS_AHEAD = 365
 /** The client never got these, so they are no contact with the client. */
 const NOT_SENT: readonly MessageStatus[] = ['failed', 'rejected', 'scheduled', 'cancelled']
 const NONE: never[] = []
 
-async function readTexts({ id, contact_phone: phone }: ConversationRecord): Promise<StoryText[]> {
-  const messages = await window.kivo.messages.listDecrypted(id, { limit: TEXTS_PER_CONVERSATION })
-  return messages
+/** Whatever is older may be missing from a list that was read up to this limit, which is newest first. */
+const reachOf = (times: readonly number[], limit: number): number => times[limit - 1] ?? -Infinity
+
+async function readCalls(phones: string[], limit: number) {
+  const { calls, voicemails } = window.kivo
+  const [made, left] = await Promise.all([calls.listWith(phones, { limit }), voicemails.listWith(phones, { limit })])
+  const reaches = [made, left].map((rows) =>
+    reachOf(
+      rows.map(({ created_at }) => created_at),
+      limit,
+    ),
+  )
+  return { calls: made, voicemails: left, reach: Math.max(...reaches) }
+}
+
+async function readTexts({ id, contact_phone: phone }: ConversationRecord, limit: number) {
+  const messages = await window.kivo.messages.listDecrypted(id, { limit, withoutFiles: true })
+  const times = messages.map(({ created_at }) => created_at).toSorted((one, other) => other - one)
+  const texts = messages
     .filter(({ status }) => !NOT_SENT.includes(status))
     .map(({ id, conversation_id, direction, body, created_at, automatic }) => ({
       id,
@@ -38,6 +53,7 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord): Prom
       automatic,
       phone,
     }))
+  return [{ texts, reach: reachOf(times, limit) }]
 }
 
 function readAllVisits(lines: readonly LineRecord[]) {
@@ -108,39 +124,51 @@ export function useVisitsOf(
   return { visits, appointments }
 }
 
-/** One contact's texts and visits. For a component that is keyed by the contact. */
+/** One contact's newest calls and texts, up to `most` of each, and the visits. For a component keyed by the contact. */
 export function useStoryInput(
   contact: PersonRecord,
   wasTheirs: WasTheirs,
   activity: Activity,
   lines: readonly KnownLine[],
   members: readonly ClinicianOption[],
+  most: number,
 ) {
   const phones = useMemo(() => phonesEverOf(contact), [contact])
+  const calls = useLoad({
+    key: ['contacts', 'calls', phones, most],
+    load: () => readCalls(phones, most),
+    live: { signals: ['calls'] },
+    enabled: phones.length > 0,
+    keepPrevious: true,
+  })
   const convs = useMemo(
     () => activity.convs.filter(({ contact_phone }) => hasPhone({ phones }, contact_phone)),
     [activity.convs, phones],
   )
   const texts = useLoad({
-    key: ['contacts', 'texts', convs.map(({ id }) => id)],
-    load: () => gather(convs, readTexts),
+    key: ['contacts', 'texts', convs.map(({ id }) => id), most],
+    load: () => gather(convs, (conversation) => readTexts(conversation, most)),
     live: { signals: ['sms'], pollMs: false },
     keepPrevious: true,
   })
 
-  const allTexts = texts.data?.rows ?? NONE
+  const threads = texts.data?.rows ?? NONE
   const theirTexts = useMemo(
-    () => allTexts.filter(({ phone, created_at }) => wasTheirs(phone, created_at)),
-    [allTexts, wasTheirs],
+    () => threads.flatMap((thread) => thread.texts.filter(({ phone, created_at }) => wasTheirs(phone, created_at))),
+    [threads, wasTheirs],
   )
   const { visits, appointments } = useVisitsOf(wasTheirs, lines, members, contact)
 
   return {
+    calls: calls.data?.calls ?? NONE,
+    voicemails: calls.data?.voicemails ?? NONE,
     texts: theirTexts,
+    /** Calls and texts before that moment may be missing. */
+    reach: Math.max(calls.data?.reach ?? -Infinity, ...threads.map(({ reach }) => reach)),
     visits,
     calendar: appointments.loading ? 'loading' : isIncomplete(appointments) ? 'unknown' : 'known',
-    loading: activity.loading || texts.loading || appointments.loading,
-    incomplete: activity.incomplete || isIncomplete(texts) || isIncomplete(appointments),
-    reload: () => Promise.all([activity.reload(), texts.reload(), appointments.reload()]),
+    loading: activity.loading || calls.loading || texts.loading || appointments.loading,
+    incomplete: activity.incomplete || calls.failed || calls.stale || isIncomplete(texts) || isIncomplete(appointments),
+    reload: () => Promise.all([activity.reload(), calls.reload(), texts.reload(), appointments.reload()]),
   } as const
 }
