@@ -54,7 +54,9 @@ function deviceStatusLine(device: AccountDevice, now: number): StatusLine | null
   }
   const action = current ? 'none' : 'sign_out'
   const holdings = device.holds_links ? 'can open your messages' : 'holds no keys yet'
-  const approved = { sub: dots('Approved', holdings), tone: 'ok', action } as const
+  // Two computers can have one name.
+  const used = !current && lastSeen && lastUsedText(lastSeen, now)
+  const approved = { sub: dots('Approved', holdings, used), tone: 'ok', action } as const
   if (device.usable && device.holds_links) return approved
   if (!current && (status === 'replaced' || device.superseded_at))
     return { sub: notUsedSinceText(lastSeen, now), tone: 'neutral', action }

@@ -20,6 +20,7 @@ test.each<[Partial<AccountDevice>, string, string]>([
   [waiting(ago(25 * 60)), 'Waiting for approval · asked Mar 4', 'approve'],
   [{ status: 'waiting', current: true }, 'Waiting for approval · asked earlier', 'none'],
   [{ status: 'replaced', usable: true, holds_links: true }, 'Approved · can open your messages', 'sign_out'],
+  [{ status: 'approved', last_seen_at: ago(55) }, 'Approved · holds no keys yet · last used 3:05 pm', 'sign_out'],
   [{ status: 'replaced' }, 'Not used since it was reset', 'sign_out'],
   [{ status: 'active', last_seen_at: ago(55) }, 'Signed in · last used 3:05 pm', 'sign_out'],
   [{ platform: 'ios' }, 'not used yet', 'sign_out'],

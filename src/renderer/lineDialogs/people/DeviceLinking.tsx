@@ -105,14 +105,18 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
       title: isPhone ? 'Remove this phone?' : `Remove ${possessive(holderName(held))} computer?`,
       text: isPhone
         ? `It stops getting ${line}. You can link a phone again any time.`
-        : `It stops getting ${line} until they sign in again.`,
+        : `It gets no new keys for ${line}, but goes on reading with those that it has. If it was lost or stolen, sign it out under “Security” in Settings, and reset the security of ${line}.`,
       confirmLabel: 'Remove',
       cancelLabel: 'Keep',
       failureText: 'Could not remove the phone',
       run: () => andRead(deviceLinks.revoke(held.link_id)),
     })
     if (!removed) return
-    setNotice(`${isPhone ? phoneLabel(held) : (held.device_name ?? 'The computer')} no longer gets ${line}.`)
+    setNotice(
+      isPhone
+        ? `${phoneLabel(held)} no longer gets ${line}.`
+        : `${held.device_name ?? 'The computer'} gets no new keys for ${line}.`,
+    )
   }
 
   async function reset() {

@@ -1,18 +1,22 @@
 import './securityTab.css'
 import { Button } from 'antd'
 
+import { DeviceList } from '#renderer/account/devices/DeviceList.tsx'
 import { useTwoStepPortal } from '#renderer/account/devices/useTwoStepPortal.ts'
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { RecoveryCodeRow } from '#renderer/frame/recovery/RecoveryCodeRow.tsx'
 import type { SessionContext } from '#shared/session.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
+import { useToast } from '#ui/useToast.ts'
 
 export function SecurityTab({ session: { baa_status: baa } }: { session: SessionContext }) {
   const security = useSettingsSnapshot().data?.security
   const openPortal = useTwoStepPortal()
+  const toast = useToast()
   const missing = security?.mfa_enabled === false
   return (
     <div className="kivo-security-tab">
@@ -41,15 +45,17 @@ export function SecurityTab({ session: { baa_status: baa } }: { session: Session
             </Button>
           }
         />
+        <RecoveryCodeRow onSaved={() => toast.success('Saved')} />
       </SettingsSection>
+      <DeviceList />
       <SettingsSection
         title="Encrypted with your practice’s keys"
         description="Messages, voicemails and recordings are kept locked with your practice’s keys."
       >
         <CardBody>
           <Banner>
-            <strong>Your password is your encryption key.</strong> If you forget it, encrypted data cannot be recovered.
-            We recommend using a password manager.
+            <strong>Your password is your encryption key.</strong> If you forget it and have no recovery code, encrypted
+            data cannot be recovered. We recommend using a password manager.
           </Banner>
         </CardBody>
       </SettingsSection>
