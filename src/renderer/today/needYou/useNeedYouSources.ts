@@ -44,7 +44,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const conversations = useConversations()
   const { visitors } = useWaitingVisitors()
   const secureChats = useSecureChats(lines)
-  const catchUp = useCatchUp(lines)
+  const catchUp = useCatchUp(knownLines)
   const shutLines = useShutLines()
   const feeds = useFeeds()
   useLiveRefresh(() => Promise.all([conversations.reload(), secureChats.reload()]), {
