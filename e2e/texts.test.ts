@@ -21,6 +21,8 @@ import { run, soon } from './support/steps.ts'
 const FRONT = 'willow-front'
 const MAYA = '+15035550142'
 const WITH_MAYA = `${FRONT}::${MAYA}`
+/** The carrier reports a second later that a text has arrived. */
+const WENT_OUT = expect.stringMatching(/^(sent|delivered)$/) as string
 
 const conversations = async (page: Page) =>
   (await run<ConversationRecord[]>(page, 'conversations.listAll()')).filter(({ line_id }) => line_id === FRONT)
@@ -75,7 +77,8 @@ test('whichever response is lost, a text is sent once and never reported as unse
   const lose = (route: string, times = 1) => service.router.fail(route, { kind: 'lost-answer' }, times)
   const send = (body: string, more = '') =>
     run<SentMessage>(page, `messages.send('${FRONT}', '${MAYA}', '${body}'${more})`)
-  const standings = async () => (await thread(page)).map(({ body, status }) => `${body}: ${status}`)
+  const standings = async () =>
+    (await thread(page)).map(({ body, status }) => `${body}: ${status === 'delivered' ? 'sent' : status}`)
 
   const picture = await run<string>(page, "messages.keepFile('aGk=', 'image/png', 'a.png')")
   lose('POST /lines/:id/sms/send')
@@ -159,14 +162,14 @@ test('a text written without a connection goes out by itself once there is one',
   service.router.fail('POST /lines/:id/sms/send', busy)
   expect(await run(page, `messages.send('${FRONT}', '${MAYA}', 'On my way')`)).toMatchObject({ status: 'failed' })
   service.signal.drop()
-  await vi.waitFor(async () => expect(await thread(page)).toMatchObject([{ status: 'sent' }]), soon)
+  await vi.waitFor(async () => expect(await thread(page)).toMatchObject([{ status: WENT_OUT }]), soon)
   expect(sentTexts(service.world)).toHaveLength(1)
 
   // The signal socket outlasts a short outage.
   service.router.reachOnly((path) => !path.endsWith('/sms/send'))
   expect(await run(page, `messages.send('${FRONT}', '${MAYA}', 'Nearly there')`)).toMatchObject({ status: 'failed' })
   service.router.reachOnly(() => true)
-  await vi.waitFor(async () => expect((await thread(page)).at(-1)).toMatchObject({ status: 'sent' }), soon)
+  await vi.waitFor(async () => expect((await thread(page)).at(-1)).toMatchObject({ status: WENT_OUT }), soon)
   expect(sentTexts(service.world)).toHaveLength(2)
 })
 
@@ -188,7 +191,10 @@ test('a text goes out once though the application ends while it is on its way', 
   await kivo.startAgain()
   const next = await kivo.screen()
   await run(next, `lineKeys.initialize('${PASSWORD}')`)
-  await vi.waitFor(async () => expect((await thread(next)).map(({ status }) => status)).toEqual(['sent', 'sent']), soon)
+  await vi.waitFor(
+    async () => expect((await thread(next)).map(({ status }) => status)).toEqual([WENT_OUT, WENT_OUT]),
+    soon,
+  )
   expect(sentTexts(service.world)).toHaveLength(2)
 })
 
@@ -205,7 +211,7 @@ test('what one computer sends, another shows with its picture, and both know wha
   await run(page, `messages.send('${FRONT}', '${MAYA}', 'The way in', [], undefined, ['${picture}'])`)
   await vi.waitFor(async () => expect(await thread(two)).toHaveLength(1), soon)
   const attachments = [{ mime: 'image/png', size: 2, data_b64: 'aGk=', filename: 'a.png' }]
-  expect(await thread(two)).toMatchObject([{ body: 'The way in', status: 'sent', attachments }])
+  expect(await thread(two)).toMatchObject([{ body: 'The way in', status: WENT_OUT, attachments }])
   textFromClient(service.world, FRONT, { from: MAYA, body: 'Thanks' })
   for (const screen of [page, two])
     await vi.waitFor(async () => expect((await thread(screen)).at(-1)?.body).toBe('Thanks'), soon)

@@ -20,7 +20,9 @@ interface SentText {
   /** When it is to go out; null for those that went at once. */
   sendAt: number | null
   cancelled: boolean
-  /** Whether the carrier has said what became of it. */
+  /** A carrier has it. */
+  isTaken?: boolean
+  /** The carrier has said what became of it. */
   settled?: boolean
 }
 
@@ -119,14 +121,15 @@ function setDelivery(world: World, { envelopeId }: SentText, delivery_status: st
   tellOf(world, copy)
 }
 
-/** Lets every scheduled text go out whose time has come, and reports those that a carrier refused. */
+/** Lets every scheduled text go out whose time has come, and reports what the carriers say of it a moment later. */
 function sendWhatIsDue(world: World): void {
   const refusing = landlines(world).map(phoneHash)
   for (const text of sentTexts(world)) {
     if (text.settled || !hasLeft(world, text)) continue
-    text.settled = true
-    if (refusing.includes(text.toHash)) setDelivery(world, text, 'failed')
-    else if (text.sendAt !== null) setDelivery(world, text, 'sent')
+    const isLeaving = text.sendAt !== null && !text.isTaken
+    text.isTaken = true
+    text.settled = !isLeaving
+    setDelivery(world, text, isLeaving ? 'sent' : refusing.includes(text.toHash) ? 'failed' : 'delivered')
   }
 }
 
