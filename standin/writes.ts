@@ -118,7 +118,7 @@ export const WRITES: Record<string, string> = {
   'POST /lines':
     'phone_number display_name ein legal_name entity_type website emergency_address_id emergency_line_id forwarded_from',
   'PATCH /lines/:id':
-    'display_name timezone forwarding_rule{*} ai_enabled owner{kind person_user_id} caller_id_name_override voicemail_enabled voicemail_greeting voicemail_voice voicemail_ring_seconds hold_music{enabled track_id audio_url} spam_filter{enabled blocked_numbers source}',
+    'display_name timezone forwarding_rule{*} ai_enabled owner{kind person_user_id} caller_id_name_override voicemail_enabled voicemail_greeting voicemail_voice voicemail_ring_seconds hold_music{enabled track_id audio_url} spam_filter{enabled blocked_numbers source} chat_widget_config{*}',
   'DELETE /lines/:id': '',
   'PATCH /lines/:id/status': 'line_status',
   'PATCH /lines/:id/forwarding': 'forwarding_rule{*}',
