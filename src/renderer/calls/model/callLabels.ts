@@ -31,7 +31,9 @@ export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): s
 /** For a caller without a number: it was withheld, or can't be opened here. */
 export const noCallerName = ({ caller_shut }: CallHistoryRow): string => (caller_shut ? 'A caller' : 'Unknown caller')
 
-export const answeredLabel = (item: CallItem): string => by('Answered', item.answeredBy)
+/** The service lists a call while it still rings. */
+export const answeredLabel = ({ call, answeredBy }: CallItem): string =>
+  call.outcome === 'ringing' ? 'Ringing' : by('Answered', answeredBy)
 
 export const callbackLabel = (bestTime: string | null | undefined): string => dots('Wants a call back', bestTime)
 
