@@ -19,8 +19,6 @@ export function joinedPref(prefs: readonly ChannelPref[]): ChannelPref {
   const [wish, ...others] = new Set(prefs.filter((pref) => pref !== 'none'))
   return others.length > 0 ? 'secure_only' : (wish ?? 'none')
 }
-export const stopsTexts = (pref: ChannelPref): boolean => pref === 'no_texts' || pref === 'secure_only'
-export const stopsEmail = (pref: ChannelPref): boolean => pref === 'no_email' || pref === 'secure_only'
 
 export const BCP47_RE = /^[A-Za-z]{2,3}(-[A-Za-z0-9]{2,8}){0,3}$/
 export const E164_RE = /^\+[1-9]\d{6,14}$/

@@ -126,11 +126,13 @@ export function timeLabel(at: number, zone?: string): string {
   return `${hour % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hour < 12 ? 'am' : 'pm'}`
 }
 
+/** "PST" */
+export const zoneName = (at: number, zone: string): string =>
+  formatDate(at, 'zonedClock', zone).replace(/^.*?[AP]M /, '')
+
 /** "PST" where that zone's clock shows another time than this computer's, else empty. */
-export function zoneIfOther(at: number, zone: string | null | undefined): string {
-  if (!zone || timeLabel(at, zone) === timeLabel(at)) return ''
-  return formatDate(at, 'zonedClock', zone).replace(/^.*?[AP]M /, '')
-}
+export const zoneIfOther = (at: number, zone: string | null | undefined): string =>
+  !zone || timeLabel(at, zone) === timeLabel(at) ? '' : zoneName(at, zone)
 
 /**
  * A time on the clock of that zone: "5:00 pm", and "5:00 pm PST" where this computer's clock shows another time. While the

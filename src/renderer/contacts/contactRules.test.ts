@@ -4,27 +4,6 @@ import { consentRow } from './about/consentRow.ts'
 import { optOutState } from './about/languageAccess.ts'
 import { mailtoOf } from './lineOnly/cardRules.ts'
 import { TEST_PHONE, testContact } from './testContacts.ts'
-import { reachActions, textConsentFrom } from './useReach.ts'
-
-const CLEAR = { opted_out: [], blocked: [] }
-const OPTED_OUT = { ...CLEAR, opted_out: ['5035550142'] }
-const BLOCKED = { ...CLEAR, blocked: [TEST_PHONE] }
-
-test.each([
-  { checks: [], consent: 'unknown', canText: true },
-  { checks: [OPTED_OUT, null], consent: 'unknown', canText: true },
-  { checks: [OPTED_OUT, CLEAR], consent: 'ok', canText: true },
-  { checks: [OPTED_OUT, OPTED_OUT], consent: 'opted_out', canText: false },
-  { checks: [OPTED_OUT, BLOCKED], consent: 'blocked', canText: false },
-])('recipient checks that give "$consent" leave Text enabled: $canText', ({ checks, consent, canText }) => {
-  const found = textConsentFrom(TEST_PHONE, checks)
-  expect([found, reachActions({ raw: TEST_PHONE, consent: found }).text.enabled]).toEqual([consent, canText])
-})
-
-test('an emergency code is neither called nor texted, and a number abroad keeps its country code', () => {
-  expect(reachActions({ raw: '911', consent: 'ok' })).toMatchObject({ phone: null, hint: expect.any(String) })
-  expect(reachActions({ raw: '+47 22 12 34 56', consent: 'ok' }).phone).toBe('+4722123456')
-})
 
 test.each([
   { record: { wording_version: 'consent_text_v2' }, title: /^Got consent on Mar 4, 2026/, canAsk: undefined },

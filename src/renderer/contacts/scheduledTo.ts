@@ -4,10 +4,12 @@ import { samePhone } from '#shared/phone.ts'
 /** Texts are scheduled for a week ahead at most, so the newest ones of a conversation include them. */
 const NEWEST = 100
 
-/** What will still be texted to a number. */
-export async function scheduledTo(phone: string): Promise<DecryptedMessage[]> {
+/** What will still be texted to these numbers. */
+export async function scheduledTo(phones: readonly string[]): Promise<DecryptedMessage[]> {
   const { conversations, messages } = window.kivo
-  const theirs = (await conversations.listAll()).filter(({ contact_phone }) => samePhone(contact_phone, phone))
+  const theirs = (await conversations.listAll()).filter(({ contact_phone }) =>
+    phones.some((phone) => samePhone(contact_phone, phone)),
+  )
   const texts = await Promise.all(
     theirs.map(({ id }) => messages.listDecrypted(id, { limit: NEWEST, withoutFiles: true })),
   )

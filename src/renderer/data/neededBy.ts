@@ -25,6 +25,8 @@ interface Kinds {
   videoLink: object
   /** Days on which the practice is closed, joined by commas. */
   closedDays: object
+  /** Visits that are cancelled. Their ids, joined by commas, are the id. */
+  visits: { clients: readonly { clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */
   sender: { address: string }
 }

@@ -5,6 +5,7 @@ import type { PersonRecord } from '#shared/contacts.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import type { Packet } from '#shared/packets.ts'
+import { samePhone } from '#shared/phone.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, plural } from '#shared/words.ts'
 
@@ -30,10 +31,15 @@ const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
 /** The service goes on reminding whoever was sent forms. */
-async function remindersTo(emails: readonly string[], text: (packet: string) => string): Promise<Need[]> {
-  return needsOfEach(await openSends(), async ({ id, packet_name }) => {
+async function remindersTo(
+  emails: readonly string[],
+  text: (packet: string, client: string) => string,
+): Promise<Need[]> {
+  if (emails.length === 0) return []
+  return needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
     const to = (await window.kivo.formsSent.get(id))?.recipient_email
-    return emails.some((email) => sameEmail(email, to)) && { text: text(packet_name), path: '/forms/sent' }
+    const path = `/forms/sent/${encodeURIComponent(id)}`
+    return emails.some((email) => sameEmail(email, to)) && { text: text(packet_name, recipient_name), path }
   })
 }
 
@@ -51,6 +57,14 @@ async function answersOf(client: PersonRecord): Promise<Need[]> {
   return [{ text, path: '/forms/inbox' }]
 }
 
+/** Of the clients of visits that are cancelled. Whoever books by phone gives no address, but their contact has it. */
+async function emailsOf(clients: Extract<Removable, { kind: 'visits' }>['clients']): Promise<string[]> {
+  const contacts = (await window.kivo.people.list()).filter(({ phones }) =>
+    clients.some(({ clientPhone }) => phones.some((phone) => samePhone(phone, clientPhone))),
+  )
+  return [...clients.flatMap(({ clientEmail }) => clientEmail ?? []), ...contacts.flatMap(({ emails }) => emails)]
+}
+
 /** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact' && kivoConfig.practiceScope) {
@@ -60,6 +74,11 @@ export const sendingNeeds: NeedSource = async (thing) => {
     )
     return (await Promise.all([reminders, answersOf(thing.person)])).flat()
   }
+  if (thing.kind === 'visits' && kivoConfig.practiceScope)
+    return remindersTo(
+      await emailsOf(thing.clients),
+      (packet, name) => `${name} still gets email reminders to fill out “${packet}”. To stop them, turn off the link.`,
+    )
   if (thing.kind === 'formerAddress')
     return remindersTo(
       [thing.id],

@@ -21,7 +21,7 @@ const CALENDAR = {
   form_id: 'form',
   enabled: true,
   notify_line_id: null,
-  data: { max_per_slot: 2, weekly_hours: [MONDAY] },
+  data: { max_per_slot: 2, weekly_hours: [MONDAY], timezone: Intl.DateTimeFormat().resolvedOptions().timeZone },
 }
 const LOST = new Error(apiErrorText('test', 503, null))
 
@@ -104,7 +104,10 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
   })
 })
 
-test('a client whose visit the practice cancels is texted, and a text that didn’t go out is told', async () => {
+test.each([
+  { client: 'is texted, and a text that didn’t go out is told', pref: 'none' },
+  { client: 'who asked for no texts isn’t texted, unless somebody decides so', pref: 'no_texts' },
+] as const)('a client whose visit the practice cancels $client', async ({ pref }) => {
   const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10))
   const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'failed' }) as never)
   open(
@@ -115,10 +118,11 @@ test('a client whose visit the practice cancels is texted, and a text that didn�
     },
     {
       lines: {
-        list: async () => [],
         cancelAppointment: async () => {},
+        checkRecipients: async () => ({ opted_out: [], blocked: [] }),
         getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
       },
+      people: { channelPrefs: async () => ({ '+15035550142': pref }) },
       messages: { optOutHints: async () => [], send },
     },
   )
@@ -127,11 +131,15 @@ test('a client whose visit the practice cancels is texted, and a text that didn�
   dialog.getByText(/Ana isn’t told automatically/)
   await press('The practice', 'radio')
   expect(dialog.queryByText(/told automatically/)).toBeNull()
+  const text = dialog.getByRole('switch')
+  await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(pref === 'none')))
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
-  await screen.findByText(/the text didn’t go out/)
-  expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual([
-    ['texting', '+15035550142', expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)],
-  ])
+  if (pref === 'none') await screen.findByText(/the text didn’t go out/)
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)
+  expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual(
+    pref === 'none' ? [['texting', '+15035550142', words]] : [],
+  )
 })
 
 test.each([

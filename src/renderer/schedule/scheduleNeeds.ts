@@ -167,6 +167,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     case 'formerMobile':
     case 'practiceName':
     case 'sender':
+    case 'visits':
       return []
   }
 }

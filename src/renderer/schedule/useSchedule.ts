@@ -137,6 +137,8 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     lineCalendars: calendars,
     calendars: shown.calendars,
     calendarOf: (item: ScheduleItem) => calendarOfVisit(calendars, item, canManage),
+    /** Of the calendar's own clock; null for the practice's. */
+    zoneOf: ({ calendarId }: ScheduleItem) => calendars.find(({ id }) => id === calendarId)?.config?.timezone ?? null,
     filter,
     setFilter,
     items: shown.items,

@@ -3,13 +3,8 @@ import { Select } from 'antd'
 import { pendingHandovers } from '#renderer/contacts/contactChanges.ts'
 import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
 import { useStore } from '#renderer/data/createStore.ts'
-import {
-  CHANNEL_PREF_VALUES,
-  channelPrefValueOf,
-  feesOffOf,
-  stopsTexts,
-  type ChannelPref,
-} from '#shared/contactPayments.ts'
+import { permitFor } from '#shared/clientReach.ts'
+import { CHANNEL_PREF_VALUES, channelPrefValueOf, feesOffOf, type ChannelPref } from '#shared/contactPayments.ts'
 import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
@@ -103,7 +98,8 @@ function ChannelGroup({ contact, onSaved }: ContactSettingsProps) {
         onChange={(next) => save.run(next)}
       />
       {hint && <AboutSub>{hint}</AboutSub>}
-      {stopsTexts(value) && contact.phones.map((phone) => <ScheduledTexts key={phone} phone={phone} />)}
+      {permitFor('text', { pref: value }).may === 'ask' &&
+        contact.phones.map((phone) => <ScheduledTexts key={phone} phone={phone} />)}
     </AboutBlock>
   )
 }

@@ -11,7 +11,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 export function ScheduledTexts({ phone }: { phone: string }) {
   const { data = [], reload } = useLoad({
     key: ['contacts', 'scheduledTo', phone],
-    load: () => scheduledTo(phone),
+    load: () => scheduledTo([phone]),
     live: { signals: ['sms'] },
   })
   async function cancelAll(): Promise<CancelAnswer> {

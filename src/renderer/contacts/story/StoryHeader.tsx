@@ -4,15 +4,16 @@ import './storyHeader.css'
 import { ChoiceMenu } from '#renderer/contacts/ChoiceMenu.tsx'
 import type { ContactChanges } from '#renderer/contacts/contactChanges.ts'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { useReach } from '#renderer/contacts/useReach.ts'
 import { listName } from '#renderer/data/directory.ts'
 import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { navigateTo, openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { andList } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -155,6 +156,11 @@ export function StoryHeader(props: StoryHeaderProps) {
         />
       </div>
       {reach.hint && <p className="kivo-text-quiet">{reach.hint}</p>}
+      {reach.phone && phones.length > 1 && (
+        <p className="kivo-text-quiet">
+          Calls and texts go to {formatPhone(reach.phone)}, not to {andList(phones.slice(1).map(formatPhone))}.
+        </p>
+      )}
       <ErrorLine>{setStatus.error ?? (hasChanged && remove.error)}</ErrorLine>
 
       <ConfirmDanger

@@ -9,7 +9,7 @@ import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
 import { tabOf } from '#renderer/forms/sent/sentWords.ts'
 import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { CHANNEL_PREF_HINT, stopsEmail } from '#shared/contactPayments.ts'
+import { permitFor } from '#shared/clientReach.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
@@ -48,7 +48,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     email: preset.contact?.email?.trim() ?? '',
     phone: phoneFieldText(preset.contact?.phone ?? ''),
   })
-  const pref = useChannelPref(normalizeEmail(client.email))
+  const wish = permitFor('email', { pref: useChannelPref(normalizeEmail(client.email)) }).reason
   const choice = useWhatToSend(preset.what)
   const { what, problem } = choice
   const errors = useFieldErrors({
@@ -105,7 +105,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         </Section>
         <Section label="Client">
           <ClientDetailsFields client={client} onChange={setClient} errors={errors} />
-          {pref && stopsEmail(pref) && <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>}
+          {wish && <Banner>{wish}</Banner>}
           {unfinished && (
             <Banner
               action="Open"

@@ -4,7 +4,8 @@ import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import type { RecipientCheck } from '#shared/bulkTexts.ts'
-import { stopsTexts, type ChannelPref } from '#shared/contactPayments.ts'
+import { permitFor } from '#shared/clientReach.ts'
+import type { ChannelPref } from '#shared/contactPayments.ts'
 
 import {
   addRecipients,
@@ -59,7 +60,9 @@ export async function checkRecipients(lineId: string, phones: string[]): Promise
     window.kivo.lines.checkRecipients(lineId, phones),
     window.kivo.people.channelPrefs(phones).catch((): Record<string, ChannelPref> => ({})),
   ])
-  const unwanted = Object.entries(prefs).flatMap(([phone, pref]) => (stopsTexts(pref) ? phone : []))
+  const unwanted = Object.entries(prefs).flatMap(([phone, pref]) =>
+    permitFor('text', { pref }).may === 'ask' ? phone : [],
+  )
   return { ...check, opted_out: [...check.opted_out, ...unwanted] }
 }
 

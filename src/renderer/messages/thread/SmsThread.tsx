@@ -8,7 +8,7 @@ import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { mixedSenders, textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
-import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
+import { permitFor } from '#shared/clientReach.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
@@ -44,7 +44,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const [serverRefusal, setServerRefusal] = useState<string | null>(null)
   const line = lines.find(({ id }) => id === conv.line_id)
   const phone = conv.contact_phone_norm || conv.contact_phone
-  const pref = useChannelPref(phone)
+  const wish = permitFor('text', { pref: useChannelPref(phone) }).reason
   const owner = lastOwnerOf(usePastOwners(), phone)
   // Whoever has the number now is the one to answer, once they have written here or, as a known client, were written to.
   const isAnothers =
@@ -121,9 +121,9 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
                 </Banner>
               </div>
             )}
-            {pref && stopsTexts(pref) && (
+            {wish && (
               <div className="kivo-sms-thread__block">
-                <Banner>{CHANNEL_PREF_HINT[pref]}</Banner>
+                <Banner>{wish}</Banner>
               </div>
             )}
             <TextComposer

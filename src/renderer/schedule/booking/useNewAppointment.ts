@@ -1,13 +1,12 @@
 import { useMemo, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { CHANNEL_PREF_HINT, stopsTexts } from '#shared/contactPayments.ts'
 import { startOfDay } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -52,9 +51,6 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const [client, setClient] = useState<BookingClient | null>(null)
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
-  const pref = useChannelPref(client?.phone)
-  // Nobody is texted by default before it is known that they want texts.
-  const confirm = confirmChoice ?? (pref !== undefined && !stopsTexts(pref))
   const { data: directory } = useDirectory()
   /** Who else reads what is texted to the client. */
   const sharers = useMemo(() => {
@@ -68,6 +64,9 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
   const calendarId = calendar?.id ?? ''
   const line = lines.find(({ id }) => id === calendarId)
+  const { text } = useReach(client?.phone ?? null, { lineId: line?.id })
+  // Nobody is texted by default before it is known that they want texts.
+  const confirm = confirmChoice ?? text.may === 'yes'
   const firstDay = Math.max(today, opened.shownDay)
   const date = choice.date ?? dayChoices(firstDay, 21, calendar?.config).find(({ closed }) => !closed)?.date ?? null
   const times = useLoad({
@@ -138,9 +137,9 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       setClient(next)
       setConfirm(null)
     },
-    /** Shown where the client asked for no texts. */
     sharers,
-    textHint: pref && stopsTexts(pref) ? CHANNEL_PREF_HINT[pref] : null,
+    /** Why the client gets no text by default. */
+    textHint: text.reason,
     calendar,
     line,
     chooseCalendar: (calendarId: string) => setChoice(({ date }) => ({ calendarId, ...(date && { date }) })),

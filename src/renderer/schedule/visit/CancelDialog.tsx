@@ -1,10 +1,12 @@
 import { useState } from 'react'
 
 import { settle } from '#renderer/data/failure.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { clientFirstName, clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
+import { clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
@@ -47,12 +49,23 @@ function cancelAttempt({ kind, id, calendarId, start }: ScheduleItem, who: Cance
   }
 }
 
+/** Clients are offered the time only within the hours that can be booked. */
+async function opensAgain({ calendarId, start }: ScheduleItem, zone: string | null): Promise<boolean> {
+  const times = await window.kivo.schedule.openTimes(calendarId, dayOf(start, zone ?? undefined))
+  return times?.slots.some((slot) => Date.parse(slot.start) === start) ?? false
+}
+
 export function CancelDialog({ item, schedule }: VisitProps) {
   const [draft, setDraft] = useState(() =>
     initialCancelWho(Date.now(), item.suggestedClientAskedAt ?? schedule.cancelReplies.get(item.id), schedule.zone),
   )
   const [error, setError] = useState<string | null>(null)
   const tell = useCancelledText(item, schedule, draft)
+  const { data: opens } = useLoad({
+    key: ['schedule', 'opensAgain', item.key],
+    load: () => opensAgain(item, schedule.zoneOf(item)),
+    enabled: item.kind === 'appointment' && item.start > schedule.now,
+  })
   const sendOnce = useSendOnce<Outcome>()
   const close = () => schedule.setCancelling(null)
 
@@ -90,9 +103,8 @@ export function CancelDialog({ item, schedule }: VisitProps) {
     >
       <div className="kivo-schedule__stack">
         <p>
-          {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {visitSpan(item, schedule.zone)}. The time
-          opens up again.
-          {!tell.card && ` ${clientFirstName(item)} isn’t told automatically, so call or text to let them know.`}
+          {clientLabel(item)}, {visitDayLabel(item.start, schedule.now)}, {visitSpan(item, schedule.zone)}.
+          {opens && ' The time opens up again.'} {tell.note}
         </p>
         <CancelWhoAsked
           draft={draft}
@@ -103,6 +115,7 @@ export function CancelDialog({ item, schedule }: VisitProps) {
           }}
         />
         {tell.card}
+        <StillUsed thing={{ kind: 'visits', id: item.id, clients: [item] }} onOpen={close} />
       </div>
     </Dialog>
   )

@@ -1,17 +1,16 @@
 import { Switch } from 'antd'
 import { useState } from 'react'
 
-import { useReach } from '#renderer/contacts/useReach.ts'
 import { settle } from '#renderer/data/failure.ts'
-import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import type { CancelWhoDraft } from '#shared/cancelWhoDraft.ts'
-import { apptLabel } from '#shared/day.ts'
-import { pastOwnerAt } from '#shared/phoneOwners.ts'
+import { hourForClient } from '#shared/clientReach.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
@@ -20,37 +19,48 @@ const PERHAPS_TEXTED = 'The visit is cancelled. Kivo can’t tell whether the te
 
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
- * `send` is null where nothing will be texted.
+ * `send` is null where nothing will be texted, and `note` says who tells the client then.
  */
 export function useCancelledText(
   item: ScheduleItem,
-  { textLineFor, zone, now }: Schedule,
+  { textLineFor, zone, zoneOf, now }: Schedule,
   { who, rescheduled }: CancelWhoDraft,
 ) {
-  const [isWanted, setWanted] = useState(true)
+  const [choice, setChoice] = useState<boolean | null>(null)
   const practice = usePracticeName()
   const toast = useToast()
-  const { phone, text } = useReach(item.clientPhone)
-  // Whoever has the number now may be another client.
-  const movedOn = pastOwnerAt(usePastOwners(), phone, Date.parse(item.createdAt ?? '') || item.start)
   const line = textLineFor(item)
-  if (who !== 'practice' || !phone || !line || !text.enabled || movedOn || item.start <= now)
-    return { card: null, send: null }
+  const givenAt = Date.parse(item.createdAt ?? '') || item.start
+  const { phone, text } = useReach(item.clientPhone, { lineId: line?.id, givenAt })
+  if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
 
-  const visit = `${practice}: your visit on ${apptLabel(item.start, zone ?? undefined)} is cancelled.`
+  const first = clientFirstName(item)
+  if (who !== 'practice' || !phone || !line || text.may === 'no') {
+    const reason = phone && text.may === 'no' ? `${text.reason} ` : ''
+    return {
+      card: null,
+      note: `${reason}${first} isn’t told automatically, so call or text to let them know.`,
+      send: null,
+    }
+  }
+
+  const isWanted = choice ?? text.may === 'yes'
+  const visit = `${practice}: your visit on ${hourForClient(item.start, zoneOf(item), zone)} is cancelled.`
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
     const { failure } = await settle(() => textOutcome(lineId, to, words))
     if (failure) toast.warning(failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED, UNTIL_READ)
   }
   return {
+    note: null,
     card: (
       <label className="kivo-schedule__card">
         <span className="kivo-schedule__lines">
           <strong>Text {firstName(item.clientName) ?? 'the client'} that it’s cancelled</strong>
-          <small>{isWanted ? `“${words}”` : `${clientFirstName(item)} won’t know unless you call or text.`}</small>
+          {text.reason && <small>{text.reason}</small>}
+          <small>{isWanted ? `“${words}”` : `${first} won’t know unless you call ${formatPhone(phone)}.`}</small>
         </span>
-        <Switch checked={isWanted} onChange={setWanted} />
+        <Switch checked={isWanted} onChange={setChoice} />
       </label>
     ),
     send: isWanted ? () => send(line.id, phone) : null,

@@ -1,10 +1,10 @@
 import { useContext, useId, useMemo, useState } from 'react'
 
 import './inboxDetail.css'
-import { useReach } from '#renderer/contacts/useReach.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { useWhoWrote } from '#renderer/data/whoWrote.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+
+import { hourForClient, permitFor, untoldBy } from './clientReach.ts'
+
+test.each([
+  { way: 'text', facts: { pref: 'none' }, may: 'yes' },
+  { way: 'text', facts: { pref: 'no_email' }, may: 'yes' },
+  { way: 'text', facts: { pref: 'no_texts' }, may: 'ask' },
+  { way: 'email', facts: { pref: 'secure_only' }, may: 'ask' },
+  { way: 'text', facts: { pref: 'none', optedOut: true }, may: 'no' },
+  { way: 'email', facts: { pref: 'none', givenUp: true }, may: 'no' },
+  { way: 'text', facts: { blocked: true }, may: 'no' },
+  // Contacts that can’t be read are no sign that the client wants texts.
+  { way: 'text', facts: {}, may: 'unknown' },
+] as const)('$way to somebody with $facts: $may', ({ way, facts, may }) => expect(permitFor(way, facts).may).toBe(may))
+
+test('whoever gets no text has to be called, and so has a family whose one text names one of its hours', () => {
+  const visit = (id: string, clientPhone: string | null, start: number) => ({ id, clientPhone, start })
+  const visits = [
+    visit('no phone', null, 9),
+    visit('mother', '+15035550184', 10),
+    visit('daughter', '(503) 555-0184', 11),
+    visit('alone', '+15035550142', 10),
+    visit('twins', '+15035550196', 12),
+    visit('twins', '+15035550196', 12),
+  ]
+  const { missed, sharing } = untoldBy(visits, ({ clientPhone }) => clientPhone !== null)
+  expect(missed.map(({ id }) => id)).toEqual(['no phone'])
+  expect(sharing.map((visits) => visits.map(({ id }) => id))).toEqual([['mother', 'daughter']])
+})
+
+test('a client reads an hour on the calendar’s clock, with its zone where the practice has another', () => {
+  const at = Date.parse('2026-03-04T18:00Z')
+  const [here, there] = ['America/Los_Angeles', 'America/New_York']
+  expect(hourForClient(at, here, here)).toBe('Wed Mar 4, 10:00 am')
+  expect(hourForClient(at, there, here)).toBe('Wed Mar 4, 1:00 pm EST')
+  expect(hourForClient(at, null, here)).toBe('Wed Mar 4, 10:00 am')
+})
