@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest'
 
 import { bulkCheckText, skippedNotice } from './newTextWords.ts'
-import { addRecipients, MAX_RECIPIENTS, parseNumberList, skippedPeople, typedPhone } from './recipients.ts'
+import {
+  addRecipients,
+  MAX_RECIPIENTS,
+  parseNumberList,
+  skippedPeople,
+  typedPhone,
+  unclearNames,
+} from './recipients.ts'
 
 test.each([
   ['(503) 555-0142', '+15035550142'],
@@ -41,4 +48,15 @@ test('the confirmation says how many of the numbers were pasted', () => {
     'Each person gets their own copy from Desk. 1 of them was pasted from a list.',
     'Each person gets their own copy from Desk. All of them were pasted from a list.',
   ])
+})
+
+test('a name doesn’t say which number gets the text if namesakes have it, or the client has several', () => {
+  const contact = (name: string, phone: string, several = false) => ({ name, phone: `+1503555010${phone}`, several })
+  const contacts = [
+    contact('Maria Garcia', '1'),
+    contact('Maria Garcia', '2'),
+    contact('Rosa Diaz', '3', true),
+    contact('Ana Diaz', '4'),
+  ]
+  expect([...unclearNames(contacts)]).toEqual(['Maria Garcia', 'Rosa Diaz'])
 })

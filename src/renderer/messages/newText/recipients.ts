@@ -1,6 +1,7 @@
 // The rules for who is on a new text, and who of them won't get it.
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
 import type { BroadcastResult, RecipientCheck } from '#shared/bulkTexts.ts'
+import { groupBy } from '#shared/groupBy.ts'
 import { emergencyCodeOf, formatPhone, readDialled, samePhone, toE164, toE164Number } from '#shared/phone.ts'
 
 export const MAX_RECIPIENTS = 100
@@ -23,6 +24,14 @@ export const isTextableNumber = (phone: string): boolean =>
   readDialled(phone).kind === 'us' || toE164Number(phone) !== null
 
 export const recipientLabel = ({ phone, name }: Recipient): string => name || formatPhone(phone)
+
+/** The names that don't say which number is meant: of namesakes, and of clients with several numbers. */
+export function unclearNames(contacts: readonly TextContact[]): ReadonlySet<string> {
+  const named = groupBy(contacts, ({ name = '' }) => name)
+  const isUnclear = ([first, ...others]: TextContact[]) =>
+    first?.several || others.some(({ phone, several }) => several || !samePhone(phone, first?.phone))
+  return new Set([...named].flatMap(([name, sharing]) => (name && isUnclear(sharing) ? name : [])))
+}
 
 /** Null while the text isn't one whole number. Nothing is cut to fit: ten digits of a longer number are someone else's. */
 export function typedPhone(text: string): string | null {

@@ -6,6 +6,8 @@ import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import type { RecipientCheck } from '#shared/bulkTexts.ts'
 import { permitFor } from '#shared/clientReach.ts'
 import type { ChannelPref } from '#shared/contactPayments.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
 
 import {
   addRecipients,
@@ -13,6 +15,7 @@ import {
   isTextableNumber,
   recipientLabel,
   skippedPeople,
+  unclearNames,
   type Recipient,
 } from './recipients.ts'
 
@@ -30,8 +33,11 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
   const textable = recipients.filter(({ phone }) => !isEmergencyNumber(phone))
   const isSkipped = (phone: string) => skipped.some((person) => person.phone === phone)
 
+  const contacts = useTextContacts()
+  const unclear = useMemo(() => unclearNames(contacts), [contacts])
+
   return {
-    contacts: useTextContacts(),
+    contacts,
     notAdded,
     setTyped: (typed: string) => setNotAdded((now) => ({ ...now, typed })),
     setPasted: (pasted: string) => setNotAdded((now) => ({ ...now, pasted })),
@@ -43,9 +49,11 @@ export function useRecipients(lineId: string | undefined, initialPhone: string |
     textable,
     /** Those who will get the text. */
     reached: textable.filter(({ phone }) => !isSkipped(phone)),
-    label: (phone: string) =>
+    label: (phone: string) => {
       // The looked-up name comes first: of a shared phone, it names everyone who will read the text.
-      recipientLabel({ phone, name: names[phone] || recipients.find((one) => one.phone === phone)?.name }),
+      const name = names[phone] || recipients.find((one) => one.phone === phone)?.name
+      return name && unclear.has(name) ? dots(name, formatPhone(phone)) : recipientLabel({ phone, name })
+    },
     add: (added: Recipient[]) => setAdded((now) => addRecipients(now.recipients, added)),
     remove: (phone: string) =>
       setAdded((now) => ({ ...now, recipients: now.recipients.filter((one) => one.phone !== phone) })),

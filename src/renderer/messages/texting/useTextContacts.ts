@@ -6,6 +6,8 @@ import { fullName } from '#shared/contacts.ts'
 export interface TextContact {
   phone: string
   name?: string | undefined
+  /** The client has other numbers too. */
+  several?: boolean
 }
 
 const NONE: TextContact[] = []
@@ -15,8 +17,8 @@ export async function listTextContacts(): Promise<TextContact[]> {
   if (kivoConfig.practiceScope) {
     const { entries } = await fetchDirectory()
     return entries.flatMap(({ contact }) => {
-      const [phone] = contact.phones
-      return phone ? { phone, name: fullName(contact) } : []
+      const [phone, ...others] = contact.phones
+      return phone ? { phone, name: fullName(contact), several: others.length > 0 } : []
     })
   }
   const cards = await window.kivo.contacts.listAll()
