@@ -100,6 +100,7 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     allItems: items,
     zone,
     calendar: calendars.find(({ id }) => id === filter),
+    calendars,
     onStartSelecting: () => select(null),
   })
 

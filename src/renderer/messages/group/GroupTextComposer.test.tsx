@@ -113,28 +113,48 @@ const visit = (id: string, caller_name: string, caller_number: string | null, mo
     ...more,
   }) as unknown as LineAppointment
 
-test('whoever is cancelled and can’t be texted is named, so that somebody calls them', async () => {
+const list = async (name: RegExp) =>
+  [...(await screen.findByRole('list', { name })).children].map(({ textContent }) => textContent)
+
+test('everybody who is booked that day and doesn’t get the text, or reads another hour, is named to be called', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 4, 12, 0), toFake: ['Date'] })
+  const booking = { hold_id: 'page', slot_start: '2026-03-05T13:00:00Z', slot_end: '2026-03-05T14:00:00Z' }
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, skipped: { opted_out: 2, no_number: 1 } as never }) },
     lines: {
+      getScheduling: async () => ({ data: { timezone: 'UTC' }, enabled: true, notify_line_id: null }),
       getSchedulingAppointments: async () => [
         visit('1', 'Ana', '+15035550101'),
         visit('2', 'Ben', '+15035550102'),
         visit('3', 'Cleo', null),
         visit('4', 'Dev', '+15035550104'),
         visit('5', 'Eva', '+15035550102', { status: 'cancelled' }),
+        visit('6', 'Ana’s daughter', '+15035550101', { starts_at: '2026-03-05T10:30:00Z' }),
       ],
       checkRecipients: async () => ({ opted_out: ['+15035550102'], blocked: [] }),
     },
-    schedule: { formsBookings: async () => [] },
+    schedule: {
+      formsBookings: async () => [
+        { ...booking, status: 'confirmed', client_name: 'Finn', client_phone: '+15035550106' } as never,
+      ],
+    },
     people: { channelPrefs: async () => ({ '+15035550104': 'secure_only' }) },
     contacts: { batchLookupNames: async () => ({}) },
+    settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) as never },
   })
   openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
-  expect((await screen.findByText(/^Not texted/)).textContent).toBe('Not texted: Ben, Cleo and Dev.')
+  expect(await list(/Call them/)).toEqual([
+    'Ben · Thu Mar 5, 10:00 am · (503) 555-0102',
+    'Cleo · Thu Mar 5, 10:00 am · no phone number',
+    'Dev · Thu Mar 5, 10:00 am · (503) 555-0104',
+    'Finn · Thu Mar 5, 1:00 pm · (503) 555-0106',
+  ])
+  expect(await list(/Tell them the other/)).toEqual([
+    'Ana (Thu Mar 5, 10:00 am) and Ana’s daughter (Thu Mar 5, 10:30 am) · (503) 555-0101',
+  ])
 })
 
 test('when a clinician is out, visits that may be theirs and name no clinician are named', async () => {
@@ -146,6 +166,7 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
     lines: {
+      checkRecipients: async () => ({ opted_out: [], blocked: [] }),
       getSchedulingAppointments: async (lineId) => visits[lineId] ?? [],
       getScheduling: async (lineId) => ({
         data: { clinician_subs: lineId === 'l1' ? ['dana', 'elena'] : ['dana'] },
@@ -153,6 +174,7 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
         notify_line_id: null,
       }),
     },
+    contacts: { batchLookupNames: async () => ({}) },
     schedule: { formsBookings: async () => [] },
   })
   openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
@@ -160,5 +182,5 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
   render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
-  expect((await screen.findByText(/^May not get this text/)).textContent).toMatch(/clinician: Ben \([^)]+\)\.$/)
+  expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /)])
 })

@@ -20,9 +20,10 @@ import {
   progressFraction,
   reachedCount,
   skippedReasonText,
-  notTexted,
 } from './groupTextWords.ts'
-import { useLeftOutOf } from './leftOutNames.ts'
+import { useUntoldOf } from './untold.ts'
+import { UntoldPeople } from './UntoldPeople.tsx'
+import { useCancelledVisits } from './useCancelledVisits.ts'
 import { useGroupTextDetail } from './useGroupTextDetail.ts'
 import { isUnderWay } from './useGroupTexts.ts'
 
@@ -137,7 +138,9 @@ function Replies({ item, replyRows: rows, onOpenConversation }: GroupTextDetailP
   )
 }
 
-function Appointments({ item: { cancel, status, send_at, cancelled_appointments: cancelled } }: { item: BulkText }) {
+function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'lines'>) {
+  const { cancel, status, send_at, cancelled_appointments: cancelled } = item
+  const { data: visits } = useCancelledVisits(item, lines)
   const startsAt = status === 'scheduled' && at(send_at)
   return (
     <>
@@ -159,7 +162,10 @@ function Appointments({ item: { cancel, status, send_at, cancelled_appointments:
         <GroupSection label="Cancelled appointments">
           {cancelled.items.length > 0 ? (
             <Rows
-              rows={cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])}
+              rows={
+                visits?.map(({ client, standing }) => [client, standing]) ??
+                cancelled.items.map(({ client_name, starts_at }) => [client_name ?? 'Client', at(starts_at)])
+              }
             />
           ) : (
             <GroupHint>
@@ -175,7 +181,7 @@ function Appointments({ item: { cancel, status, send_at, cancelled_appointments:
 export function GroupTextDetail(props: GroupTextDetailProps) {
   const { item, lines, onChanged, onClose } = props
   const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
-  const leftOut = useLeftOutOf(item.id)
+  const untold = useUntoldOf(item.id)
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
 
@@ -219,14 +225,14 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
       </GroupSection>
       {status !== 'scheduled' && <GroupProgress item={item} />}
       <Replies {...props} />
-      <Appointments item={item} />
+      <Appointments item={item} lines={lines} />
       <Reasons
         label="Why some failed"
         counts={item.failure_reasons}
         textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
       />
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
-      {leftOut.length > 0 && <GroupHint>{notTexted(leftOut)}</GroupHint>}
+      <UntoldPeople {...untold} />
       <GroupHint>Everyone got their own text. Replies land in each person’s conversation.</GroupHint>
     </GroupPane>
   )

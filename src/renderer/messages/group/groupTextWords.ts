@@ -2,7 +2,7 @@ import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { BulkStatus, BulkText, BulkTextAudienceInfo, GroupMoment } from '#shared/bulkTexts.ts'
 import { formatDate, formatDay, isDay } from '#shared/day.ts'
 import { removePlaceholders } from '#shared/placeholders.ts'
-import { andList, dots, formatCount, plural } from '#shared/words.ts'
+import { dots, formatCount, plural } from '#shared/words.ts'
 
 import { momentInfo } from './moments.ts'
 
@@ -28,7 +28,6 @@ const SKIPPED_REASON_TEXT = new Map([
   ['unavailable', 'Appointment cancelled or moved'],
   ['cancelled', 'Cancelled before sending'],
 ])
-export const notTexted = (names: string[]): string => `Not texted: ${andList(names)}.`
 export const skippedReasonText = (reason: string): string => SKIPPED_REASON_TEXT.get(reason) ?? 'Left out'
 
 /** Empty without a readable time. */

@@ -13,7 +13,6 @@ import {
   type PickMoment,
 } from '#renderer/schedule/model/prefills.ts'
 import { dayNumber, dayShort } from '#renderer/schedule/model/scheduleWords.ts'
-import { useToast } from '#ui/useToast.ts'
 
 const NONE: ReadonlySet<string> = new Set()
 
@@ -27,12 +26,22 @@ interface Shown {
   zone: string | null
   /** The line calendar that the filter names. */
   calendar: Calendar | undefined
+  calendars: readonly Calendar[]
   onStartSelecting: () => void
 }
 
 /** The ways to text several booked clients at once. A tool that doesn't apply is null. */
-export function useGroupTools({ view, days, today, items, allItems, zone, calendar, onStartSelecting }: Shown) {
-  const toast = useToast()
+export function useGroupTools({
+  view,
+  days,
+  today,
+  items,
+  allItems,
+  zone,
+  calendar,
+  calendars,
+  onStartSelecting,
+}: Shown) {
   const available = useBulkAvailable() === true
   // Null outside selection mode.
   const [picked, setPicked] = useState<ReadonlySet<string> | null>(null)
@@ -40,16 +49,9 @@ export function useGroupTools({ view, days, today, items, allItems, zone, calend
   const day = view === 'day' ? days[0] : days.find((one) => one === today)
   const inDayView = available && view === 'day' && picked === null
 
-  function textVisits({ prefill, leftOut }: ReturnType<typeof selectedPrefill>) {
-    const [verb, whom] = leftOut === 1 ? ['isn’t', 'them'] : ['aren’t', 'those']
-    if (leftOut > 0)
-      toast.info(`${leftOut} booked on a booking page ${verb} included. Text ${whom} one by one.`, { seconds: 6 })
-    openGroupText(prefill)
-  }
-
   function textPicked(moment: PickMoment) {
     setPicked(null)
-    textVisits(selectedPrefill(pickedItems, moment))
+    openGroupText(selectedPrefill(pickedItems, moment))
   }
 
   function startSelecting() {
@@ -62,12 +64,12 @@ export function useGroupTools({ view, days, today, items, allItems, zone, calend
       available && calendar && day
         ? {
             label: day === today ? 'Out today' : `Out ${dayShort(day)} ${dayNumber(day)}`,
-            run: () => openGroupText(clinicianOutPrefill(calendar, day, allItems, zone)),
+            run: () => openGroupText(clinicianOutPrefill(calendar, day, allItems, zone, calendars)),
           }
         : null,
     messageDay:
       inDayView && day && startingOn(items, day).some(({ status }) => isLive(status))
-        ? () => textVisits(closedDayPrefill(day, allItems, zone))
+        ? () => openGroupText(closedDayPrefill(day, allItems, zone))
         : null,
     messageGroup: available ? (group: ScheduleItem) => openGroupText(groupVisitPrefill(group)) : null,
     startSelecting: inDayView && items.length > 0 ? startSelecting : null,

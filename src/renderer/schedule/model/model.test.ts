@@ -121,9 +121,25 @@ test('group texts name one clinician only when that is certain, and leave out wh
     ids: ['ana', 'ben'],
     ...day,
   })
+  // Two calendars of one clinician, and a booking page, whose visits a group text can’t reach.
+  const [second, shared] = [
+    { ...calendar({ clinician_subs: ['dana'] }), id: 'second' },
+    { ...calendar({ clinician_subs: ['dana', 'sam'] }), id: 'shared' },
+  ]
+  const [ben, cleo] = testVisits(['ben', TEN, ELEVEN], ['cleo', TEN, ELEVEN]).map((visit, index) => ({
+    ...visit,
+    calendarId: [second, shared][index]?.id ?? '',
+  }))
+  const everybody = [...byHand.slice(0, 1), ...(ben && cleo ? [ben, cleo] : [])]
+  expect(
+    clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, everybody, null, [second, shared]),
+  ).toMatchObject({
+    audience: { ids: ['ana', 'ben'] },
+    concerned: { kind: 'clinician_day', clinician_sub: 'dana', ...day },
+  })
   expect(selectedPrefill(bookings(['page', TEN]), 'running_late')).toMatchObject({
-    prefill: { audience: null },
-    leftOut: 1,
+    audience: null,
+    concerned: { kind: 'appointment_ids', ids: ['page'], ...day },
   })
 })
 
@@ -135,11 +151,11 @@ test('where this computer’s day isn’t the practice’s, a group text names t
   )
   const audience = { kind: 'appointment_ids', ids: ['early', 'late'] }
   for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
-    expect(closedDayPrefill(NINE, visits, zone)).toMatchObject({ prefill: { audience }, leftOut: 0 })
+    expect(closedDayPrefill(NINE, visits, zone)).toMatchObject({ audience })
     expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience })
   }
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  expect(closedDayPrefill(NINE, visits, timeZone).prefill.audience?.kind).toBe('appointments')
+  expect(closedDayPrefill(NINE, visits, timeZone).audience?.kind).toBe('appointments')
 })
 
 test('open times are ordered by moment, once for each calendar, without past or booked ones', () => {

@@ -27,60 +27,75 @@ function theOnly(values: readonly (string | null | undefined)[]): string | undef
 const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string | null): boolean =>
   !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
 
-function chosen(appointments: readonly ScheduleItem[]) {
-  const days = appointments.map(({ start }) => dayOf(start)).sort()
+/** A group text reaches only the appointments of lines' calendars. The composer names the others, so that they are called. */
+function chosen(visits: readonly ScheduleItem[]) {
+  const appointments = visits.filter(({ kind }) => kind === 'appointment')
+  const days = visits.map(({ start }) => dayOf(start)).sort()
   const [from, to] = [days[0], days.at(-1)]
-  const ids = appointments.map(({ id }) => id)
-  const audience: BulkTextAudience | null = from && to ? { kind: 'appointment_ids', ids, from, to } : null
-  return { audience, people: appointments.map((item) => ({ name: clientLabel(item), detail: timeLabel(item.start) })) }
+  const audienceOf = (items: readonly ScheduleItem[]): BulkTextAudience | null =>
+    items.length > 0 && from && to ? { kind: 'appointment_ids', ids: items.map(({ id }) => id), from, to } : null
+  const concerned = audienceOf(visits)
+  return {
+    audience: audienceOf(appointments),
+    ...(concerned && { concerned }),
+    people: appointments.map((item) => ({ name: clientLabel(item), detail: timeLabel(item.start) })),
+  }
 }
 
-/** `items` are those of all calendars: the clinician may have visits on several. */
+interface ClinicianCalendar {
+  id: string
+  name: string
+  config: Pick<SchedulingConfig, 'clinician_subs'> | null
+}
+
+/** `items` are those of all `calendars`: the clinician may have visits on several. */
 export function clinicianOutPrefill(
-  calendar: { id: string; name: string; config: Pick<SchedulingConfig, 'clinician_subs'> | null },
+  calendar: ClinicianCalendar,
   day: number,
   items: readonly ScheduleItem[],
   zone: string | null,
+  calendars: readonly ClinicianCalendar[] = [],
 ): GroupTextPrefill {
   const visits = liveVisits(startingOn(items, day))
   const onCalendar = visits.filter(({ calendarId }) => calendarId === calendar.id)
   const listed = calendar.config?.clinician_subs ?? []
   const clinician_sub = theOnly(listed.length > 0 ? listed : onCalendar.map(({ clinicianSub }) => clinicianSub))
-  const theirs = visits.filter((visit) =>
-    visit.clinicianSub ? visit.clinicianSub === clinician_sub : onCalendar.includes(visit),
-  )
+  const own = calendars.filter(({ config }) => clinician_sub && theOnly(config?.clinician_subs ?? []) === clinician_sub)
   // Visits that the practice booked may name no clinician, and the service would leave them out of the clinician's day.
+  const theirs = visits.filter((visit) =>
+    visit.clinicianSub
+      ? visit.clinicianSub === clinician_sub
+      : onCalendar.includes(visit) || own.some(({ id }) => id === visit.calendarId),
+  )
   const areNamed = theirs.every(({ clinicianSub }) => clinicianSub)
-  return {
+  const days = { from: dayOf(day), to: dayOf(day) }
+  const words = {
     moment: 'clinician_out',
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
-    ...(clinician_sub && areNamed && isPracticeDay(items, day, zone)
-      ? { audience: { kind: 'clinician_day', clinician_sub, from: dayOf(day), to: dayOf(day) } }
-      : chosen(clinician_sub ? theirs : onCalendar)),
-  }
+  } as const
+  if (!clinician_sub) return { ...words, ...chosen(onCalendar) }
+  const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
+  return areNamed && isPracticeDay(items, day, zone)
+    ? { ...words, audience: concerned }
+    : { ...words, ...chosen(theirs), concerned }
 }
 
-export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null) {
+export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {
   if (!isPracticeDay(items, day, zone)) return selectedPrefill(liveVisits(startingOn(items, day)), 'office_closed')
-  const audience: BulkTextAudience = { kind: 'appointments', from: dayOf(day), to: dayOf(day) }
-  const prefill: GroupTextPrefill = { moment: 'office_closed', audience }
-  return { prefill, leftOut: 0 }
+  return { moment: 'office_closed', audience: { kind: 'appointments', from: dayOf(day), to: dayOf(day) } }
 }
 
-/** `leftOut` counts the bookings of booking pages, which a group text can't reach. */
-export function selectedPrefill(selected: readonly ScheduleItem[], moment: GroupMoment) {
+export function selectedPrefill(selected: readonly ScheduleItem[], moment: GroupMoment): GroupTextPrefill {
   const visits = expandItems(selected)
-  const appointments = visits.filter(({ kind }) => kind === 'appointment')
-  const lineId = theOnly(appointments.map(lineOf))
-  const day = theOnly(appointments.map(({ start }) => dayWords(start)))
-  const prefill: GroupTextPrefill = {
+  const lineId = theOnly(visits.filter(({ kind }) => kind === 'appointment').map(lineOf))
+  const day = theOnly(visits.map(({ start }) => dayWords(start)))
+  return {
     moment,
     ...(lineId && { lineId }),
-    audienceLabel: `${plural(appointments.length, 'appointment')}${day ? `, ${day}` : ''}`,
-    ...chosen(appointments),
+    audienceLabel: `${plural(visits.length, 'appointment')}${day ? `, ${day}` : ''}`,
+    ...chosen(visits),
   }
-  return { prefill, leftOut: visits.length - appointments.length }
 }
 
 export const groupVisitPrefill = (group: ScheduleItem): GroupTextPrefill => ({

@@ -1,8 +1,8 @@
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { notTexted } from '#renderer/messages/group/groupTextWords.ts'
+import { UntoldPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import type { BulkTextPreview } from '#shared/bulkTexts.ts'
-import { andList, formatCount, peopleCount } from '#shared/words.ts'
+import { formatCount, peopleCount } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
@@ -12,7 +12,7 @@ import { skippedRows } from './previewWords.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
 import type { GroupCount } from './useGroupCount.ts'
 
-function Figures({ sendable, skipped, daily_limit, names }: BulkTextPreview & { names: string[] }) {
+function Figures({ sendable, skipped, daily_limit }: BulkTextPreview) {
   const leftOut = skippedRows(skipped)
   return (
     <>
@@ -27,7 +27,6 @@ function Figures({ sendable, skipped, daily_limit, names }: BulkTextPreview & { 
               <li key={text}>{text}</li>
             ))}
           </ul>
-          {names.length > 0 && <GroupHint>{notTexted(names)}</GroupHint>}
         </>
       )}
       {sendable > daily_limit && (
@@ -39,7 +38,7 @@ function Figures({ sendable, skipped, daily_limit, names }: BulkTextPreview & { 
   )
 }
 
-function Summary({ counting, error, preview, lastPreview, retry, names }: GroupCount & { names: string[] }) {
+function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
   return (
     <div
       className="kivo-text-quiet kivo-group-composer__summary"
@@ -52,7 +51,7 @@ function Summary({ counting, error, preview, lastPreview, retry, names }: GroupC
           {error} <LinkButton onClick={retry}>Count again</LinkButton>
         </GroupAlert>
       ) : lastPreview ? (
-        <Figures {...lastPreview} names={names} />
+        <Figures {...lastPreview} />
       ) : (
         <GroupHint>Counting who gets it…</GroupHint>
       )}
@@ -61,7 +60,7 @@ function Summary({ counting, error, preview, lastPreview, retry, names }: GroupC
 }
 
 export function AudienceSection(composer: GroupComposer) {
-  const { draft, change, count, fixedRow, prefill, hasAudience, isOver, unassigned } = composer
+  const { draft, change, count, fixedRow, prefill, hasAudience, isOver, untold } = composer
   // Some moments open on selected appointments; the row then says where to select them.
   const rows = TO_GROUPS.filter(({ id }) => id !== 'appointment_ids' || id === fixedRow || id === draft.row)
 
@@ -82,12 +81,8 @@ export function AudienceSection(composer: GroupComposer) {
               <div className="kivo-group-composer__controls">
                 <AudienceControls row={id} composer={composer} />
                 {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
-                {hasAudience && <Summary {...count} names={composer.leftOut} />}
-                {unassigned.length > 0 && (
-                  <GroupAlert>
-                    May not get this text, since their visit names no clinician: {andList(unassigned)}.
-                  </GroupAlert>
-                )}
+                {hasAudience && <Summary {...count} />}
+                <UntoldPeople {...untold} />
               </div>
             ),
           }),

@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeDay } from '#renderer/data/usePracticeZone.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
-import { keepLeftOut } from '#renderer/messages/group/leftOutNames.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
+import { keepUntold } from '#renderer/messages/group/untold.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
@@ -18,12 +18,13 @@ import {
   fixedRowOf,
   initialChoice,
   matchAppointmentDays,
+  prefillAudienceKind,
   type AudienceChoice,
 } from './audienceChoice.ts'
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
-import { useLeftOut, useUnassigned } from './useLeftOut.ts'
+import { useUntold } from './useUntold.ts'
 
 export interface GroupTextComposerProps {
   lines: readonly LineRecord[]
@@ -105,10 +106,11 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
       : null
   const count = useGroupCount(target, body)
-  const leftOut = useLeftOut(target, count.preview, lines)
-  const unassigned = useUnassigned(audience, lines)
+  const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
+  const concerned = (isAsOpened && prefill?.concerned) || audience
+  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
   const sending = useGroupSend(count.count, (item) => {
-    keepLeftOut(item.id, leftOut)
+    keepUntold(item.id, untold)
     onSent(item)
   })
 
@@ -156,8 +158,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     /** The days of the chosen appointments have passed. */
     isOver,
     count,
-    leftOut,
-    unassigned,
+    untold,
     placeholders,
     problems,
     sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),

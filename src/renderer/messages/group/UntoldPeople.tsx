@@ -1,0 +1,31 @@
+import { GroupAlert, GroupHint } from './GroupPane.tsx'
+import type { Untold } from './untold.ts'
+
+function People({ title, people }: { title: string; people: string[] }) {
+  if (people.length === 0) return null
+  return (
+    <div>
+      <GroupHint>{title}</GroupHint>
+      <ul className="kivo-text-quiet kivo-group-pane__untold" aria-label={title}>
+        {people.map((person, index) => (
+          <li key={index}>{person}</li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+/** Whom somebody has to call. */
+export function UntoldPeople({ missed, sharing, perhaps, otherClock, incomplete }: Untold) {
+  return (
+    <>
+      <People title="They don’t get this text. Call them:" people={missed} />
+      <People title="One text goes to each phone and names one hour. Tell them the other:" people={sharing} />
+      <People title="Their visit names no clinician, so they may not get this text:" people={perhaps} />
+      <People title="Their calendar is in another time zone, so the text may name another hour:" people={otherClock} />
+      {incomplete && (
+        <GroupAlert>Some calendars couldn’t be read. Look at the schedule for others who are booked.</GroupAlert>
+      )}
+    </>
+  )
+}

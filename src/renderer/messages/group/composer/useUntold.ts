@@ -1,0 +1,148 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
+import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
+import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
+import type { BulkTextAudience, BulkTextPreview } from '#shared/bulkTexts.ts'
+import { hourForClient, untoldBy } from '#shared/clientReach.ts'
+import { addDay, dayOf } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { formatPhone } from '#shared/phone.ts'
+import { listOf, textOrNull, textsIn } from '#shared/read.ts'
+import { andList, dots } from '#shared/words.ts'
+
+interface Calendar {
+  /** Empty if everybody may be booked there, and for a calendar that can't be read. */
+  clinicians: string[]
+  zone: string | null
+}
+
+async function readCalendars(visits: readonly ScheduleItem[], lines: readonly LineRecord[]) {
+  const ids = lines.map(({ id }) => id).filter((id) => visits.some(({ calendarId }) => calendarId === id))
+  const read = async (id: string): Promise<Calendar> => {
+    const { data } = await window.kivo.lines.getScheduling(id).catch(() => ({ data: null }))
+    return { clinicians: textsIn(listOf(data?.clinician_subs)), zone: textOrNull(data?.timezone) }
+  }
+  return new Map(await Promise.all(ids.map(async (id) => [id, await read(id)] as const)))
+}
+
+/** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
+function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], calendars: Map<string, Calendar>) {
+  const first = audience.kind === 'group_visit' && visits.find(({ id }) => id === audience.session_id)
+  return ({ id, start, calendarId, lineId, clinicianSub }: ScheduleItem): boolean | 'perhaps' => {
+    if (audience.kind === 'appointment_ids') return audience.ids.includes(id)
+    if (audience.kind === 'group_visit') return !!first && calendarId === first.calendarId && start === first.start
+    if (audience.kind === 'appointments')
+      return !audience.line_id || calendarId === audience.line_id || lineId === audience.line_id
+    if (audience.kind !== 'clinician_day') return false
+    if (clinicianSub) return clinicianSub === audience.clinician_sub
+    const { clinicians = [] } = calendars.get(calendarId) ?? {}
+    if (clinicians.length === 0) return 'perhaps'
+    return clinicians.includes(audience.clinician_sub) && (clinicians.length === 1 || 'perhaps')
+  }
+}
+
+function daysOf(audience: BulkTextAudience): [from: string, to: string] | null {
+  const { from, to } =
+    audience.kind === 'group_visit' ? { from: audience.day, to: audience.day } : { from: '', to: '', ...audience }
+  return from && to ? [from, to] : null
+}
+
+/** `text` is the audience that gets the text, and `concerned` everybody who has to hear of it. */
+async function untoldAmong(
+  lineId: string,
+  text: BulkTextAudience | null,
+  concerned: BulkTextAudience,
+  lines: readonly LineRecord[],
+): Promise<Untold> {
+  const days = daysOf(concerned)
+  if (!days) return NOBODY
+  const [from, to] = days
+  // A calendar's day may begin earlier or end later than this computer's.
+  const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+  const visits = rows
+    .filter(
+      ({ status, start, end }) => isLive(status) && end > Date.now() && dayOf(start) >= from && dayOf(start) <= to,
+    )
+    .sort((one, other) => one.start - other.start)
+  const phones = [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
+  const [calendars, practiceZone, check, names] = await Promise.all([
+    readCalendars(visits, lines),
+    readPracticeZone().catch(() => null),
+    phones.length > 0 ? checkRecipients(lineId, phones) : {},
+    phones.length > 0 ? window.kivo.contacts.batchLookupNames(phones) : ({} as Record<string, string>),
+  ])
+
+  const isAudience = text ? isAbout(text, visits, calendars) : () => false
+  const isConcerned = isAbout(concerned, visits, calendars)
+  const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
+  const skipped = new Set(skippedPeople(phones, check).map(({ phone }) => phone))
+  // The service texts the visits on the calendars of lines, and of a clinician only those that name them.
+  const getsText = (visit: ScheduleItem) =>
+    visit.kind === 'appointment' &&
+    !!visit.clientPhone &&
+    !skipped.has(visit.clientPhone) &&
+    isAudience(visit) === true &&
+    (text?.kind !== 'clinician_day' || !!visit.clinicianSub)
+  const { missed, sharing } = untoldBy(
+    visits.filter((visit) => about(visit) === true),
+    getsText,
+  )
+
+  const hourOf = ({ start, calendarId }: ScheduleItem) =>
+    hourForClient(start, calendars.get(calendarId)?.zone, practiceZone)
+  const nameOf = ({ clientName, clientPhone }: ScheduleItem) => clientName ?? names[clientPhone ?? ''] ?? 'A client'
+  const wayTo = ({ clientPhone, clientEmail }: ScheduleItem) => formatPhone(clientPhone) || clientEmail
+  const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? 'no phone number')
+  const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourForClient(visit.start, null, practiceZone)
+  return {
+    missed: missed.map(row),
+    sharing: sharing.map((family) =>
+      dots(andList(family.map((visit) => `${nameOf(visit)} (${hourOf(visit)})`)), family[0] && wayTo(family[0])),
+    ),
+    perhaps: visits.filter((visit) => about(visit) === 'perhaps' && !getsText(visit)).map(row),
+    otherClock: visits.filter((visit) => getsText(visit) && !onPracticeClock(visit)).map(row),
+    incomplete,
+  }
+}
+
+async function untoldOf(
+  lineId: string,
+  text: BulkTextAudience | null,
+  concerned: BulkTextAudience,
+  lines: readonly LineRecord[],
+): Promise<Untold> {
+  if (concerned.kind !== 'numbers') return untoldAmong(lineId, text, concerned, lines)
+  const phones = concerned.numbers
+  const [check, names] = await Promise.all([
+    checkRecipients(lineId, phones),
+    window.kivo.contacts.batchLookupNames(phones),
+  ])
+  return { ...NOBODY, missed: skippedPeople(phones, check).map(({ phone }) => dots(names[phone], formatPhone(phone))) }
+}
+
+/**
+ * Names those whom the text doesn't tell: the service only counts them, and doesn't know of all. Of mailing lists and waitlists
+ * nobody is named.
+ */
+export function useUntold(
+  lineId: string | undefined,
+  text: BulkTextAudience | null,
+  concerned: BulkTextAudience | null,
+  preview: BulkTextPreview | null,
+  lines: readonly LineRecord[],
+  namesHour: boolean,
+): Untold {
+  const { data: found = NOBODY } = useLoad({
+    key: ['messages', 'untold', lineId, text, concerned],
+    load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines) : NOBODY),
+    enabled: !!lineId && concerned !== null,
+  })
+  const untold = namesHour ? found : { ...found, sharing: [], otherClock: [] }
+  // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
+  const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
+  const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
+  return untold.missed.length > 0 && unnamed > 0 ? { ...untold, missed: [...untold.missed, `${unnamed} more`] } : untold
+}

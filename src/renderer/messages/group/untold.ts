@@ -1,0 +1,25 @@
+import { createStore, useStore } from '#renderer/data/createStore.ts'
+
+/** Clients whom a group text doesn't tell what they need to know, so that somebody calls them. Each with hour and phone. */
+export interface Untold {
+  /** They get no text. */
+  missed: string[]
+  /** They share a phone, which gets one text with one of their hours. */
+  sharing: string[]
+  /** Their visit names no clinician, so nobody knows whether they are meant. */
+  perhaps: string[]
+  /** They were told the hour on another clock than the practice's. */
+  otherClock: string[]
+  /** Some calendars couldn't be read. */
+  incomplete: boolean
+}
+
+export const NOBODY: Untold = { missed: [], sharing: [], perhaps: [], otherClock: [], incomplete: false }
+
+/** What the composer found, by group text. After a restart, only the service's counts tell of them. */
+const found = createStore<Record<string, Untold>>({})
+
+export const keepUntold = (groupTextId: string, untold: Untold): void =>
+  found.set((all) => ({ ...all, [groupTextId]: untold }))
+
+export const useUntoldOf = (groupTextId: string): Untold => useStore(found, (all) => all[groupTextId]) ?? NOBODY

@@ -1,0 +1,76 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import type { BulkText } from '#shared/bulkTexts.ts'
+import { apptInZone, DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
+import { conversationId, SAID } from '#shared/messages.ts'
+import { formatPhone, samePhone } from '#shared/phone.ts'
+import { dots } from '#shared/words.ts'
+
+const DAYS_AHEAD = 90
+
+export interface CancelledVisit {
+  id: string
+  client: string
+  /** What is still to be done for the client. */
+  standing: string
+}
+
+/** Whether the client got the group text, as the line's own copies tell. */
+async function wasTold({ line_id, created_at, send_at, finished_at }: BulkText, phone: string): Promise<boolean> {
+  const from = Date.parse(send_at ?? created_at ?? '') - MINUTE_MS
+  const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
+  const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
+  return texts.some(
+    ({ direction, automatic, status, created_at: at }) =>
+      direction === 'outbound' && !automatic && SAID.includes(status) && at >= from && at <= to,
+  )
+}
+
+async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Promise<CancelledVisit[]> {
+  const { items } = item.cancelled_appointments
+  const days = items.flatMap(({ starts_at }) => Date.parse(starts_at ?? '') || [])
+  const now = Date.now()
+  const range = {
+    from: dayOf(Math.min(now, ...days) - DAY_MS),
+    to: dayOf(Math.max(now, ...days) + DAYS_AHEAD * DAY_MS),
+  }
+  const [{ rows }, zone] = await Promise.all([readVisits(lines, range), readPracticeZone().catch(() => null)])
+  const nextOf = (phone: string): ScheduleItem | undefined =>
+    rows
+      .filter(({ clientPhone, status, start }) => isLive(status) && start > now && samePhone(clientPhone, phone))
+      .toSorted((one, other) => one.start - other.start)[0]
+  return Promise.all(
+    items.map(async ({ id, starts_at, client_name }) => {
+      const visit = rows.find((row) => row.id === id)
+      const phone = visit?.clientPhone
+      const when = apptInZone(Date.parse(starts_at ?? ''), zone)
+      const client = dots(client_name ?? visit?.clientName ?? (formatPhone(phone) || 'Client'), when)
+      if (!phone) return { id, client, standing: 'Not told: no phone number' }
+      const next = nextOf(phone)
+      const isTold = await wasTold(item, phone).catch(() => false)
+      const standing = next ? `Booked for ${apptInZone(next.start, zone)}` : 'Needs a new time'
+      return { id, client, standing: dots(!isTold && `Not told: call ${formatPhone(phone)}`, standing) }
+    }),
+  )
+}
+
+/** The visits that a group text cancelled, with whom somebody still has to call. */
+export function useCancelledVisits(item: BulkText, lines: readonly KnownLine[]) {
+  const current = currentLines(lines)
+  return useLoad({
+    key: [
+      'messages',
+      'cancelledVisits',
+      item.id,
+      item.status,
+      item.cancelled_appointments,
+      current.map(({ id }) => id),
+    ],
+    load: () => readCancelled(item, current),
+    enabled: item.cancelled_appointments.items.length > 0,
+    live: { signals: ['sms'] },
+  })
+}
