@@ -47,10 +47,11 @@ export function DueTimeDialog({ initial, onSave, ...dialog }: DueDialogProps & {
 
 export function ReactivateDialog({
   firstName,
+  email,
   now,
   onSave,
   ...dialog
-}: DueDialogProps & { firstName: string | undefined; now: number }) {
+}: DueDialogProps & { firstName: string | undefined; email: string | undefined; now: number }) {
   const zone = usePracticeZone()
   const [picked, setDay] = useState<string | null>(null)
   const day = picked ?? defaultDueDate(now, zone)
@@ -64,8 +65,8 @@ export function ReactivateDialog({
       action={{ label: 'Reactivate', onClick: save }}
     >
       <p className="kivo-dialog__text">
-        {firstName ?? 'The client'} gets a new email with a new link. The old link stays off. Forms already done stay
-        done, and reminders start again for the new date.
+        {firstName ?? 'The client'} gets a new email{email && ` at ${email}`} with a new link. The old link stays off.
+        Forms already done stay done, and reminders start again for the new date.
       </p>
       <Field label="Due date" hint={dueHint(day, zone)} error={refused === day && SEND_PROBLEMS.dayTooEarly} announce>
         {(control) => (

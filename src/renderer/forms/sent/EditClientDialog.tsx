@@ -29,10 +29,17 @@ const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDeta
   phone: phoneFieldText(recipient_phone ?? ''),
 })
 
-export function EditClientDialog({ detail, onClose }: { detail: SentDetail; onClose: () => void }) {
+interface EditClientDialogProps {
+  detail: SentDetail
+  /** The client's address in Contacts, where it isn't the one that the forms went to. */
+  newAddress?: string | null | undefined
+  onClose: () => void
+}
+
+export function EditClientDialog({ detail, newAddress, onClose }: EditClientDialogProps) {
   const toast = useToast()
   const [opened] = useState(() => clientOf(detail))
-  const [client, setClient] = useState(opened)
+  const [client, setClient] = useState({ ...opened, ...(newAddress && { email: newAddress }) })
   const errors = useFieldErrors(validateClient(client))
 
   /** A colleague may have corrected the email meanwhile, and the old one would get a new link. */

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { dueLabel } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
@@ -11,11 +12,13 @@ import { toE164Number } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
-import { BellIcon, CalendarClockIcon, LinkIcon, PhoneIcon, ResetIcon } from '#ui/icons/icons.ts'
+import { AlertTriangleIcon, BellIcon, CalendarClockIcon, LinkIcon, PhoneIcon, ResetIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { DueTimeDialog, ReactivateDialog } from './DueDialogs.tsx'
 import { EditClientDialog } from './EditClientDialog.tsx'
+import { newAddressOf } from './newAddressOf.ts'
 import { isEnded, isLive, tabOf } from './sentWords.ts'
 import { SENT_KEY } from './useSentList.ts'
 
@@ -27,7 +30,7 @@ interface SentActionsProps {
   onReactivated: () => void
 }
 
-type DialogName = 'due' | 'reactivate' | 'edit' | 'resend' | 'revoke'
+type DialogName = 'due' | 'reactivate' | 'edit' | 'remind' | 'resend' | 'revoke'
 
 export function SentActions({ row, detail, admin, now, onReactivated }: SentActionsProps) {
   const [dialog, setDialog] = useState<DialogName | null>(null)
@@ -60,6 +63,14 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const { busy, error } = action
   const first = firstName(row.recipient_name)
   const phone = toE164Number(useReachNow(detail?.recipient_phone, row.sent_at))
+  const email = detail?.recipient_email
+  const { data: newAddress } = useLoad({
+    key: [...SENT_KEY, 'newAddress', id, email],
+    load: async () => (detail ? newAddressOf(detail) : null),
+    enabled: !!email,
+    live: { signals: ['people'], focus: false, pollMs: false },
+  })
+  const remind = () => action.run(() => formsSent.sendReminder(id), `Reminder emailed${email ? ` to ${email}` : ''}.`)
   const waiting = tabOf(row, now) === 'waiting'
   const live = isLive(row)
   const shell = { busy, error, onClose: () => setDialog(null) }
@@ -78,6 +89,12 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
 
   return (
     <>
+      {newAddress && live && (
+        <p className="kivo-sent-detail__risk">
+          <AlertTriangleIcon size={16} />
+          These forms and their reminders go to {email}. In Contacts, {first ?? 'the client'} has {newAddress}.
+        </p>
+      )}
       <div className="kivo-sent-detail__actions">
         {phone && (
           <ActionButton look="filled" onClick={() => openDialer(phone)}>
@@ -89,11 +106,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           button(LinkIcon, 'Copy link', () =>
             action.run(() => formsSent.copyLink(id), 'Link copied. Only this client should use it.'),
           )}
-        {waiting &&
-          admin &&
-          button(BellIcon, 'Send reminder', () =>
-            action.run(() => formsSent.sendReminder(id), 'Reminder sent by email.'),
-          )}
+        {waiting && admin && button(BellIcon, 'Send reminder', () => (newAddress ? open('remind') : remind()))}
         {live && admin && button(CalendarClockIcon, 'Change due date', () => open('due'))}
         {isEnded(row) && admin && button(ResetIcon, 'Reactivate', () => open('reactivate'))}
         {admin && (
@@ -124,9 +137,26 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         />
       )}
       {dialog === 'reactivate' && (
-        <ReactivateDialog {...shell} firstName={first} now={now} onSave={(day) => void reactivate(day)} />
+        <ReactivateDialog {...shell} firstName={first} email={email} now={now} onSave={(day) => void reactivate(day)} />
       )}
-      {dialog === 'edit' && detail && <EditClientDialog detail={detail} onClose={shell.onClose} />}
+      {dialog === 'edit' && detail && (
+        <EditClientDialog detail={detail} newAddress={live ? newAddress : null} onClose={shell.onClose} />
+      )}
+      {dialog === 'remind' && (
+        <Dialog
+          {...shell}
+          title={`Send the reminder to ${email}?`}
+          action={{ label: 'Change the email', onClick: () => open('edit') }}
+        >
+          <p className="kivo-dialog__text">
+            {first ?? 'The client'} has another email in Contacts: {newAddress}. If {email} is someone else’s, they
+            would learn who your client is. Changing it here sends a new link to the right one.
+          </p>
+          <LinkButton disabled={busy} onClick={remind}>
+            Send it to {email} all the same
+          </LinkButton>
+        </Dialog>
+      )}
       {dialog === 'resend' && (
         <Dialog
           {...shell}

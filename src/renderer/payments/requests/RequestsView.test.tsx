@@ -2,6 +2,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { testContact } from '#renderer/contacts/testContacts.ts'
 import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PaymentRequestPage, PaymentRequestRow, PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
@@ -73,7 +74,7 @@ test('of two quick changes the later one stays, and a refused reminder can be se
   await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
 })
 
-test('no reminder goes to a number that the client has given up since', async () => {
+test('no reminder goes to a number or address that the client has given up since', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -83,11 +84,13 @@ test('no reminder goes to a number that the client has given up since', async ()
     rowOf('Ben', { recipient: 'ben@example.com', created_at }),
     rowOf('Cleo', { recipient: '+15035550143', created_at, person_id: 'cleo' }),
     rowOf('Cleo’s mother', { recipient: '+15035550143', created_at, person_id: 'mother' }),
+    rowOf('Dev', { recipient: 'dev@old.example', created_at, person_id: 'merged' }),
   ]
   const owner = { phone: '+15035550142', until: Date.parse('2026-03-02'), phoneNow: '+15035550199', shared: false }
   playKivo({
     payments: { list: async () => pageOf(...rows), remind },
     people: {
+      list: async () => [testContact({ person_id: 'dev', merged_ids: ['merged'], emails: ['dev@example.com'] })],
       pastOwners: async () => [
         { ...owner, personId: 'ana', name: 'Ana' },
         { ...owner, personId: 'cleo', name: 'Cleo', phone: '+15035550143', shared: true },
@@ -95,10 +98,10 @@ test('no reminder goes to a number that the client has given up since', async ()
     },
   })
   show()
-  for (const name of ['Ana', 'Cleo'])
+  for (const name of ['Ana', 'Cleo', 'Dev'])
     await userEvent.click(await screen.findByRole('button', { name: `Remind, ${name}` }))
-  const alerts = (await screen.findAllByRole('alert')).map(({ textContent }) => textContent)
-  expect(alerts).toEqual([expect.stringMatching(/^Not sent/), expect.stringMatching(/^Not sent/)])
+  await waitFor(() => expect(screen.getAllByRole('alert')).toHaveLength(3))
+  for (const alert of screen.getAllByRole('alert')) expect(alert.textContent).toMatch(/^Not sent/)
   for (const name of ['Ben', 'Cleo’s mother'])
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))

@@ -2,9 +2,11 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
+import { idsOf } from '#shared/contacts.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'
 import { samePhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 
 import { errorWords } from './requestsCopy.ts'
 import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
@@ -22,8 +24,7 @@ const METHODS = { remind: 'remind', send_now: 'sendNow', send_again: 'sendAgain'
 const wordsNow = (kind: SendKind, record: PaymentRequestRow | null) => afterActionWords(kind, record, Date.now())
 
 /** The service sends to where the request went first, and that phone may be somebody else's by now. */
-async function hasNewNumber({ recipient, has_payer, created_at, person_id }: PaymentRequestRow): Promise<boolean> {
-  if (!recipient || has_payer) return false
+async function hasNewNumber({ recipient, created_at, person_id }: PaymentRequestRow): Promise<boolean> {
   const at = timeIn(created_at) ?? Date.now()
   const owners = await window.kivo.people.pastOwners().catch(() => [])
   // Somebody of the family may have kept the number.
@@ -34,6 +35,20 @@ async function hasNewNumber({ recipient, has_payer, created_at, person_id }: Pay
   return !!owner && !samePhone(owner.phoneNow, recipient)
 }
 
+/** Contacts don't keep the email addresses that they gave up, so it is one that the client doesn't have. */
+async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promise<boolean> {
+  const contacts = person_id ? await window.kivo.people.list().catch(() => []) : []
+  const client = contacts.find((contact) => idsOf(contact).some((id) => id === person_id))
+  return !!client && !client.emails.some((email) => sameEmail(email, recipient))
+}
+
+async function obstacleTo(record: PaymentRequestRow): Promise<'NUMBER_CHANGED' | 'ADDRESS_CHANGED' | null> {
+  const { recipient, has_payer } = record
+  if (!recipient || has_payer) return null
+  if (recipient.includes('@')) return (await hasNewAddress(record)) ? 'ADDRESS_CHANGED' : null
+  return (await hasNewNumber(record)) ? 'NUMBER_CHANGED' : null
+}
+
 /** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
 export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
   const [notes, setNotes] = useState<Readonly<Record<string, RowNote>>>({})
@@ -41,11 +56,11 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
   const note = (requestId: string, own: RowNote) => setNotes((before) => ({ ...before, [requestId]: own }))
 
   const action = useAction(
-    async (record: PaymentRequestRow, kind: SendKind) =>
-      (await hasNewNumber(record))
-        ? { error: { code: 'NUMBER_CHANGED' } }
-        : // After a lost answer, the main process sends the first attempt's key again.
-          window.kivo.payments[METHODS[kind]](record.id, crypto.randomUUID()),
+    async (record: PaymentRequestRow, kind: SendKind) => {
+      const code = await obstacleTo(record)
+      // After a lost answer, the main process sends the first attempt's key again.
+      return code ? { error: { code } } : window.kivo.payments[METHODS[kind]](record.id, crypto.randomUUID())
+    },
     {
       keyOf: ({ id }) => id,
       onFailed: (failure, { id }, kind) => {
