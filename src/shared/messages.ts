@@ -29,6 +29,9 @@ export type MessageStatus =
   | 'scheduled'
   | 'cancelled'
 
+/** The client has these, or wrote them. Whatever tells what was said leaves out all others. */
+export const SAID: readonly MessageStatus[] = ['new', 'read', 'sent', 'delivered']
+
 export const AUTOMATIC_KINDS = ['missed_call_text', 'appointment_reminder'] as const
 export type AutomaticKind = (typeof AUTOMATIC_KINDS)[number]
 
@@ -126,6 +129,19 @@ export interface ListedConversation extends ConversationRecord {
   unread_text: { body: string; at: number; opts_out: boolean } | null
   /** When the oldest unread text came. */
   unread_since: number | null
+  /** When the newest text came or went out. */
+  said_at: number | null
+}
+
+/** Carriers refused a group text for these people, as for landlines, and nobody has reached them since. */
+export interface UnreachedByGroup {
+  /** Of the refused texts. */
+  ids: string[]
+  line_id: string
+  /** The words that one of them was sent. */
+  body: string
+  created_at: number
+  phones: string[]
 }
 
 /** Where a reader of `ConversationChanges` left off. */

@@ -4,7 +4,7 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { ConversationPreview, ConversationRecord, MessageStatus } from '#shared/messages.ts'
+import { SAID, type ConversationPreview, type ConversationRecord, type MessageStatus } from '#shared/messages.ts'
 
 import { isReply } from './answersStore.ts'
 import type { StoredStatus } from './textRules.ts'
@@ -44,12 +44,14 @@ type ListedRow = ConversationRecord &
     unread_enc: Buffer | null
     unread_at: number
     unread_since: number | null
+    said_at: number | null
     opts_out: 0 | 1
   }
 
 /** A text without its files, which can run to megabytes. */
 export type ThreadRow = Omit<MessageRow, 'attachments_enc' | 'telnyx_message_id'> & { has_files: 0 | 1 }
 
+const SAID_IN_SQL = SAID.map((status) => `'${status}'`).join()
 const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
   ORDER BY created_at DESC, rowid DESC LIMIT 1`
 const UNREAD = `c.unread_count > 0 AND conversation_id = c.id AND direction = 'inbound' AND status = 'new'`
@@ -86,7 +88,9 @@ export function createThreadsStore(getDb: () => Database) {
       .prepare<[string, string], ListedRow>(
         `SELECT c.*, m.body_enc, m.direction, m.status, m.automatic,
            unread.body_enc AS unread_enc, unread.created_at AS unread_at, unread.opt_out IS NOT NULL AS opts_out,
-           (SELECT min(created_at) FROM messages WHERE ${UNREAD}) AS unread_since
+           (SELECT min(created_at) FROM messages WHERE ${UNREAD}) AS unread_since,
+           (SELECT created_at FROM messages WHERE conversation_id = c.id AND status IN (${SAID_IN_SQL})
+             ORDER BY created_at DESC LIMIT 1) AS said_at
          FROM json_each(?) asked CROSS JOIN conversations c ON c.id = asked.value CROSS JOIN lines l ON l.id = c.line_id
          LEFT JOIN messages m ON m.rowid = (${NEWEST_TEXT}) LEFT JOIN messages unread ON unread.rowid = (${UNREAD_TEXT})
          WHERE l.practice_id = ?`,

@@ -1,9 +1,12 @@
+import { useMemo } from 'react'
+
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { useConversations } from '#renderer/messages/useConversations.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import type { LatestCall } from '#shared/callKind.ts'
 import type { KnownLine } from '#shared/lines.ts'
-import type { ConversationRecord } from '#shared/messages.ts'
+import type { ListedConversation } from '#shared/messages.ts'
 
 const NONE: never[] = []
 
@@ -11,7 +14,7 @@ export interface Activity {
   /** With each number. */
   latestCalls: readonly LatestCall[]
   openCrises: readonly CallHistoryRow[]
-  convs: readonly ConversationRecord[]
+  convs: readonly ListedConversation[]
   loading: boolean
   incomplete: boolean
   reload: () => Promise<void>
@@ -34,17 +37,13 @@ export function useActivity(): Activity {
     // Also polled: a crisis call must show even if its event was missed.
     live: { signals: ['calls'] },
   })
-  const convs = useLoad({
-    key: ['contacts', 'conversations'],
-    load: () => window.kivo.conversations.listAll(),
-    live: { signals: ['sms'], pollMs: false },
-    compare: false,
-  })
-  const reads = [calls, crises, convs]
+  const conversations = useConversations()
+  const convs = useMemo(() => [...(conversations.data?.values() ?? [])], [conversations.data])
+  const reads = [calls, crises, conversations]
   return {
     latestCalls: calls.data ?? NONE,
     openCrises: crises.data ?? NONE,
-    convs: convs.data ?? NONE,
+    convs,
     loading: reads.some(({ loading }) => loading),
     incomplete: reads.some(({ failed, stale }) => failed || stale),
     reload: async () => void (await Promise.all(reads.map(({ reload }) => reload()))),

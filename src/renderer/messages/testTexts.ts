@@ -12,6 +12,7 @@ export const testConversation = (more: Partial<ListedConversation> = {}): Listed
   preview: null,
   unread_text: null,
   unread_since: null,
+  said_at: more.last_message_at ?? 1,
   ...more,
 })
 

@@ -8,6 +8,7 @@ import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import type { CallKind } from '#shared/callKind.ts'
 import { apptLabel, DAY_MS, dayOf } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
+import { SAID } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { dots } from '#shared/words.ts'
@@ -41,7 +42,9 @@ async function readTexts(phone: string) {
   for (const { id, line_id, contact_phone } of await window.kivo.conversations.listAll()) {
     if (!samePhone(contact_phone, phone)) continue
     const messages = await window.kivo.messages.listDecrypted(id, { limit: 20 })
-    const newestFirst = messages.toSorted((one, other) => other.created_at - one.created_at)
+    const newestFirst = messages
+      .filter(({ status }) => SAID.includes(status))
+      .toSorted((one, other) => other.created_at - one.created_at)
     threads.push(
       newestFirst.map(({ id: key, created_at, body }) => ({ id: key, lineId: line_id, at: created_at, body })),
     )

@@ -71,8 +71,8 @@ test('a link opens a voicemail that is older than the listed calls', async () =>
   expect(await screen.findByText('It stays new until you’ve heard it.')).toBeTruthy()
 })
 
-test('a call’s history leaves out what the number’s former holder did with it', async () => {
-  const message = (id: string, created_at: number, body: string) => ({ id, created_at, body })
+test('a call’s history leaves out what the number’s former holder did with it, and texts that never went out', async () => {
+  const message = (id: string, created_at: number, body: string, status = 'read') => ({ id, created_at, body, status })
   openCalls('call=now', [testCall({ id: 'now', created_at: 3000 })], {
     people: {
       pastOwners: async () => [
@@ -83,7 +83,12 @@ test('a call’s history leaves out what the number’s former holder did with i
       listAll: async () => [{ id: 'c', line_id: 'front', contact_phone: TEST_CALLER }] as ListedConversation[],
     },
     messages: {
-      listDecrypted: async () => [message('a', 1500, 'From Ben'), message('b', 2500, 'From Ana')] as DecryptedMessage[],
+      listDecrypted: async () =>
+        [
+          message('a', 1500, 'From Ben'),
+          message('b', 2500, 'From Ana'),
+          message('c', 2600, 'See you at 4', 'scheduled'),
+        ] as DecryptedMessage[],
     },
   })
   await screen.findByText('Text: “From Ana”')

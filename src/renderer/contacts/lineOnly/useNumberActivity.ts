@@ -2,7 +2,7 @@ import { gather, type Gathered } from '#renderer/data/gather.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { remoteNumber } from '#shared/callKind.ts'
-import type { DecryptedMessage } from '#shared/messages.ts'
+import { SAID, type DecryptedMessage } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 
 export type ContactActivityItem = { timestamp: number } & (
@@ -29,7 +29,8 @@ async function readActivity(phone: string, limits: ActivityLimits) {
   async function readMessages(): Items {
     const theirs = (await conversations.listAll()).filter(({ contact_phone }) => isTheirs(contact_phone))
     const threads = await Promise.all(theirs.map(({ id }) => messages.listDecrypted(id, { limit: limits.messages })))
-    return threads.flat().map(({ id, direction, body, attachments = [], created_at }) => ({
+    const said = threads.flat().filter(({ status }) => SAID.includes(status))
+    return said.map(({ id, direction, body, attachments = [], created_at }) => ({
       type: 'message',
       timestamp: created_at,
       data: { id, direction, body, attachments: attachments.length },

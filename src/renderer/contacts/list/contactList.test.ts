@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { withChanges } from '#renderer/data/directory.ts'
+import { testConversation } from '#renderer/messages/testTexts.ts'
 
 import { contactFilter, NO_FILTER, possibleDuplicates } from './contactRules.ts'
 import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'
@@ -46,7 +47,8 @@ test('a row tells the latest activity, and an open crisis before all', () => {
   const at = new Date(2026, 2, 10, 9, 5).getTime()
   const latest = latestByPhone({
     latestCalls: [{ phone: TEST_PHONE, at, kind: 'missed', line_id: 'front' }],
-    convs: [],
+    // A text that waits for its time, or was refused, is nothing that was said.
+    convs: [testConversation({ contact_phone: TEST_PHONE, last_message_at: at + 5, said_at: null })],
   })
   const subtitle = (fields = {}, crisisAt?: number) =>
     listSubtitle(testContact(fields), latest, () => 'Front desk line', crisisAt).text

@@ -35,7 +35,7 @@ export function latestByPhone(
     if (key && at !== null && at > (latest.get(key)?.at ?? -Infinity)) latest.set(key, { at, what, lineId })
   }
   for (const { phone, at, kind, line_id } of latestCalls) note(phone, at, CALL_WORDS[kind], line_id)
-  for (const { contact_phone, last_message_at, line_id } of convs) note(contact_phone, last_message_at, 'Text', line_id)
+  for (const { contact_phone, said_at, line_id } of convs) note(contact_phone, said_at, 'Text', line_id)
   return latest
 }
 

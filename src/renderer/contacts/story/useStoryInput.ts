@@ -11,7 +11,7 @@ import { tidyPayer } from '#shared/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
-import type { ConversationRecord, MessageStatus } from '#shared/messages.ts'
+import { SAID, type ConversationRecord } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/phoneOwners.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
@@ -20,8 +20,6 @@ import type { StoryVisit } from './buildStory.ts'
 
 const DAYS_BACK = 180
 const DAYS_AHEAD = 365
-/** The client never got these, so they are no contact with the client. */
-const NOT_SENT: readonly MessageStatus[] = ['failed', 'rejected', 'scheduled', 'cancelled']
 const NONE: never[] = []
 
 /** Whatever is older may be missing from a list that was read up to this limit, which is newest first. */
@@ -43,7 +41,7 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord, limit
   const messages = await window.kivo.messages.listDecrypted(id, { limit, withoutFiles: true })
   const times = messages.map(({ created_at }) => created_at).toSorted((one, other) => other - one)
   const texts = messages
-    .filter(({ status }) => !NOT_SENT.includes(status))
+    .filter(({ status }) => SAID.includes(status))
     .map(({ id, conversation_id, direction, body, created_at, automatic }) => ({
       id,
       conversation_id,
