@@ -10,6 +10,7 @@ import { createAnswers } from './answersCore.ts'
 import { createAnswersStore, SERVICE } from './answersStore.ts'
 
 const ANA = '+15035550142'
+const BLOCKED = '+15035550166'
 const BEN = '+15035550199'
 const MINUTE = 60_000
 const NOON = Date.parse('2026-12-01T12:00:00Z')
@@ -56,6 +57,7 @@ function practice({ sharing = false } = {}) {
   const answers = createAnswers({
     store: createAnswersStore(getDb),
     followUps: createTestStandings(getDb, () => time.now, clientAt).followUps,
+    isBlocked: async (_line, phone) => phone === BLOCKED,
     open: async (sealed) => sealed.toString(),
     knownSince: () => 0,
     now: () => time.now,
@@ -148,4 +150,29 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect(await reached()).toBe(3)
   call(ANA, 4, 'answered', 300)
   expect(await reached()).toBe(4)
+})
+
+test('whom a group text didn’t reach stays listed until somebody has reached them, or marks it done', async () => {
+  const { answers, text, call } = practice()
+  const [CLEO, DEV] = ['+15035550143', '+15035550144']
+  const closed = (name: string, hour: number) =>
+    `Hi ${name}, we are closed tomorrow, so we can't see you at ${hour}:00.`
+  text(ANA, 0, { body: closed('Ana', 9) })
+  text(BEN, 200, { body: closed('Ben', 10), status: 'rejected' })
+  text(CLEO, 400, { body: closed('Cleo', 11), status: 'rejected' })
+  text(DEV, 20_000, { body: 'Your form is ready.', status: 'rejected' })
+  const phones = async () => (await answers.unreachedByGroups()).map((group) => group.phones)
+  expect(await phones()).toEqual([[BEN, CLEO]])
+  call(CLEO, MINUTE, 'answered', 300)
+  expect(await phones()).toEqual([[BEN]])
+  answers.markUnreachedDone((await answers.unreachedByGroups()).flatMap(({ ids }) => ids))
+  expect(await phones()).toEqual([])
+})
+
+test('what a blocked number sends waits for nobody', async () => {
+  const { answers, asks, unread } = practice()
+  const id = asks(BLOCKED)
+  expect(await answers.isAnswered(id)).toBe(true)
+  await answers.settle('l')
+  expect(unread()).toBe(0)
 })

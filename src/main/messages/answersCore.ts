@@ -1,12 +1,18 @@
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { LaterCall } from '#main/calls/waiting/laterCallsStore.ts'
 import type { FollowUp } from '#shared/callHistory.ts'
-import type { OpenOptOut } from '#shared/messages.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import type { OpenOptOut, UnreachedByGroup } from '#shared/messages.ts'
 import { bareNumber, toE164Number } from '#shared/phone.ts'
 import { endOf, FOUND_MS, waitsSince } from '#shared/waiting.ts'
 import { fold } from '#shared/words.ts'
 
 import { GROUP_TEXT_MS, type AnswersStore, type ClientText, type WrittenText } from './answersStore.ts'
+
+/** Whoever wasn't told of something in the last days may still come for it. */
+const UNREACHED_MS = 7 * DAY_MS
+/** Quiet hours may part the texts of one group text. */
+const GROUP_PAUSE_MS = 12 * HOUR_MS
 
 /** The service puts each client's name and hour into a group text, so its copies differ in a few words. */
 const SHARED_WORDS = 0.7
@@ -14,6 +20,8 @@ const SHARED_WORDS = 0.7
 export interface AnswersDeps {
   store: AnswersStore
   followUps: () => Promise<FollowUpsOf>
+  /** Whether the practice has blocked a number on a line. */
+  isBlocked: (lineId: string, phone: string) => Promise<boolean>
   /** The words of a stored text. */
   open: (sealed: Buffer) => Promise<string>
   /** When this computer first read the line; 0 if it hasn't. */
@@ -31,7 +39,7 @@ function areAlike(one: string, other: string): boolean {
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
-export function createAnswers({ store, followUps, open, knownSince, now }: AnswersDeps) {
+export function createAnswers({ store, followUps, isBlocked, open, knownSince, now }: AnswersDeps) {
   /** The same words to several clients are a group text, which answers none of them. */
   async function isGroupText(text: WrittenText): Promise<boolean> {
     const others = store.besides(text)
@@ -50,6 +58,10 @@ export function createAnswers({ store, followUps, open, knownSince, now }: Answe
     return null
   }
 
+  /** What blocked numbers send is kept, and waits for nobody. */
+  const needsNoAnswer = async (text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<boolean> =>
+    (await isBlocked(text.line_id, text.phone)) || (await endOfText(text, since, repliesUntil)) !== null
+
   /** Marks the texts as read that need no answer any more. Resolves with their lines. */
   async function settle(lineId: string): Promise<string[]> {
     const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS)
@@ -58,14 +70,14 @@ export function createAnswers({ store, followUps, open, knownSince, now }: Answe
     // Later texts may still turn an answer of this moment into a group text.
     const repliesUntil = now() - GROUP_TEXT_MS
     const answered: string[] = []
-    for (const text of store.unread()) if (await endOfText(text, since, repliesUntil)) answered.push(text.id)
+    for (const text of store.unread()) if (await needsNoAnswer(text, since, repliesUntil)) answered.push(text.id)
     return [...new Set([...lines, ...(answered.length > 0 ? store.markRead(answered) : [])])]
   }
 
   /** For a text that this computer has just received: a colleague may have answered it long ago. */
   async function isAnswered(id: string): Promise<boolean> {
     const text = store.unreadText(id)
-    return !text || (await endOfText(text, await followUps(), Infinity)) !== null
+    return !text || needsNoAnswer(text, await followUps(), Infinity)
   }
 
   /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */
@@ -98,8 +110,27 @@ export function createAnswers({ store, followUps, open, knownSince, now }: Answe
     return 0
   }
 
+  /** Whom group texts didn't reach, and nobody has written to or talked with since. */
+  async function unreachedByGroups(): Promise<UnreachedByGroup[]> {
+    const groups: UnreachedByGroup[] = []
+    for (const text of store.refused(now() - UNREACHED_MS)) {
+      const { id, line_id, at, phone } = text
+      const reached = (await reachedAt([phone], at))[phone] ?? 0
+      if (reached > at || !(await isGroupText(text))) continue
+      const body = await open(text.body_enc)
+      const group = groups.find(
+        (one) => one.line_id === line_id && at - one.created_at < GROUP_PAUSE_MS && areAlike(one.body, body),
+      )
+      if (!group) groups.push({ ids: [id], line_id, body, created_at: at, phones: [phone] })
+      else Object.assign(group, { ids: [...group.ids, id], phones: [...new Set([...group.phones, phone])] })
+    }
+    return groups
+  }
+
   return {
     settle,
+    unreachedByGroups,
+    markUnreachedDone: (ids: string[]) => store.markHandled(ids, now()),
     stillOpen,
     isAnswered,
     reachedAt,

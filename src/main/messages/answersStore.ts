@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { isSettled } from '#main/lines/feed/settledStore.ts'
+import { isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import { answersNobody } from '#main/lines/textIds.ts'
 
 /** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
@@ -71,6 +71,14 @@ const prepareStatements = (db: Database) => ({
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
+  refused: db.prepare<[number], WrittenText & { phone: string }>(
+    `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
+       c.contact_phone AS phone
+     FROM messages answer INDEXED BY idx_messages_personal JOIN conversations c ON c.id = answer.conversation_id
+     WHERE answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > ?
+       AND answer.status = 'rejected' AND NOT ${isSettled('handled', 'answer.id')}
+     ORDER BY answer.created_at`,
+  ),
   besides: db.prepare<[WrittenText], WrittenText>(
     `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc
      FROM messages answer INDEXED BY idx_messages_personal JOIN conversations c ON c.id = answer.conversation_id
@@ -104,6 +112,11 @@ export function createAnswersStore(getDb: () => Database) {
     readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
+    /** Texts to clients that a carrier refused, the oldest first, without those that somebody dealt with here. */
+    refused: (since: number) => statements().refused.all(since),
+    markHandled: (ids: string[], at: number): void => {
+      for (const id of ids) keepSettled(getDb(), id, at, 'handled')
+    },
     written: (id: string) => statements().written.get(id) ?? null,
     /** What the same person sent to others at about the same time, from the same line. */
     besides: (text: WrittenText) => statements().besides.all(text),

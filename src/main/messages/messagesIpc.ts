@@ -67,6 +67,8 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_REACHED_AT: checked(z.strictObject({ phones: several, since: z.number() }), ({ phones, since }) =>
     messagesService.reachedAt(phones, since),
   ),
+  MESSAGES_UNREACHED: () => messagesService.unreachedByGroups(),
+  MESSAGES_UNREACHED_DONE: checked(several, (ids) => messagesService.markUnreachedDone(ids)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),

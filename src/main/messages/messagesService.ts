@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
+import { blockedChanged } from '#main/calls/blocked/blockedChanged.ts'
 import { followUps } from '#main/calls/feed/callFeedService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -98,6 +99,10 @@ async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: ()
 const answers = createAnswers({
   store: createAnswersStore(getDb),
   followUps,
+  isBlocked: async (lineId, phone) => {
+    const { blockedNumbersService } = await import('#main/calls/blocked/blockedService.ts')
+    return blockedNumbersService.isBlocked(lineId, phone)
+  },
   open: async (sealed) => {
     const practiceId = await currentPracticeId()
     return practiceId ? (await decryptField(practiceId, sealed)).toString() : ''
@@ -120,6 +125,8 @@ onLineSync('after', 'texts_settle_failed', async (lineId) => {
   }, GROUP_TEXT_MS + 1000).unref()
   await settleTexts(lineId)
 })
+
+blockedChanged.add(() => void settleTexts().catch(warnOf(warn, 'texts_settle_failed')))
 
 const textFeed = createTextFeed({
   isPartOfGroupText: answers.isPartOfGroupText,
@@ -177,6 +184,8 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   reachedAt: answers.reachedAt,
+  unreachedByGroups: answers.unreachedByGroups,
+  markUnreachedDone: answers.markUnreachedDone,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>
     (await lineSyncService.withoutKey([lineId])).length > 0 ? null : threadsStore.countScheduled(lineId),

@@ -303,34 +303,41 @@ test('contacts record sent texts and a client’s yes', async () => {
     { id: 'm3', text: toMaya, meta: later },
     { id: 'm4', text: toMaya, meta: { delivery_status: 'failed' } },
   ])
-  expect(told.splice(0)).toEqual([
+  const recorded = () => told.splice(0).filter((one) => !String(one).startsWith('refused'))
+  expect(recorded()).toEqual([
     ['consent', MAYA, consent],
     ['sent', MAYA, NOON],
   ])
   await read([{ id: 'm3', text: toMaya, meta: { ...later, delivery_status: 'delivered' } }])
-  expect(told).toEqual([['sent', MAYA, LATER]])
+  expect(recorded()).toEqual([['sent', MAYA, LATER]])
 })
 
-test('a text that its carrier refuses after taking it is told of once, a group text’s together, a reminder not', async () => {
-  vi.useFakeTimers()
-  const { read, told, notices } = computer()
-  const text = { direction: 'outbound', to_number: MAYA, body: 'Your visit is cancelled' }
-  const page = (delivery_status: string) => [
-    { id: 'own', text, meta: { delivery_status } },
-    { id: 'reminder', text, meta: { delivery_status, automatic: 'appointment_reminder' } },
-    ...['+15035550143', '+15035550144'].map((to_number) => ({
-      id: to_number,
-      text: { ...text, to_number },
-      meta: { delivery_status },
-      at: LATER,
-    })),
-  ]
-  for (const status of ['sent', 'failed', 'failed']) for (const item of page(status)) await read([item])
-  expect(told.filter((one) => String(one).startsWith('refused'))).toEqual([['refused', MAYA]])
-  await vi.runAllTimersAsync()
-  expect(notices).toEqual([{ title: 'Kivo', body: '2 of your texts never went out.' }])
-  vi.useRealTimers()
-})
+test.each([
+  { seen: ['sent', 'failed', 'failed'], when: 'after taking it' },
+  { seen: ['failed'], when: 'while this computer was off' },
+])(
+  'a text that its carrier refused $when is told of once, a group text’s together, a reminder not',
+  async ({ seen }) => {
+    vi.useFakeTimers()
+    const { read, told, notices } = computer()
+    const text = { direction: 'outbound', to_number: MAYA, body: 'Your visit is cancelled' }
+    const page = (delivery_status: string) => [
+      { id: 'own', text, meta: { delivery_status } },
+      { id: 'reminder', text, meta: { delivery_status, automatic: 'appointment_reminder' } },
+      ...['+15035550143', '+15035550144'].map((to_number) => ({
+        id: to_number,
+        text: { ...text, to_number },
+        meta: { delivery_status },
+        at: LATER,
+      })),
+    ]
+    for (const status of seen) for (const item of page(status)) await read([item])
+    expect(told.filter((one) => String(one).startsWith('refused'))).toEqual([['refused', MAYA]])
+    await vi.runAllTimersAsync()
+    expect(notices).toEqual([{ title: 'Kivo', body: '2 of your texts never went out.' }])
+    vi.useRealTimers()
+  },
+)
 
 test('a scheduled text is read again until it is settled, a reminder once its time has come', async () => {
   const { read } = computer()

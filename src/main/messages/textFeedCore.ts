@@ -97,10 +97,15 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
       }
     }
     if (!context.isCurrent()) return stillOpen
-    if (refused.length > 0) tellOfRefused(refused, context).catch(warnOf(warn, 'text_notice_failed'))
     const inputs = opened.map(({ input }) => input)
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
+    // A carrier refused these before this computer was on again.
+    if (context.announce)
+      for (const { input } of opened)
+        if (added.has(input) && input.status === 'rejected' && !input.automatic)
+          refused.push({ ...input, line_id: input.lineId, contact_phone: input.contactPhone })
+    if (refused.length > 0) tellOfRefused(refused, context).catch(warnOf(warn, 'text_notice_failed'))
     // On a page of new texts, this is the only way that one can wait for its time.
     if (known.size === 0 && !inputs.some(({ status }) => status === 'scheduled')) return stillOpen
     const now = deps.now()

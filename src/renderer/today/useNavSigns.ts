@@ -7,6 +7,7 @@ import { useWaitlistOpening } from './needYou/useWaitlistOpening.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
 import { useInquiries } from './useInquiries.ts'
 import { useLostNumbers } from './useLostNumbers.ts'
+import { useUnreached } from './useUnreached.ts'
 
 export function useNavSigns(shell: ShellProps): NavSigns {
   const { counts, shut } = useNeedYou()
@@ -17,9 +18,10 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const inquiries = useInquiries().forms > 0 ? 1 : 0
   const opening = useWaitlistOpening(useNow().getTime()).row ? 1 : 0
   const lost = useLostNumbers(shell.admin).length
+  const unreached = useUnreached(shell).groups.length
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount + lost + inquiries + opening, calls },
+    counts: { dashboard: all + closedCount + lost + inquiries + opening + unreached, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

@@ -21,6 +21,7 @@ import type {
   OpenOptOut,
   SavedAttachment,
   SentMessage,
+  UnreachedByGroup,
 } from '#shared/messages.ts'
 import type {
   PhotoSendAnswer,
@@ -91,6 +92,9 @@ export const messages = {
   reachedAt: call('MESSAGES_REACHED_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
     Record<string, number>
   >(),
+  /** Oldest first. */
+  unreachedByGroups: call('MESSAGES_UNREACHED').gives<UnreachedByGroup[]>(),
+  markUnreachedDone: call('MESSAGES_UNREACHED_DONE', asGiven<string[]>).gives<void>(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   /** Texts that were written for later and would go out from that line. */

@@ -20,7 +20,11 @@ test.each([
   { why: 'a lost answer and no list', answer: lost, ends: 'can’t tell' },
 ])('blocking a number: $why', async ({ answer, list = lost, ends }) => {
   const routes = { 'POST /practice/blocked-numbers': answer, 'GET /practice/blocked-numbers': list }
-  const blocking = createBlockedNumbers(createTestRequest(routes)).block(NUMBER, 'call', null)
+  const blocking = createBlockedNumbers({
+    ...createTestRequest(routes),
+    epochGuard: () => () => true,
+    changed: () => {},
+  }).block(NUMBER, 'call', null)
   expect(await blocking.then(() => 'blocked', String)).toContain(ends)
 })
 

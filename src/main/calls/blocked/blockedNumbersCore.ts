@@ -43,16 +43,47 @@ function listFrom(answer: ServiceAnswer): BlockedNumberList {
   }
 }
 
+export interface BlockedNumbersDeps {
+  request: ApiRequest
+  epochGuard: () => () => boolean
+  /** The list may be another one now. */
+  changed: () => void
+}
+
 /** The practice's block list, kept by the service. Every call answers the whole list, or throws a sentence. */
-export function createBlockedNumbers({ request }: { request: ApiRequest }) {
+export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNumbersDeps) {
+  /** What `isBlocked` goes by until the service says that the list has changed. */
+  let known: { list: Promise<BlockedNumberList>; isCurrent: () => boolean } | null = null
   const ask = (path: string, call?: ServiceCall) =>
     request(path, { ...call, usable: (data) => Array.isArray(recordOf(data).numbers) })
 
   const list = async () => listFrom(await ask(PATH))
 
+  function forget(): void {
+    known = null
+    changed()
+  }
+
+  /** False while the list can't be read: whoever texts then may be a client. */
+  async function isBlocked(lineId: string, phone: string): Promise<boolean> {
+    if (!known?.isCurrent()) known = { list: list(), isCurrent: epochGuard() }
+    const asked = known
+    const numbers = await asked.list.then(
+      (answer) => answer.numbers,
+      () => {
+        if (known === asked) known = null
+        return []
+      },
+    )
+    return numbers.some(
+      ({ number, lines }) => samePhone(number, phone) && lines.some((line) => line.line_id === lineId),
+    )
+  }
+
   /** After a lost answer, the list tells whether the change was made. */
   async function change(path: string, call: ServiceCall, holds: (list: BlockedNumberList) => boolean) {
     const answer = await ask(path, call)
+    forget()
     if (answer.outcome !== 'unknown') return listFrom(answer)
     const current = await list().catch(() => {
       throw new Error('Kivo can’t tell whether that was saved. Check your blocked numbers when you’re connected.')
@@ -80,5 +111,5 @@ export function createBlockedNumbers({ request }: { request: ApiRequest }) {
   const unblock = async (number: string) =>
     change(`${PATH}/${idInPath(number)}`, { method: 'DELETE' }, (current) => !rowOf(current, number))
 
-  return { list, block, unblock }
+  return { list, block, unblock, isBlocked, forget }
 }

@@ -34,7 +34,14 @@ onSignal('call_event', {
   event: eventOfLine('calls'),
 })
 onSignal('call_settings', { event: () => ({ type: 'my-calls' }) })
-onSignal('blocked_numbers', { event: () => ({ type: 'blocked-numbers' }) })
+onSignal('blocked_numbers', {
+  run: async () => {
+    const { blockedNumbersService } = await import('#main/calls/blocked/blockedService.ts')
+    blockedNumbersService.forget()
+    return true
+  },
+  event: () => ({ type: 'blocked-numbers' }),
+})
 isOnCall.bind(() => isRunning(callManager.getActiveCall()))
 noteServiceLines.bind(emergencyPolicy.noteLines)
 signalOpened.add(() => void emergencyReport.flush())

@@ -81,6 +81,7 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
         {today.closedRows.map((row) => (
           <ClosedRow key={row.key} row={row} reopen={today.closed.reopen} />
         ))}
+        {today.unreached.rows}
         {waiting.slice(0, room).map(({ node }) => node)}
         {today.inquiries.rows}
         {today.opening.row}

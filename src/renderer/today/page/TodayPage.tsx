@@ -110,6 +110,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
         </div>
       </Page>
       {today.opening.dialog}
+      {today.unreached.dialog}
     </SpineDoneProvider>
   )
 }

@@ -15,6 +15,7 @@ import {
   usePracticeTodos,
 } from '#renderer/today/todos/usePracticeTodos.ts'
 import { useLostNumbers } from '#renderer/today/useLostNumbers.ts'
+import { useUnreached } from '#renderer/today/useUnreached.ts'
 import { useKeysShut } from '#ui/states/keysShut.ts'
 import { useOnline } from '#ui/states/useOnline.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -25,6 +26,7 @@ import { useOpeningOffer } from './useOpeningOffer.tsx'
 import { useRowNames, type RowContext } from './useRowNames.ts'
 import { useTickedRows } from './useTickedRows.ts'
 import { useTodayFaxes } from './useTodayFaxes.ts'
+import { useUnreachedRows } from './useUnreachedRows.tsx'
 
 /** Everything that the screen shows, gathered from its models. */
 export function useToday(shell: ShellProps) {
@@ -52,7 +54,9 @@ export function useToday(shell: ShellProps) {
   const visits = visitsLeftToday(ownVisits, now, zone, cancelReplies)
 
   const stillOpen = useStillOpen(shell, now, rows)
+  const unreached = useUnreached(shell)
   const phones = [
+    ...unreached.groups.flatMap((group) => group.phones),
     ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
     ...aiRows.map(({ phone }) => phone),
     ...stillOpen.map(({ phone }) => phone),
@@ -61,6 +65,7 @@ export function useToday(shell: ShellProps) {
   const context: RowContext = { names, now, zone, onNavigate, onOpenContact }
   const opening = useOpeningOffer(context)
   const inquiries = useInquiryRows(context)
+  const unreachedRows = useUnreachedRows(context, lines, unreached)
   const lostNumbers = useLostNumbers(admin)
 
   const counts = {
@@ -72,16 +77,18 @@ export function useToday(shell: ShellProps) {
       e911.spine.length +
       faxes.rows.length +
       (opening.row ? 1 : 0) +
+      unreachedRows.rows.length +
       inquiries.rows.length,
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,
   }
-  const incomplete = needYou.failed || faxes.failed || opening.failed
+  const incomplete = needYou.failed || faxes.failed || opening.failed || unreached.failed
   const unsure =
     incomplete ||
     needYou.shut ||
     faxes.loading ||
     opening.loading ||
     inquiries.loading ||
+    unreached.loading ||
     todos.status === 'unknown' ||
     todos.failed
   // Without keys, what is set up already would look as if it were not.
@@ -117,6 +124,7 @@ export function useToday(shell: ShellProps) {
     faxes,
     opening,
     inquiries,
+    unreached: unreachedRows,
     lostNumbers,
     stillOpen,
     aiRows,
