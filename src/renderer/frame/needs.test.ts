@@ -58,6 +58,7 @@ const OTHERS: Record<string, string> = {
   'account.ts': 'user_id',
   'bulkTexts.ts': 'clinician_sub form_id lineId line_id',
   'callHistory.ts': 'line_id',
+  'callKind.ts': 'line_id',
   'calls.ts': 'lineId',
   'contactPayments.ts': 'notices_opt_out_by_sub',
   'deviceLinks.ts': 'requester_sub',
