@@ -35,6 +35,8 @@ test('a message survives a refused read, a full disk and damage to its stored co
         store.save(row)
       },
     },
+    lineIds: () => ['l1'],
+    notify: () => {},
     now: () => 0,
     warn: () => {},
     error: () => {},
@@ -72,4 +74,61 @@ test('a conversation with a colleague holds what either wrote, on whatever line 
   write('answered', 'main', ['nora', 'ana'])
   write('elsewhere', 'theirs', ['ana', 'nora'])
   expect(store.list('main', 'nora', { dmWith: 'ana' }).map(({ id }) => id)).toEqual(['asked', 'answered'])
+})
+
+test('a channel reaches colleagues on every line of its writer, once, and tells them of what is new', async () => {
+  const feeds = new Map<string, { message_id: string; ciphertext_b64: string; channel_id: string }[]>()
+  const at = '2026-06-01T12:00:00Z'
+  function computer(email: string, lines: string[]) {
+    const { getDb } = createTestDatabase()
+    const notices: string[] = []
+    const messages = createTeamMessages({
+      request: async (path, call) => {
+        const answer = (data: object) => ({ status: 200, outcome: 'done' as const, data })
+        if (path === '/team/channels') return answer({ channels: [{ id: 'general', name: 'General' }] })
+        const [, , line = '', , last = ''] = path.split(/[/?]/)
+        const feed = feeds.get(line) ?? []
+        feeds.set(line, feed)
+        if (call?.method === 'DELETE')
+          return answer(
+            feed.splice(
+              feed.findIndex((one) => one.message_id === last),
+              1,
+            ),
+          )
+        if (!call?.body) return answer({ items: feed.map((item) => ({ ...item, created_at: at })), has_more: false })
+        const { body, channel_id } = call.body as { body: string; channel_id: string }
+        const message_id = `${line}${feed.length}`
+        feed.unshift({ message_id, channel_id, ciphertext_b64: JSON.stringify({ body, sender_id: email }) })
+        return answer({ ok: true, message_id })
+      },
+      unsettled: { send: async (_what, _body, send) => send({ body: _body('id') } as never) },
+      session: async () => ({ practiceId: 'willow', email, isCurrent: () => true }),
+      epochGuard: () => () => true,
+      hasLineKey: () => true,
+      openForLine: (_line, sealed) => JSON.parse(sealed),
+      fields: {
+        encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),
+        decryptFieldFor: async (_practice, _purpose, sealed) => Buffer.from(sealed),
+      },
+      store: createTeamMessagesStore(getDb),
+      lineIds: () => lines,
+      notify: ({ body }) => notices.push(body),
+      now: () => Date.parse(at),
+      warn: () => {},
+      error: () => {},
+      changed: () => {},
+    })
+    async function read() {
+      for (const line of lines) await messages.sync(line)
+      return (await messages.list(lines[0] ?? '', { channelId: 'general' })).map(({ body }) => body)
+    }
+    return { ...messages, read, notices }
+  }
+  const [dana, nora, sam] = [computer('dana', ['a', 'b']), computer('nora', ['b']), computer('sam', ['b', 'a'])]
+  await dana.send('a', 'She is in the waiting room', { channelId: 'general' })
+  for (const each of [dana, nora, sam]) expect(await each.read()).toEqual(['She is in the waiting room'])
+  expect([dana, nora, sam].map(({ notices }) => notices.length)).toEqual([0, 1, 1])
+  await dana.deleteMessage((await dana.list('a', { channelId: 'general' }))[0]?.id ?? '')
+  expect([...feeds.values()]).toEqual([[], []])
 })

@@ -1,15 +1,21 @@
 import { linePath } from '#main/core/api/paths.ts'
 import { createRetries } from '#main/core/async/retries.ts'
+import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/read.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
 
 import type { ChannelRow, TeamMessageRow, TeamMessagesStore } from './teamMessagesStore.ts'
 
 const PAGES = 5
+const RECENT_MS = 2 * MINUTE_MS
+/** Longer than it takes to send a message on all lines. */
+const COPIES_MS = MINUTE_MS
+const NOTICE_CHARACTERS = 140
 
 export interface TeamMessagesDeps {
   request: ApiRequest
@@ -24,6 +30,9 @@ export interface TeamMessagesDeps {
   now: () => number
   warn: LogEvent
   error: LogEvent
+  /** The lines that the person is on. */
+  lineIds: () => string[]
+  notify: (request: NotifyRequest) => unknown
   /** Tells the screens of what was read in the background. */
   changed: (lineId: string) => void
 }
@@ -31,6 +40,31 @@ export interface TeamMessagesDeps {
 interface Recipient {
   channelId?: string | undefined
   recipientId?: string | undefined
+}
+
+interface Written {
+  line_id: string
+  sender_id: string
+  body: string
+  created_at: number
+}
+
+/** Colleagues are on different lines, so a channel's message travels on each of its writer's. */
+const isCopyOf = (one: Written) => (other: Written) =>
+  one.line_id !== other.line_id &&
+  one.sender_id === other.sender_id &&
+  one.body === other.body &&
+  Math.abs(one.created_at - other.created_at) < COPIES_MS
+
+/** Each message once, and as seen if any of its copies was. */
+function withoutCopies(messages: readonly TeamMessageRecord[]): TeamMessageRecord[] {
+  const kept: TeamMessageRecord[] = []
+  for (const message of messages) {
+    const same = kept.find(isCopyOf(message))
+    if (same) same.seen ||= message.seen
+    else kept.push({ ...message })
+  }
+  return kept
 }
 
 /** Staff messages of the line-only build. Each travels on a line's team feed, sealed to that line's key. */
@@ -41,6 +75,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   const damaged = new Map<string, string>()
   const soughtFor = new Set<string>()
   const retries = new Map<string, () => void>()
+  /** By channel and words: the lines that already have a message which couldn't be sent on all. */
+  const announced: Written[] = []
+  const sentOn = new Map<string, string[]>()
 
   function channelFromApi(value: unknown): ChannelRow | null {
     const { id, name, line_id, visibility, created_by, created_at } = recordOf(value)
@@ -92,7 +129,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     }
   }
 
-  async function send(lineId: string, given: string, to: Recipient): Promise<{ ok: true; messageId: string | null }> {
+  async function sendOn(lineId: string, given: string, to: Recipient): Promise<{ ok: true; messageId: string | null }> {
     const body = given.trim()
     if (!body) throw new Error('Message body is empty')
     let answer = await post(lineId, body, to)
@@ -103,6 +140,25 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     const { ok, message_id } = recordOf(dataOf(answer))
     if (ok !== true) throw new Error(`team_message_send_failed:${answer.status}`)
     return { ok, messageId: textOrNull(message_id) }
+  }
+
+  /** On one line, or in a channel of the whole practice on all of the person's. */
+  async function send(lineId: string, body: string, to: Recipient): Promise<{ ok: true; messageId: string | null }> {
+    const { practiceId } = await deps.session()
+    const channel = store.channels(practiceId).find(({ id }) => id === to.channelId)
+    if (!to.channelId || channel?.line_id) return sendOn(lineId, body, to)
+    const key = `${to.channelId} ${body.trim()}`
+    const done = sentOn.get(key) ?? []
+    sentOn.set(key, done)
+    let messageId: string | null = null
+    for (const id of new Set([lineId, ...deps.lineIds()])) {
+      if (done.includes(id)) continue
+      const sent = await sendOn(id, body, to)
+      messageId ??= sent.messageId
+      done.push(id)
+    }
+    sentOn.delete(key)
+    return { ok: true, messageId }
   }
 
   function open(lineId: string, { message_id, ciphertext_b64, key_version }: Record<string, unknown>) {
@@ -121,8 +177,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     if (!payload) return false
     const body_enc = await fields.encryptFieldFor(practiceId, 'messages', textOf(payload.body))
     if (!isCurrent()) return false
-    if (damaged.delete(id)) store.remove(id)
-    store.save({
+    const isRepaired = damaged.delete(id)
+    if (isRepaired) store.remove(id)
+    const row = {
       id,
       line_id: lineId,
       sender_id: textOf(payload.sender_id),
@@ -131,8 +188,31 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       created_at: timeOrNull(item.created_at) ?? numberOrNull(payload.ts) ?? now(),
       channel_id: textOrNull(item.channel_id) ?? textOrNull(payload.channel_id),
       recipient_id: textOrNull(item.recipient_id) ?? textOrNull(payload.recipient_id),
-    })
+    }
+    store.save(row)
+    if (!isRepaired && now() - row.created_at < RECENT_MS) await announce(row, textOf(payload.body))
     return true
+  }
+
+  /** For whoever can read it in a conversation of theirs. */
+  async function announce(row: TeamMessageRow, body: string): Promise<void> {
+    const { id, channel_id, recipient_id, sender_id, sender_name, line_id, created_at } = row
+    const { practiceId, email } = await deps.session()
+    if (sender_id === email || (recipient_id && recipient_id !== email)) return
+    const knows = () => store.channels(practiceId).some((channel) => channel.id === channel_id)
+    if (channel_id && !knows() && !(await listChannels().then(knows))) return
+    const written = { line_id, sender_id, body, created_at }
+    if (announced.some(isCopyOf(written))) return
+    announced.push(written)
+    if (announced.length > 20) announced.shift()
+    deps.notify({
+      kind: 'team_chat',
+      dm: recipient_id !== null,
+      title: sender_name || 'Team chat',
+      body: body.slice(0, NOTICE_CHARACTERS),
+      routeTo: '/team-chat',
+      key: id,
+    })
   }
 
   /** Returns how many messages are new. What the service or the disk refuses is read in the background. */
@@ -204,7 +284,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
 
   async function list(lineId: string, query: TeamMessageQuery): Promise<TeamMessageRecord[]> {
     const { practiceId, email } = await deps.session()
-    return Promise.all(
+    const messages = await Promise.all(
       store.list(lineId, email, query).map(async (row) => {
         const { id, line_id, sender_id, sender_name, body_enc, created_at, seen } = row
         const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, (error: unknown) => {
@@ -215,6 +295,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
         return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at, seen: seen === 1 }
       }),
     )
+    return query.channelId ? withoutCopies(messages) : messages
   }
 
   /** Channels that only this computer knows follow those of the service. */
@@ -252,16 +333,28 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     return { id: channel.id, name: channel.name, visibility: channel.visibility }
   }
 
+  /** With the copies that a channel's message has on other lines. */
   async function deleteMessage(messageId: string): Promise<{ ok: true }> {
-    const lineId = store.lineOf(messageId)
-    if (!lineId) return { ok: true }
+    const message = store.get(messageId)
+    if (!message) return { ok: true }
+    const { practiceId } = await deps.session()
+    const opened = async (row: TeamMessageRow) => ({
+      ...row,
+      body: await fields.decryptFieldFor(practiceId, 'messages', row.body_enc).then(String, () => row.id),
+    })
+    const written = await opened(message)
+    const beside = message.channel_id ? await Promise.all(store.ofChannel(message.channel_id).map(opened)) : []
+    for (const { id, line_id } of [...beside.filter(isCopyOf(written)), message]) await deleteOne(line_id, id)
+    return { ok: true }
+  }
+
+  async function deleteOne(lineId: string, messageId: string): Promise<void> {
     const { isCurrent } = await deps.session()
     const path = `${teamPath(lineId)}/${encodeURIComponent(messageId)}`
     const answer = await request(path, { method: 'DELETE', repeatable: true })
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw new Error(`team_message_delete_failed:${answer.status}`)
     if (isCurrent()) store.remove(messageId)
-    return { ok: true }
   }
 
   return {
@@ -282,6 +375,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     clear: () => {
       soughtFor.clear()
       damaged.clear()
+      sentOn.clear()
+      announced.length = 0
     },
   }
 }

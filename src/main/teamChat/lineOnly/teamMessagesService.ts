@@ -1,5 +1,6 @@
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
+import { notify } from '#main/core/desktop/notify.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
@@ -9,7 +10,9 @@ import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { myLines } from '#shared/lines.ts'
 
 import { createTeamMessages } from './teamMessagesCore.ts'
 import { createTeamMessagesStore } from './teamMessagesStore.ts'
@@ -30,6 +33,8 @@ export const teamMessagesService = createTeamMessages({
   openForLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
   fields: { encryptFieldFor, decryptFieldFor },
   store: createTeamMessagesStore(getDb),
+  lineIds: () => myLines(linesService.list()).map(({ id }) => id),
+  notify,
   now: serviceClock.now,
   warn: logger.warn,
   error: logger.error,

@@ -88,8 +88,10 @@ export function createTeamMessagesStore(getDb: () => Database) {
     /** Outlives a sign-out, so that the message isn't new again afterwards. */
     markSeen: (id: string, at: number) => void keepSettled(getDb(), id, at),
     remove: (id: string) => void getDb().prepare('DELETE FROM team_messages WHERE id = ?').run(id),
-    lineOf: (id: string) =>
-      getDb().prepare<[string], string>('SELECT line_id FROM team_messages WHERE id = ?').pluck().get(id) ?? null,
+    get: (id: string) =>
+      getDb().prepare<[string], TeamMessageRow>('SELECT * FROM team_messages WHERE id = ?').get(id) ?? null,
+    ofChannel: (channelId: string) =>
+      getDb().prepare<[string], TeamMessageRow>('SELECT * FROM team_messages WHERE channel_id = ?').all(channelId),
     unread: (lineId: string, since: number) =>
       getDb()
         .prepare<[string, number], number>('SELECT COUNT(*) FROM team_messages WHERE line_id = ? AND created_at > ?')

@@ -99,7 +99,7 @@ export function TeamSidebar(props: TeamSidebarProps) {
                 icon={channel.visibility === 'private' ? <LockIcon size={16} /> : <HashIcon size={16} />}
                 name={channel.name}
                 chosen={isChosen(channel)}
-                {...newIn(channel.name, channel.id ? 0 : unread[channel.line_id ?? ''])}
+                {...newIn(channel.name, unread[channel.id || (channel.line_id ?? '')])}
                 onClick={() => props.onChannel(channel)}
               />
             ))}

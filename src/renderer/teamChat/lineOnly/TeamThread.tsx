@@ -9,7 +9,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSeen } from '#renderer/data/useSeen.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import { andList, dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatBubble } from '#ui/chat/ChatBubble.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
@@ -87,6 +87,7 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
   const { kind, name } = selection
   const isPrivate = kind === 'channel' && selection.visibility === 'private'
   const isMine = (senderId: string) => team.myIds.includes(senderId)
+  const apart = kind === 'channel' && selection.channelId && !isPrivate && membersApart(team)
   const unreachable = kind === 'dm' && team.members.find(({ id }) => id === selection.userId)?.lineIds.length === 0
 
   const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
@@ -182,18 +183,29 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
             </p>
           </ChatComposer>
         ) : (
-          <Composer
-            selection={selection}
-            onSent={() => {
-              void messages.reload()
-              onSent()
-            }}
-          />
+          <>
+            {apart && (
+              <p className="kivo-text-quiet kivo-team-thread__unreachable">
+                {`You’re on no line with ${apart}, so messages here don’t reach them.`}
+              </p>
+            )}
+            <Composer
+              selection={selection}
+              onSent={() => {
+                void messages.reload()
+                onSent()
+              }}
+            />
+          </>
         )}
       </ChatWall>
     </ChatPane>
   )
 }
+
+/** The names of colleagues who share no line with the person. */
+const membersApart = ({ members }: Team): string =>
+  andList(members.flatMap(({ name, lineIds }) => (lineIds.length === 0 ? name : [])))
 
 /** Not the composer's own: a message may be sent only after its conversation was left, or opened anew. */
 const texts = createDraftStore<Readonly<Record<string, string>>>({})

@@ -9,7 +9,7 @@ const MOST_COUNTED = 50
 const UNREAD_KEY = ['teamChat', 'lineUnread'] as const
 const NONE: UnreadTeam = {}
 
-/** How many new messages a whole line's conversation has, or one with a colleague, by the id of either. */
+/** How many new messages a conversation has, by the id of its line, channel or colleague. */
 export type UnreadTeam = Readonly<Record<string, number>>
 
 export const reloadUnreadTeam = (): Promise<void> => reloadQueries(UNREAD_KEY)
@@ -26,9 +26,12 @@ async function readUnread(
 ): Promise<UnreadTeam> {
   const { teamMessages } = window.kivo
   await Promise.all(lineIds.map((id) => teamMessages.sync(id).catch(() => 0)))
-  const colleagues = firstLine ? await teamMessages.listDmContacts() : []
+  const [colleagues, channels] = firstLine
+    ? await Promise.all([teamMessages.listDmContacts(), teamMessages.listChannels()])
+    : [[], []]
   const conversations = [
     ...lineIds.map((id) => ({ id, lineId: id })),
+    ...channels.map(({ id }) => ({ id, lineId: firstLine ?? '', channelId: id })),
     ...colleagues.map(({ user_id: id }) => ({ id, lineId: firstLine ?? '', dmWith: id })),
   ]
   const counts = conversations.map(async ({ id, lineId, ...to }) => {
@@ -38,7 +41,6 @@ async function readUnread(
   return Object.fromEntries(await Promise.all(counts))
 }
 
-/** Channels that somebody made are left out: not all of what stands there is meant for this person. */
 export function useUnreadTeam(lines: readonly LineRecord[], email: string): UnreadTeam {
   const { myIds } = useTeamMembers(lines, email)
   const lineIds = myLines(lines).map(({ id }) => id)
