@@ -27,7 +27,7 @@ export interface CallNoticesDeps {
   warn: LogEvent
 }
 
-/** Announces possible crises, wherever this computer learns of them, and missed calls. */
+/** Announces possible crises, wherever this computer learns of them, missed calls, and who rings during a call. */
 export function createCallNotices({ store, notify, callerName, lineLabel, now, ...deps }: CallNoticesDeps) {
   const waiting = new Set<string>()
   /** Calls that came with the call history, before the line's feed told of them as new. */
@@ -114,7 +114,24 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     return result
   }
 
-  return { announcing }
+  async function secondCaller(callId: string, lineId: string, phone: string): Promise<void> {
+    const isCurrent = deps.epochGuard()
+    const caller = (await callerName(phone)) ?? 'Somebody'
+    if (!isCurrent()) return
+    const where = `on ${lineLabel(lineId)}, while you’re on the phone`
+    notify({
+      kind: 'missed',
+      lineId,
+      title: 'Second call',
+      body: `${caller} is calling ${where}`,
+      generic: { title: 'Second call', body: `Somebody is calling ${where}` },
+      routeTo: '/calls',
+      key: `second:${callId}`,
+      evenWhenFocused: true,
+    })
+  }
+
+  return { announcing, secondCaller }
 }
 
 export type CallNotices = ReturnType<typeof createCallNotices>

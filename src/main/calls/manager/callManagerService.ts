@@ -6,7 +6,7 @@ import { createCallShortcuts } from '#main/calls/card/callShortcutsCore.ts'
 import { createCallWindow } from '#main/calls/card/callWindowCore.ts'
 import { createCardSurface } from '#main/calls/card/cardSurface.ts'
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
-import { callsStore } from '#main/calls/feed/callFeedService.ts'
+import { callNotices, callsStore } from '#main/calls/feed/callFeedService.ts'
 import { callHistoryService } from '#main/calls/history/callHistoryService.ts'
 import { callIdentity, credentialsFor, fetchSipCredentials } from '#main/calls/identity/callIdentityService.ts'
 import { shouldRingOnDevice } from '#main/calls/ringRoutingService.ts'
@@ -17,6 +17,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { showMainWindow } from '#main/core/desktop/mainWindow.ts'
 import { isProductionEnvironment } from '#main/core/kivoConfig.ts'
 import { contactNameFor, getActiveSession, isLocked, keysAreOpen } from '#main/core/lateBound.ts'
+import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -30,6 +31,7 @@ import { parseScreeningColumn } from '#shared/callScreening.ts'
 import { lineLabel } from '#shared/placeText.ts'
 
 import { createCallManager } from './callManagerCore.ts'
+import { isKnownNumber } from './callRules.ts'
 
 const { info, warn } = logger
 const lines = createLinesStore(getDb)
@@ -77,6 +79,10 @@ export const callManager = createCallManager({
     }),
   answeredElsewhere: (lineId, serverCallId) =>
     void quietly(() => callHistoryService.answeredElsewhere(lineId, serverCallId)),
+  tellOfSecondCaller: ({ lineId, fromNumber, serverCallId = '' }) =>
+    void callNotices
+      .secondCaller(serverCallId, lineId, isKnownNumber(fromNumber) ? fromNumber : '')
+      .catch(warnOf(warn, 'call_notice_failed')),
   storedScreening: (serverCallId) => parseScreeningColumn(callsStore.get(serverCallId)?.screening ?? null),
   contactName: async (number) => {
     if (isStoredShut()) return null

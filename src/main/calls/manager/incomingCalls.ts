@@ -19,6 +19,8 @@ export interface IncomingCallsDeps {
   placeOf: (lineId: string) => { practice: string; line: string }
   /** Takes back the row of a call that rang here in vain. */
   answeredElsewhere: (lineId: string, serverCallId: string) => void
+  /** Somebody rings while the person is on the phone, for whom no card appears. */
+  tellOfSecondCaller: (ring: Pick<Ring, 'lineId' | 'fromNumber' | 'serverCallId'>) => void
   storedScreening: (serverCallId: string) => CallScreening | null
   aiCanTake: (lineId: string) => Promise<boolean>
   ringsByIdentity: (lineId: string) => boolean
@@ -145,9 +147,10 @@ export function createIncomingCalls(
     const same = callOf(ring)
     if (same) addToCall(same, ring)
     // Its invite brings the call: at once on a line with an identity, or when the present call is over.
-    else if (byIdentity || isRunning(current.tracked()?.call ?? null))
+    else if (byIdentity || isRunning(current.tracked()?.call ?? null)) {
       hints.rememberRingScreening(ring.serverCallId, ring.screening)
-    else startRinging(ring, false)
+      if (isRunning(current.tracked()?.call ?? null)) deps.tellOfSecondCaller(ring)
+    } else startRinging(ring, false)
   }
 
   function handleCallSignal(signal: CallSignal): void {
