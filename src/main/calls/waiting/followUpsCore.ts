@@ -22,14 +22,25 @@ export const createFollowUps =
   ({ laterCalls, clients }: FollowUpsDeps) =>
   async (): Promise<FollowUpsOf> => {
     const clientAt = await clients()
+    /** By client, newest first. They are read once, however many calls of the same client are asked about. */
+    const read = new Map<string, { since: number; calls: LaterCall[] }>()
+
     return (phone, at) => {
       const { id, phones, isShared } = clientAt(phone, at)
       const isTheirs = (call: LaterCall) =>
         clientAt(call.phone, call.at).id === id && (id !== null || samePhone(call.phone, phone))
-      const calls = [...new Map(phones.map((one) => [phoneKey(one), one])).values()]
-        .flatMap((one) => laterCalls(one, at))
-        .filter(isTheirs)
-        .toSorted((one, other) => other.at - one.at)
-      return { calls, isSharedPhone: isShared }
+      const client = [id, ...phones].join()
+      const held = read.get(client) ?? { since: Infinity, calls: [] }
+      if (at < held.since) {
+        const earlier = [...new Map(phones.map((one) => [phoneKey(one), one])).values()]
+          .flatMap((one) => laterCalls(one, at, held.since))
+          .filter(isTheirs)
+          .toSorted((one, other) => other.at - one.at)
+        held.calls = [...held.calls, ...earlier]
+        held.since = at
+        read.set(client, held)
+      }
+      const end = held.calls.findLastIndex((call) => call.at > at) + 1
+      return { calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls, isSharedPhone: isShared }
     }
   }

@@ -28,19 +28,20 @@ interface Row {
 
 export function createLaterCallsStore(getDb: () => Database) {
   const select = perConnection(getDb, (db) =>
-    db.prepare<[string, number], Row>(
+    db.prepare<[string, number, number], Row>(
       `SELECT direction, iif(direction = 'outbound', to_number, from_number) AS phone, outcome, duration_s, created_at,
          ai_transfer, EXISTS (SELECT 1 FROM callback_requests WHERE call_id = calls.id) AS asked
-       FROM calls WHERE ${LAST_DIGITS} = ? AND created_at > ? ORDER BY created_at DESC`,
+       FROM calls WHERE ${LAST_DIGITS} = ? AND created_at > ? AND created_at <= ?
+       ORDER BY created_at DESC`,
     ),
   )
 
   /** On any line, newest first. Numbers abroad with the same last digits are among them. */
-  return (phone: string, since: number): LaterCall[] => {
+  return (phone: string, since: number, until: number): LaterCall[] => {
     const key = phoneKey(phone)
     if (!key) return []
     return select()
-      .all(key, since)
+      .all(key, since, until)
       .flatMap(({ created_at: at, ai_transfer, asked, phone: number, ...call }) => {
         const was = followUpOf({ ...call, ai_transfer: parseAiTransfer(ai_transfer) ?? null, callback: asked === 1 })
         return was
