@@ -145,7 +145,7 @@ export function ContactStory(props: ContactStoryProps) {
           hasOlder={rows.length < story.length || reach > -Infinity}
           showOlder={async () => setMost(2 * most)}
           now={now}
-          loading={read.loading}
+          loading={read.loading || fax.loading}
           incomplete={read.incomplete || fax.incomplete}
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />

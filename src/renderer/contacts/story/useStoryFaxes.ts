@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 
 import { faxStoryWords, faxTitle } from '#renderer/fax/model/faxWords.ts'
 import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
-import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxes, useOlderFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { idsOf, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
 import { faxRoute } from '#shared/fax.ts'
@@ -15,6 +15,7 @@ export type StoryFaxes = ReturnType<typeof useStoryFaxes>
 /** A contact's faxes, the office that referred them, and whether one can be sent. */
 export function useStoryFaxes(contact: PersonRecord, members: readonly ClinicianOption[]) {
   const { status, items, features, stale, reload } = useFaxes()
+  const older = useOlderFaxes(true)
   const { items: faxContacts } = useFaxContacts()
   const { loaded, error, numbers } = useFaxNumbers()
   const ids = useMemo(() => idsOf(contact), [contact])
@@ -41,8 +42,9 @@ export function useStoryFaxes(contact: PersonRecord, members: readonly Clinician
   return {
     rows,
     office: faxContacts.find(({ id }) => id === contact.referred_by_fax_contact_id),
-    incomplete: status === 'error' || stale,
-    reload,
+    loading: older.reading,
+    incomplete: status === 'error' || stale || older.failed,
+    reload: () => Promise.all([reload(), older.failed && older.reload()]),
     on: status === 'ok',
     // When the numbers couldn't be read, the dialog says so and offers another try.
     canSend: numbers.length > 0 || error !== null,

@@ -131,7 +131,8 @@ function Faxes({ page, tab, selected }: ListProps) {
       />
     )
   }
-  if (shown.length > 0 || (faxes.nextCursor && !query)) return <FaxRows page={page} tab={tab} selected={selected} />
+  // After a failed read of older faxes, the rows end with a button that tries again.
+  if (shown.length > 0 || faxes.nextCursor) return <FaxRows page={page} tab={tab} selected={selected} />
   if (query) {
     const text = 'Search finds the sender, the name a fax was given and the client it’s about.'
     return <EmptyState icon={<SearchIcon size={22} />} title={`No faxes match “${query}”`} text={text} />

@@ -85,7 +85,8 @@ export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: Fa
       >
         {rowOf}
       </FaxSpine>
-      {page.faxes.nextCursor && !page.query.trim() && <ShowOlder what="faxes" load={loadOlderFaxes} />}
+      {page.isSearching && <p className="kivo-fax-list__note">{FAX_COPY.searching}</p>}
+      {page.faxes.nextCursor && !page.isSearching && <ShowOlder what="faxes" load={loadOlderFaxes} />}
     </>
   )
 }

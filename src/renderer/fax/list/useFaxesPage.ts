@@ -5,7 +5,7 @@ import { faxTitle, labelWords } from '#renderer/fax/model/faxWords.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction, useSaveDone } from '#renderer/fax/model/useFaxAction.ts'
 import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
-import { useFaxes, type FaxStoreState } from '#renderer/fax/model/useFaxes.ts'
+import { useFaxes, useOlderFaxes, type FaxStoreState } from '#renderer/fax/model/useFaxes.ts'
 import { useFaxLabels } from '#renderer/fax/model/useFaxLabels.ts'
 import { useFaxNumbers, type FaxNumbersState } from '#renderer/fax/model/useFaxNumbers.ts'
 import { useFaxPeople } from '#renderer/fax/model/useFaxPeople.ts'
@@ -34,6 +34,7 @@ export function useFaxesPage({ admin, practiceName, onNavigate }: PageProps<'Fax
   const labels = useFaxLabels(faxes.features.labels)
   const { people, ...directory } = useFaxPeople()
   const [query, setQuery] = useState('')
+  const older = useOlderFaxes(query.trim() !== '')
   const now = useNow().getTime()
 
   const clientsByNumber = useMemo(() => clientNamesByNumber(people), [people])
@@ -73,6 +74,8 @@ export function useFaxesPage({ admin, practiceName, onNavigate }: PageProps<'Fax
     onNavigate,
     now,
     faxes,
+    /** Whether the search still goes on through older faxes. */
+    isSearching: older.reading,
     offices,
     own,
     labels,

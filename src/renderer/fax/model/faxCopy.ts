@@ -37,6 +37,7 @@ export const FAX_COPY = {
   sendOff: 'Get a fax number in Lines first.',
   addContact: 'Add fax contact',
   loading: 'Opening your faxes',
+  searching: 'Looking through older faxes…',
   errorTitle: 'Your faxes didn’t load',
   errorText: 'Check your connection, then try again.',
   offTitle: 'Fax isn’t on yet',

@@ -5,7 +5,7 @@ import { resetPage } from '#renderer/data/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { FaxAnswer, FaxListResult, FaxRecord } from '#shared/fax.ts'
 
-import { loadOlderFaxes, reloadFaxes, saveDone, upsertFax, useFaxes } from './useFaxes.ts'
+import { loadOlderFaxes, reloadFaxes, saveDone, upsertFax, useFaxes, useOlderFaxes } from './useFaxes.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -75,4 +75,20 @@ test('after a practice switch no fax of the old practice is shown, also not a la
   upsertFax(fax(7))
   list.mockReturnValue(later<FaxListResult>().promise)
   expect(renderHook(() => useFaxes()).result.current).toMatchObject({ status: 'loading', items: [] })
+})
+
+test('a search reads on to the oldest fax, and a failure neither ends the reading for good nor looks like its end', async () => {
+  const listOlder = vi
+    .fn<(cursor: string) => Promise<FaxListResult>>()
+    .mockResolvedValueOnce(listOf([4], 'second'))
+    .mockRejectedValueOnce(new Error('No.'))
+    .mockResolvedValue(listOf([2]))
+  const { expectIds } = await shown({ listOlder })
+  const { result } = renderHook(() => useOlderFaxes(true))
+  await waitFor(() => expect(result.current).toMatchObject({ reading: false, failed: true }))
+  await expectIds('f5', 'f4')
+  await act(() => result.current.reload())
+  await expectIds('f5', 'f4', 'f2')
+  await waitFor(() => expect(result.current).toMatchObject({ reading: false, failed: false }))
+  expect(listOlder.mock.calls).toEqual([['next'], ['second'], ['second']])
 })

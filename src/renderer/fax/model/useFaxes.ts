@@ -78,6 +78,19 @@ export async function loadOlderFaxes(): Promise<void> {
   })
 }
 
+/** For what is picked out of all faxes: the service can't be asked for one client's, so the older ones are read too. */
+export function useOlderFaxes(wanted: boolean) {
+  const { nextCursor } = useFaxes()
+  const isWanted = wanted && nextCursor !== null
+  // Each answer brings the next cursor, and with it the next read.
+  const { failed, reload } = useLoad({
+    key: ['fax', 'older', nextCursor],
+    load: () => loadOlderFaxes().then(() => null),
+    enabled: isWanted,
+  })
+  return { reading: isWanted && !failed, failed: isWanted && failed, reload }
+}
+
 async function refreshFax(faxId: string | null): Promise<void> {
   if (!faxId || held()?.status !== 'ok') return reloadFaxes()
   const isCurrent = sameSession()

@@ -1,9 +1,11 @@
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { FaxPane, Line, Quiet, Row, Rows } from '#renderer/fax/FaxPane.tsx'
 import { FaxSpine } from '#renderer/fax/list/FaxRows.tsx'
 import type { FaxesPageModel } from '#renderer/fax/list/useFaxesPage.ts'
 import { FAX_COPY, FAX_KIND_WORDS } from '#renderer/fax/model/faxCopy.ts'
 import { isWith, referredClients } from '#renderer/fax/model/faxRules.ts'
 import { faxClock, faxContactAdded, labelWords, pagesText } from '#renderer/fax/model/faxWords.ts'
+import { loadOlderFaxes, useOlderFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import type { FaxContact, FaxRecord } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -27,6 +29,7 @@ function historyLine({ direction, status, pages }: FaxRecord, client: string | n
 
 export function FaxContactDetail({ contact, page, onEdit, onOpenFax }: FaxContactDetailProps) {
   const { id, name, faxNumber, phone, note } = contact
+  const older = useOlderFaxes(true)
   const history = page.faxes.items.filter((fax) => isWith(contact, fax))
   const { count, names } = referredClients(contact, page.people, page.now)
   const referred =
@@ -58,7 +61,7 @@ export function FaxContactDetail({ contact, page, onEdit, onOpenFax }: FaxContac
           <Quiet>Newest first</Quiet>
         </Line>
         {history.length === 0 ? (
-          <Quiet>No faxes with {name} yet.</Quiet>
+          !older.reading && !older.failed && <Quiet>No faxes with {name} yet.</Quiet>
         ) : (
           <FaxSpine label={`Faxes with ${name}, newest first`} faxes={history} now={page.now}>
             {(fax) => (
@@ -75,6 +78,8 @@ export function FaxContactDetail({ contact, page, onEdit, onOpenFax }: FaxContac
             )}
           </FaxSpine>
         )}
+        {older.reading && <Quiet>{FAX_COPY.searching}</Quiet>}
+        {older.failed && <ShowOlder what="faxes" load={loadOlderFaxes} />}
       </div>
     </FaxPane>
   )
