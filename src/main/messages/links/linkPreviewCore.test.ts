@@ -109,10 +109,11 @@ test('previews that the practice turned off stay off, also when the settings can
 })
 
 test('private addresses are recognised in every spelling', () => {
-  const inside = ['10.0.0.5', '100.127.0.1', '169.254.169.254', '255.255.255.255', '::', '0:0:0:0:0:0:0:1', 'FD00::1']
+  const inside = ['10.0.0.5', '100.127.0.1', '169.254.169.254', '198.19.0.1', '255.255.255.255', '::', 'FD00::1']
+  const rare = ['0:0:0:0:0:0:0:1', '64:ff9b::a00:5', '64:ff9b:1::a00:5', '2002:a00:5::1', 'fec0::1']
   const mapped = ['::ffff:192.168.1.1', '::ffff:7f00:1']
   const outside = ['93.184.216.34', '172.32.0.1', '2606:2800::1', '::ffff:93.184.216.34']
-  expect([...inside, ...mapped, ...outside].filter((address) => !isPrivateAddress(address))).toEqual(outside)
+  expect([...inside, ...rare, ...mapped, ...outside].filter((address) => !isPrivateAddress(address))).toEqual(outside)
 })
 
 test('a page is read by its first tags, with entities decoded once', () => {

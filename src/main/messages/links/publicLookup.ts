@@ -9,11 +9,17 @@ const PRIVATE_RANGES = [
   '169.254.0.0/16',
   '172.16.0.0/12',
   '192.168.0.0/16',
+  '198.18.0.0/15',
   '224.0.0.0/3',
   // The unspecified and loopback addresses, and the old form that embeds an IPv4 address.
   '::/96',
+  // Both lead on to an IPv4 address that stands in them, which may be a private one.
+  '64:ff9b::/96',
+  '2002::/16',
+  '64:ff9b:1::/48',
   'fc00::/7',
   'fe80::/10',
+  'fec0::/10',
   'ff00::/8',
 ]
 
