@@ -146,6 +146,40 @@ test('a lock can close a print window, a question and a save dialog, which then 
   }
 })
 
+test('a lock also closes what the browser’s own menu shows and prints', async () => {
+  const { environment, press, pressUntil } = await startScreen()
+  const { desk, screen } = await launch<ProbeOperations>('probe', environment)
+  await desk.load('<title>Kivo</title><p>Maya Chen can’t sleep</p>')
+  const page = await screen()
+  const browser = await page.context().newCDPSession(page)
+  const isPrinting = async () =>
+    (await browser.send('Target.getTargets')).targetInfos.some(({ url }) => url === 'chrome://print/')
+  await page.evaluate(`getSelection().selectAllChildren(document.body)`)
+  async function choosePrint() {
+    for (const key of ['menu', 'up', 'up'] as const) {
+      press(key)
+      await wait(500)
+    }
+  }
+  await vi.waitFor(
+    async () => {
+      await choosePrint()
+      press('enter')
+      await vi.waitUntil(isPrinting, { timeout: 5000 })
+    },
+    { ...soon, interval: 500 },
+  )
+  await desk.closeDialogs()
+  await vi.waitFor(async () => expect(await isPrinting()).toBe(false), soon)
+
+  await choosePrint()
+  await desk.closeDialogs()
+  await wait(500)
+  press('enter')
+  await wait(2000)
+  expect(await isPrinting()).toBe(false)
+})
+
 test('the application ends with its desktop, so that the next one can show it', async () => {
   const { environment, end } = await startScreen()
   const { desk, browserProcesses, applicationProcess } = await launch<ProbeOperations>('probe', environment)

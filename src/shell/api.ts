@@ -183,7 +183,7 @@ export interface DesktopShell {
   showError: (title: string, text: string) => Promise<void>
   chooseFiles: (options: { title: string; filters: FileFilter[]; several?: boolean }) => Promise<string[]>
   chooseSavePath: (options: { title: string; name: string; filters: FileFilter[] }) => Promise<string | null>
-  /** Cancels every question, print and file dialog. Only X11 lets file dialogs be closed. */
+  /** Cancels every question, print and file dialog. Only X11 lets file dialogs and menus be closed. */
   closeDialogs: () => Promise<void>
 
   /** Opens a web address or a file with the system's default program; rejects when that fails. */

@@ -66,6 +66,7 @@ declare module 'x11' {
     InternAtom: (onlyIfExists: boolean, name: string, done: Done<number>) => void
     MapWindow: (window: number) => void
     SendEvent: (window: number, propagate: 0 | 1, eventMask: number, event: Buffer) => void
+    SetInputFocus: (window: number, revertTo: 0 | 1 | 2) => void
     UngrabKey: (window: number, keycode: number, modifiers: number) => void
     UnmapWindow: (window: number) => void
   }

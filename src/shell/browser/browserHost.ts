@@ -265,13 +265,26 @@ export function createBrowserHost(options: HostOptions) {
     return target
   }
 
+  /** The preview that the browser's own menu opens lies inside the window, and closes only by its own page. */
+  async function closePrintPreviews({ connection }: OpenBrowser) {
+    const { targetInfos } = await connection.send('Target.getTargets')
+    for (const { url, targetId } of targetInfos) {
+      if (!/^\w+:\/\/print\//.test(url)) continue
+      const preview = await connection.attach(targetId)
+      preview.tell('Runtime.evaluate', { expression: `chrome.send('dialogClose')` })
+    }
+  }
+
   /** What is neither a page's window nor the spare one is a file dialog. */
   async function closeDialogs(): Promise<void> {
     for (const window of windows.filter(({ role }) => role === 'dialog')) window.destroy()
+    if (running) await closePrintPreviews(running)
     // A window that is just opening isn't known as our own yet.
     await inTurn(async () => {
       const x11 = await options.x11
       if (!x11 || !running) return
+      const [inFront] = windows.filter(({ focused }) => focused).map((window) => window.handle())
+      if (inFront) await x11.closeMenu(inFront)
       const own = [spare?.handle, ...windows.map((window) => window.handle())]
       for (const handle of await running.handles(x11)) if (!own.includes(handle)) await x11.close(handle)
     })

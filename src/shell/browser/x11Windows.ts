@@ -9,6 +9,7 @@ const GRAVITY = 1 << 9
 /** The place is the page's, not the frame's; otherwise the window wanders at each showing. */
 const STATIC = 10
 const FROM_A_PAGER = 2
+const NO_WINDOW = 0
 
 export type X11Windows = NonNullable<Awaited<ReturnType<typeof createX11Windows>>>
 
@@ -93,6 +94,11 @@ export async function createX11Windows({ client, root, ask }: X11Display) {
     },
     /** As the button in the window's frame does. */
     close: (window: number) => tellManager(window, '_NET_CLOSE_WINDOW', 0, FROM_A_PAGER),
+    /** A menu closes when its window loses the keyboard, which the window then gets back. */
+    closeMenu: async (window: number) => {
+      client.SetInputFocus(NO_WINDOW, 0)
+      await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
+    },
     /** Without `activate` the keyboard stays where it is. */
     present: async (window: number, activate: boolean) => {
       const states = statesOfHidden.get(window)
