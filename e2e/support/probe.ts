@@ -92,7 +92,7 @@ async function createOperations() {
     ask: (message: string, ...buttons: string[]) => shell.ask({ message, buttons }),
     print: shell.printHtml,
     closeDialogs: shell.closeDialogs,
-    savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, filters: [] }),
+    savePath: (name: string) => shell.chooseSavePath({ title: 'Save', name, neutralName: 'File.pdf', filters: [] }),
     push: (channel: string, ...values: unknown[]) => window.send(channel, ...values),
     heard: () => heard,
     events: () => events,

@@ -182,7 +182,13 @@ export interface DesktopShell {
   ask: (question: Question) => Promise<number>
   showError: (title: string, text: string) => Promise<void>
   chooseFiles: (options: { title: string; filters: FileFilter[]; several?: boolean }) => Promise<string[]>
-  chooseSavePath: (options: { title: string; name: string; filters: FileFilter[] }) => Promise<string | null>
+  /** Proposes the neutral name where `closeDialogs` couldn't close the dialog. */
+  chooseSavePath: (options: {
+    title: string
+    name: string
+    neutralName: string
+    filters: FileFilter[]
+  }) => Promise<string | null>
   /** Cancels every question, print and file dialog. Only X11 lets file dialogs and menus be closed. */
   closeDialogs: () => Promise<void>
 

@@ -40,7 +40,7 @@ export function createFaxFiles({ startSaving, htmlToPdf, showPrintDialog, today,
       const opened = await open(faxId)
       if (!opened.ok) return opened
       const bytes = Buffer.from(opened.pdfB64, 'base64')
-      const result = await save({ title, name: `${name} ${await today()}.pdf`, bytes })
+      const result = await save({ title, name: `${name} ${await today()}.pdf`, isNeutral: true, bytes })
       if ('error' in result) {
         warn('fax_save_failed', { faxId, error: result.error })
         return refused('FAX_SAVE_FAILED')

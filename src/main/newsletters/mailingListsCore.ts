@@ -164,6 +164,7 @@ export function createMailingListsService(deps: MailingListsDeps) {
         name || 'list',
         await today(),
       ),
+      isNeutral: true,
       filterName: 'CSV file',
       bytes: withoutFormulas(answer.bytes),
     })

@@ -104,7 +104,7 @@ export function createPaymentsCore(deps: PaymentsCoreDeps) {
       if (status === 0) return refuse(op, { status, outcome: 'notSent', data }, path)
       if (!succeeded(pdf)) return refuse(op, { status, outcome: 'refused', data }, path, { requestId })
       if (!isPdf(pdf)) return refuse(op, { status: 502, outcome: 'refused', data: null }, path, { requestId })
-      const answer = await save({ title, name: `${name} ${await deps.today()}.pdf`, bytes: pdf.bytes })
+      const answer = await save({ title, name: `${name} ${await deps.today()}.pdf`, isNeutral: true, bytes: pdf.bytes })
       if ('error' in answer) throw new Error(answer.error)
       const saved = 'path' in answer
       info(`payments_${op}`, { request_id: requestId, saved })

@@ -122,6 +122,7 @@ export function createPortOut({ request, download, startSaving, helpUrl, warn }:
       const saved = await save({
         title: 'Save phone service statement',
         name: 'Kivo-phone-service-statement.pdf',
+        isNeutral: true,
         bytes: answer.bytes,
       })
       return 'error' in saved ? refused(0, 'NOT_SAVED', NOT_SAVED) : { ok: true, value: { saved: 'path' in saved } }

@@ -343,6 +343,7 @@ export function createBrowserHost(options: HostOptions) {
     windows,
     mainWindow,
     closeDialogs,
+    closesFileDialogs: async () => (await options.x11) !== null,
     workAreas,
     secondsSinceInput: () => Math.min(...windows.map((window) => window.secondsSinceInput())),
     clearData,

@@ -44,8 +44,8 @@ export function createFileDialogs(host: BrowserHost): Pick<Dialogs, 'chooseFiles
 
   // Queued: the end of the first dialog would cancel the second.
   let lastSaving: Promise<unknown> = Promise.resolve()
-  function chooseSavePath({ name }: { name: string }): Promise<string | null> {
-    const saving = lastSaving.then(() => saveNothing(name))
+  function chooseSavePath({ name, neutralName }: { name: string; neutralName: string }): Promise<string | null> {
+    const saving = lastSaving.then(async () => saveNothing((await host.closesFileDialogs()) ? name : neutralName))
     lastSaving = saving.catch(() => {})
     return saving
   }

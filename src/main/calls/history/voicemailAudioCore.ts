@@ -58,7 +58,7 @@ export function createVoicemailAudio({ voicemails, open, info, warn, error, ...d
     const bytes = Buffer.from(decryptAudioPayload(stored), 'base64')
     if (bytes.length === 0) throw new Error('voicemail_audio_empty')
     const name = `voicemail-${voicemailId}.mp3`
-    const saved = await save({ title: 'Save Voicemail', name, filterName: 'Audio', bytes })
+    const saved = await save({ title: 'Save Voicemail', name, isNeutral: true, filterName: 'Audio', bytes })
     if ('error' in saved) throw new Error(saved.error)
     if ('canceled' in saved) return { saved: false } as const
     info('voicemail_downloaded', { voicemail_id: voicemailId })

@@ -57,3 +57,12 @@ test('a save dialog that a lock has closed comes again after the unlock, and one
   expect(await startSaving()(file)).toEqual({ path: join(folder, 'Receipt.pdf') })
   expect(await startSaving()(file)).toEqual({ canceled: true })
 })
+
+test('where a lock can’t close the dialog, it proposes no name that somebody else gave the file', async () => {
+  const proposed: unknown[] = []
+  const chooseSavePath = async ({ neutralName }: { neutralName: string }) => (proposed.push(neutralName), null)
+  installTestRuntime({ shell: { chooseSavePath } })
+  await startSaving()({ ...file, name: 'Maya Chen.pdf' })
+  await startSaving()({ ...file, isNeutral: true })
+  expect(proposed).toEqual(['Kivo file.pdf', 'Receipt.pdf'])
+})

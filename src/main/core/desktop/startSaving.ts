@@ -10,6 +10,8 @@ export interface FileToSave {
   title: string
   name: string
   bytes: Uint8Array
+  /** The name is Kivo's own and tells of nobody. Any other is left out where a lock can't close the dialog. */
+  isNeutral?: true
   /** The dialog's name for the file type; by default the extension in capitals. */
   filterName?: string
 }
@@ -25,15 +27,16 @@ export type SaveFile = (file: FileToSave) => Promise<Saved>
  */
 export function startSaving(): SaveFile {
   const isCurrent = sessionEpoch.guard()
-  return async ({ title, name: givenName, bytes, filterName }) => {
+  return async ({ title, name: givenName, isNeutral, bytes, filterName }) => {
     const name = receivedFileName(givenName)
     const extension = extname(name).slice(1) || name
     const filters = [{ name: filterName ?? extension.toUpperCase(), extensions: [extension] }]
+    const neutralName = isNeutral ? name : `Kivo file${extname(name)}`
     let path: string | null
     do {
       await untilUnlocked.run()
       if (!isCurrent()) return { canceled: true }
-      path = await runtime().shell.chooseSavePath({ title, name, filters })
+      path = await runtime().shell.chooseSavePath({ title, name, neutralName, filters })
       // A lock closes the dialog, whose file name may be a client's.
     } while (!path && (await untilUnlocked.run()))
     if (!path) return { canceled: true }

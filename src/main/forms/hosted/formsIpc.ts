@@ -82,7 +82,13 @@ async function saveQrPng({ name, dataUrl }: z.output<typeof qrCode>): Promise<{ 
       .replace(/\s+/g, '-')
       .slice(0, 80) || 'form'
   const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
-  const result = await startSaving()({ title: 'Save QR code', name: `${stem}-qr.png`, filterName: 'PNG image', bytes })
+  const result = await startSaving()({
+    title: 'Save QR code',
+    name: `${stem}-qr.png`,
+    isNeutral: true,
+    filterName: 'PNG image',
+    bytes,
+  })
   if ('error' in result) throw new Error(result.error)
   return { saved: 'path' in result }
 }
