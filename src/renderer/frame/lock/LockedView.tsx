@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState, type FormEvent } from 'react'
+import { useEffect, useRef, type FormEvent } from 'react'
 
 import './lockedView.css'
+import { useTypedPassword } from '#renderer/frame/unlock/useTypedPassword.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { FingerprintIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -25,7 +26,7 @@ export interface LockedViewProps {
 }
 
 export function LockedView({ lock, way, takesFocus, userEmail, onSignOut }: LockedViewProps) {
-  const [text, setText] = useState('')
+  const [text, setText] = useTypedPassword()
   const { ways, busy, lockout, endReason } = lock
   const lockedOut = lockout.lockedUntil !== null
   const disabled = busy === 'form' || lockedOut

@@ -11,6 +11,7 @@ import { typedEarly } from './earlyUnlock.ts'
 import { ForgotPassword } from './ForgotPassword.tsx'
 import { FORGOT_PASSWORD_COPY, KEYS_COPY } from './keysCopy.ts'
 import { KeyScreen } from './KeyScreen.tsx'
+import { useTypedPassword } from './useTypedPassword.ts'
 
 const MIN_PASSWORD_LENGTH = 8
 
@@ -34,7 +35,7 @@ export function unlockProblem(password: string, error: string | null, lockout: U
 /** Asks for the password, which opens the person's keys once per start. */
 export function UnlockScreen({ email, onUnlock, onLogout, loading, error }: UnlockScreenProps) {
   const [early] = useState(typedEarly)
-  const [password, setPassword] = useState(early?.password ?? '')
+  const [password, setPassword] = useTypedPassword(early?.password)
   /** Undefined until someone has opened it. */
   const [forgot, setForgot] = useState<boolean>()
   const lockout = useUnlockLockout()
