@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process'
+
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
@@ -87,7 +89,7 @@ test('a new computer waits for another one’s approval, or takes the recovery c
   expect(await three.evaluate('kivo.deviceLinks.approvalStatus()')).toMatchObject({ required: false })
 })
 
-test('a locked computer gives nothing to the keyboard or a screen reader, and drafts stay only for an ended sign-in', async () => {
+test('a locked computer gives nothing to the keyboard, a screen reader or a printer, and drafts stay only for an ended sign-in', async () => {
   const { kivo } = await start()
   const page = await signInByHand(kivo)
   await shell(page).waitFor()
@@ -114,6 +116,9 @@ test('a locked computer gives nothing to the keyboard or a screen reader, and dr
   const spoken = await spokenIn(page)
   expect(spoken).toContain('Enter your password')
   expect(spoken).not.toMatch(/Today|Contact support/)
+  const printed = execFileSync('pdftotext', ['-', '-'], { input: await page.pdf({ printBackground: true }) }).toString()
+  expect(printed).toContain('Kivo is locked')
+  expect(printed).not.toMatch(/Today|Willow Counseling/)
   await open()
 
   await write()

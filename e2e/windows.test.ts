@@ -147,7 +147,7 @@ test('a lock can close a print window, a question and a save dialog, which then 
 })
 
 test('a lock also closes what the browser’s own menu shows and prints', async () => {
-  const { environment, press, pressUntil } = await startScreen()
+  const { environment, press } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load('<title>Kivo</title><p>Maya Chen can’t sleep</p>')
   const page = await screen()

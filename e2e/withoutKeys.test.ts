@@ -28,12 +28,21 @@ async function restarted(kivo: Kivo): Promise<Page> {
   return lockedOut(await kivo.screen())
 }
 
-/** Whoever takes a locked computer can often reset the password on it too. */
-async function stolen(page: Page): Promise<Page> {
+/** Whoever takes a locked computer can often reset the password on it too, and sees nothing even if the service is slow. */
+async function stolen({ router }: Service, page: Page): Promise<Page> {
   await go(page, '/messages')
   await page.getByText(TONIGHT, { exact: true }).waitFor()
   await run(page, 'session.lockNow()')
-  return lockedOut(page)
+  await page.getByText('Kivo is locked').waitFor()
+  await page.evaluate(`(function look() {
+    const pages = document.querySelector('.kivo-overlay-host')
+    globalThis.wasUncovered ||= Boolean(pages && !pages.inert)
+    requestAnimationFrame(look)
+  })()`)
+  router.fail('GET /me/key-backup', { kind: 'late', ms: 1000 }, 5)
+  await lockedOut(page)
+  expect(await page.evaluate('wasUncovered')).toBe(false)
+  return page
 }
 
 function resetPassword({ world }: Service) {
@@ -73,7 +82,8 @@ test('after a reset password, calls work at once and two computers that are shut
   const { service, first, two } = await twoComputers()
   textFromClient(service.world, FRONT, { from: MAYA, body: TONIGHT })
   resetPassword(service)
-  const [one] = await Promise.all([restarted(first), stolen(two)])
+  await stolen(service, two)
+  const one = await restarted(first)
 
   await button(two, 'Start without them').click()
   await button(two, 'Continue without them').click()

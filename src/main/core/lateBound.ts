@@ -65,6 +65,10 @@ export const isLocked = lateBound<() => boolean>('isLocked')
 /** Resolves with whether the screens were locked. */
 export const untilUnlocked = lateBound<() => Promise<boolean>>('untilUnlocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
+/** Whether the last password also proved itself by opening the keys, so that the screens may show clients. */
+export const keysAreProven = lateBound<() => boolean>('keysAreProven')
+/** Keeps the keys, but shows nothing of clients until the password is typed. */
+export const shutKeys = lateBound<() => void>('shutKeys')
 /** Shuts keys that are open if the password can't prove that it is more than a reset one. */
 export const openKeysWithPassword = lateBound<(password: string) => Promise<void>>('openKeysWithPassword')
 /** The same with the password that the portal sealed for this sign-in. */

@@ -16,12 +16,14 @@ import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   isLocked,
   keysAreOpen,
+  keysAreProven,
   noteServiceLines,
   openKeysFromTransfer,
   openKeysWithPassword,
   syncLines,
   rendererMayRead,
   restoreKeyVault as restoreKeyVaultHook,
+  shutKeys,
   wipeKeyScopes,
 } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
@@ -354,6 +356,8 @@ wipeKeyScopes.bind(lineKeyManager.wipe)
 rendererMayRead.bind(keyVault.rendererMayRead)
 isLocked.bind(() => !keyVault.isOpen() || idleLockService.isLocked())
 keysAreOpen.bind(keyVault.canWrap)
+keysAreProven.bind(keyVault.isOpen)
+shutKeys.bind(keyVault.shut)
 openKeysWithPassword.bind(async (password) => {
   if (!(await keyVault.isHeldPassword(password))) await lineKeyManager.initialize(password)
 })

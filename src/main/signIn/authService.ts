@@ -9,7 +9,14 @@ import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { deviceRegistration } from '#main/core/device/deviceRegistrationService.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { authPortalHost, kivoConfig } from '#main/core/kivoConfig.ts'
-import { keysAreOpen, openKeysFromTransfer, renewSignal, stopSignal, wipeKeyScopes } from '#main/core/lateBound.ts'
+import {
+  keysAreOpen,
+  openKeysFromTransfer,
+  renewSignal,
+  shutKeys,
+  stopSignal,
+  wipeKeyScopes,
+} from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -148,7 +155,7 @@ const { deviceStart, devicePoll } = createDeviceSignIn({
     await sessionRenewal.enrollAfterSignIn(session)
     await stepUpProof.enrollAfterSignIn(session)
   },
-  keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run },
+  keys: { isUnlocked: keysAreOpen.run, openFromTransfer: openKeysFromTransfer.run, shut: shutKeys.run },
   lock: { pending: idleLockService.lockPending, signedIn: idleLockService.signedIn },
   renewSignal: renewSignal.run,
   resetAttempts: unlockAttempts.reset,

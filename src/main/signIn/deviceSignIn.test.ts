@@ -6,7 +6,13 @@ import { testToken } from '#main/core/session/testToken.ts'
 
 import { createDeviceSignIn, type DeviceSignInDeps } from './deviceSignIn.ts'
 
-function signIn(known: { last: SignInAccount | null; locked?: boolean }, approved: { sub: string; practice: string }) {
+interface Known {
+  last: SignInAccount | null
+  locked?: boolean
+  keysOpen?: boolean
+}
+
+function signIn(known: Known, approved: { sub: string; practice: string; transfer?: object | undefined }) {
   const done: string[] = []
   const stored: ActiveSession[] = []
   const step = (name: string) => () => {
@@ -23,6 +29,7 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
               status: 'approved',
               access_token: testToken({ sub: approved.sub }),
               practice_id: approved.practice,
+              encrypted_derived_key: approved.transfer,
             },
           },
     portal: 'https://portal.example/',
@@ -41,7 +48,11 @@ function signIn(known: { last: SignInAccount | null; locked?: boolean }, approve
     noteIdentity: () => Promise.resolve(),
     registerDevice: () => Promise.resolve(true),
     enrollRenewal: () => Promise.resolve(),
-    keys: { isUnlocked: () => false, openFromTransfer: () => Promise.resolve() },
+    keys: {
+      isUnlocked: () => known.keysOpen === true,
+      openFromTransfer: step('open keys'),
+      shut: () => void done.push('shut keys'),
+    },
     lock: { pending: () => known.locked === true, signedIn: () => {} },
     resetAttempts: () => {},
     renewSignal: () => {},
@@ -84,6 +95,21 @@ test.each([
   const { done, poll } = signIn(known, next)
   expect(await poll()).toMatchObject({ status: 'authorized' })
   expect(done).toEqual(out ? ['settle', 'sign-out', 'store'] : ['settle', 'store'])
+})
+
+test.each([
+  {
+    why: 'brings the password behind the lock',
+    locked: true,
+    transfer: { nonce: 'n', ciphertext: 'c', salt: 's' },
+    last: 'open keys',
+  },
+  { why: 'brings none behind the lock', locked: true, transfer: undefined, last: 'shut keys' },
+  { why: 'brings none, and nothing is locked', locked: false, transfer: undefined, last: 'store' },
+])('keys that are open when a sign-in $why: $last', async ({ locked, transfer, last }) => {
+  const { done, poll } = signIn({ last: dana, locked, keysOpen: true }, { sub: 'dana', practice: 'willow', transfer })
+  expect(await poll(dana)).toMatchObject({ status: 'authorized' })
+  expect(done.at(-1)).toBe(last)
 })
 
 test('while the broker can’t say which practice it is, nobody is signed out or in', async () => {

@@ -36,6 +36,7 @@ export interface DeviceSignInDeps {
   keys: {
     isUnlocked: () => Promise<boolean> | boolean
     openFromTransfer: (record: DeviceTransfer, deviceCode: string) => Promise<void>
+    shut: () => void
   }
   lock: { pending: () => boolean; signedIn: (via: string) => void }
   renewSignal: () => void
@@ -182,26 +183,30 @@ export function createDeviceSignIn(deps: DeviceSignInDeps) {
         return { status: 'error', error: 'device_key_registration_failed' }
       void deps.enrollRenewal({ token, practiceId, email })
     }
-    if (!(await openKeys(body, deviceCode, again))) return { status: 'error', error: 'keys_not_checked' }
+    await openKeys(body, deviceCode, again)
     quietly(() => deps.lock.signedIn(again ? 'lock_screen_sign_in' : 'sign_in'))
     quietly(deps.resetAttempts)
     quietly(deps.renewSignal)
     return { status: 'authorized', token }
   }
 
-  /** False when keys that are open behind the lock couldn't be checked: the password may merely have been reset. */
-  async function openKeys(body: Record<string, unknown>, deviceCode: string, again: boolean): Promise<boolean> {
+  /**
+   * Behind the lock, open keys stay open only for the password that opens them: it may merely have been reset. Not every
+   * sign-in brings one, since the browser may have been signed in already.
+   */
+  async function openKeys(body: Record<string, unknown>, deviceCode: string, again: boolean): Promise<void> {
     const record = recordOf(body.encrypted_derived_key)
     const [nonce, ciphertext, salt] = [record.nonce, record.ciphertext, record.salt].map(textOrNull)
-    const areOpen = again && (await deps.keys.isUnlocked())
-    if (!nonce || !ciphertext || !salt || (areOpen && quietly(deps.lock.pending) === false)) return true
+    const areOpen = await deps.keys.isUnlocked()
+    const isBehindLock = quietly(deps.lock.pending) !== false
+    if (again && areOpen && !isBehindLock) return
     try {
+      if (!nonce || !ciphertext || !salt) throw new Error('NO_TRANSFER')
       await deps.keys.openFromTransfer({ nonce, ciphertext, salt }, deviceCode)
       info('line_keys_auto_initialized_from_transfer')
-      return true
     } catch (error) {
       warn('line_keys_auto_init_failed', { error: String(error) })
-      return !areOpen
+      if (areOpen && isBehindLock) deps.keys.shut()
     }
   }
 

@@ -6,7 +6,7 @@ beforeEach(() => void vi.useFakeTimers({ now: 1_000_000_000 }))
 afterEach(() => void vi.useRealTimers())
 
 function lockOn(rows = new Map<string, string>()) {
-  const computer = { idle: 0, isOnCall: false }
+  const computer = { idle: 0, isOnCall: false, keysAreProven: true }
   const pushed: string[] = []
   const power = new Map<string, () => void>()
   const lock = createIdleLock({
@@ -19,7 +19,9 @@ function lockOn(rows = new Map<string, string>()) {
     idleSeconds: () => Promise.resolve(computer.idle),
     onPower: (event, listener) => (power.set(event, listener), () => void power.delete(event)),
     isOnCall: () => computer.isOnCall,
-    push: (event, reason) => void pushed.push(reason ?? event),
+    keysAreProven: () => computer.keysAreProven,
+    locked: (reason) => void pushed.push(reason),
+    unlocked: (keysShut) => void pushed.push(keysShut ? 'unlocked, keys shut' : 'unlocked'),
     info: () => {},
   })
   return {
@@ -73,6 +75,16 @@ test('a lock survives a restart, and the unlock password also lifts it', () => {
   third.lock.signedIn()
   expect(third.lock.isLocked()).toBe(false)
   for (const { lock } of [first, third]) lock.stop()
+})
+
+test('who unlocks without the keys that were open before is told apart', () => {
+  const { lock, computer, pushed } = lockOn()
+  for (const keysAreProven of [true, false, false]) {
+    lock.lockNow()
+    computer.keysAreProven = keysAreProven
+    lock.unlock()
+  }
+  expect(pushed.filter((event) => event !== 'session_ended')).toEqual(['unlocked', 'unlocked, keys shut', 'unlocked'])
 })
 
 test('a computer left for longer than the limit starts locked', () => {

@@ -16,14 +16,19 @@ export interface IdleLockDeps {
   idleSeconds: () => Promise<number>
   onPower: (event: 'suspend' | 'lock-screen', listener: () => void) => () => void
   isOnCall: () => boolean
-  push: (event: 'session-locked' | 'session-unlocked', reason?: LockReason) => void
+  /** Whether the screens may show clients once the lock is off. */
+  keysAreProven: () => boolean
+  locked: (reason: LockReason) => void
+  /** `keysShut`: they were open before the lock. */
+  unlocked: (keysShut: boolean) => void
   info: LogEvent
 }
 
 /** Decides when the screens go behind the lock. The lock hides; keys stay open and calls ring on. */
-export function createIdleLock({ now, idleSeconds, onPower, isOnCall, push, info, ...deps }: IdleLockDeps) {
+export function createIdleLock({ now, idleSeconds, onPower, isOnCall, keysAreProven, info, ...deps }: IdleLockDeps) {
   let timeoutSeconds = 1800
   let reason: LockReason | null = null
+  let hadKeys = false
   let graceUntil = 0
   let wasOnCall = false
   let stopWatching: (() => void) | null = null
@@ -52,20 +57,24 @@ export function createIdleLock({ now, idleSeconds, onPower, isOnCall, push, info
   function lock(why: LockReason): void {
     if (reason) return
     reason = why
+    hadKeys = keysAreProven()
     meta.set(LOCKED_KEY, '1')
-    push('session-locked', why)
+    deps.locked(why)
     info('session_locked', { reason: why, timeout_seconds: timeoutSeconds })
   }
 
-  function unlock(via = 'lock_screen'): void {
-    if (!reason) return
+  /** Resolves with whether the keys were shut behind the lock, as by a password that was merely reset. */
+  function unlock(via = 'lock_screen'): boolean {
+    if (!reason) return false
     const was = reason
+    const keysShut = hadKeys && !keysAreProven()
     reason = null
     startGrace()
     meta.delete(LOCKED_KEY)
     stampActivity()
-    push('session-unlocked')
-    info('session_unlocked', { via, reason: was })
+    deps.unlocked(keysShut)
+    info('session_unlocked', { via, reason: was, keys_shut: keysShut })
+    return keysShut
   }
 
   async function checkIdle(): Promise<void> {

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { createListeners } from '#main/core/async/listeners.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { hideNames } from '#main/core/desktop/notify.ts'
-import { isOnCall, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
+import { isOnCall, keysAreProven, lockNow, untilUnlocked } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -29,9 +29,13 @@ export const idleLockService = createIdleLock({
   idleSeconds: () => runtime().shell.idleSeconds(),
   onPower: (event, listener) => runtime().shell.on(event, listener),
   isOnCall: isOnCall.run,
-  push: (event, reason) => {
-    if (event === 'session-locked' && reason) push.toMain(event, reason)
-    else push.toMain('session-unlocked')
+  keysAreProven: keysAreProven.run,
+  locked: (reason) => {
+    push.toMain('session-locked', reason)
+    lockChanged.tell()
+  },
+  unlocked: (keysShut) => {
+    push.toMain('session-unlocked', keysShut)
     lockChanged.tell()
   },
   info: logger.info,

@@ -101,8 +101,7 @@ export const signInHandlers: HandlersOf<{
   },
   SESSION_UNLOCK: () => {
     unlockAttempts.refuseWhileLockedOut()
-    idleLockService.unlock()
-    return { ok: true }
+    return { keysShut: idleLockService.unlock() }
   },
   UNLOCK_ATTEMPTS_STATUS: () => unlockAttempts.status(),
   SESSION_IS_LOCKED: () => ({ locked: idleLockService.isLocked(), reason: idleLockService.lockReason() }),

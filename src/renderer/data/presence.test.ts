@@ -5,12 +5,7 @@ import { useInputWatch, whenUsedSince } from './presence.ts'
 import { playKivo } from './testBridge.ts'
 
 test('only a moved mouse or a key shows that somebody is there, and not the password that unlocks Kivo', () => {
-  let unlocked: (event: object) => void = () => {}
-  const onUnlocked = (listener: typeof unlocked) => {
-    unlocked = listener
-    return () => {}
-  }
-  playKivo({ session: { noteInput: async () => {}, onUnlocked } })
+  const kivo = playKivo({ session: { noteInput: async () => {} } })
   renderHook(() => useInputWatch())
   const move = (screenX: number) => fireEvent(window, new MouseEvent('pointermove', { screenX }))
   move(10)
@@ -25,7 +20,7 @@ test('only a moved mouse or a key shows that somebody is there, and not the pass
   fireEvent.keyDown(window, { key: 'b' })
   expect([seen.mock.calls.length, cancelled.mock.calls.length]).toEqual([1, 0])
 
-  unlocked({})
+  kivo.push('session', 'onUnlocked', {}, false)
   const restored = vi.fn<() => void>()
   whenUsedSince(soon, restored)
   expect(restored).not.toHaveBeenCalled()

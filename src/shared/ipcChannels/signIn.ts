@@ -66,7 +66,8 @@ export const auth = {
 
 export const session = {
   startIdleLock: call('SESSION_START_IDLE_LOCK').gives<{ ok: true }>('locking, also while the keys are shut'),
-  unlock: call('SESSION_UNLOCK').gives<{ ok: true }>('unlocking'),
+  /** `keysShut`: the keys were open before the lock, so what the pages hold must not show again. */
+  unlock: call('SESSION_UNLOCK').gives<{ keysShut: boolean }>('unlocking'),
   isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(
     'locking, also while the keys are shut',
   ),
@@ -82,7 +83,8 @@ export const session = {
   }>('renewing an ending sign-in'),
   unlockAttempts: call('UNLOCK_ATTEMPTS_STATUS').gives<UnlockAttempts>('the lock screen counts down a lock-out'),
   onLocked: push('session-locked', (reason: LockReason) => [typeof reason === 'string' ? reason : undefined]),
-  onUnlocked: push('session-unlocked', deliveryOnly),
+  /** Its second argument is `keysShut`, as above. */
+  onUnlocked: push('session-unlocked', afterDelivery<boolean>),
   /** This computer was removed, and all that it held of the practice is gone. */
   onErased: push('session-erased', deliveryOnly),
   unbridged: {

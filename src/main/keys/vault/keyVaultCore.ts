@@ -298,7 +298,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
     }
   }
 
-  function close(): void {
+  /** As after a restart: the keys stay here, and the screens wait for the password. */
+  function shut(): void {
     closeCount += 1
     passwordKey?.forget()
     passwordKey = null
@@ -308,6 +309,10 @@ export function createKeyVault(deps: KeyVaultDeps) {
     passwordOutdated = false
     unproven = false
     shutScopes = []
+  }
+
+  function close(): void {
+    shut()
     kept.stop()
     guarded = new Set()
     clearScopes()
@@ -366,6 +371,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     persist,
     rotate,
     wipe,
+    shut,
     close,
     canWrap: () => passwordKey !== null,
     /** A key made while others wait for their old password would prove the new one, and open them all. */

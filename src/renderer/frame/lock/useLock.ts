@@ -12,8 +12,6 @@ const SESSION_WAIT_MS = 300
 export interface LockCallbacks {
   /** `context` is new after a renewal or another sign-in. */
   onUnlock: (context?: SessionContext) => void
-  /** The keys were open when the screen came up and are closed now, for example to a password that was only reset. */
-  onKeysClosed?: (() => void) | undefined
 }
 
 async function findWays() {
@@ -38,20 +36,14 @@ async function findWays() {
   return { renewal, canPrompt, hasPin, signedIn: await Promise.race([staysSignedIn, soon]), staysSignedIn }
 }
 
-async function keysAreOpen(): Promise<boolean> {
-  const { isUnlocked, recoveryState } = window.kivo.lineKeys
-  return (await isUnlocked()) && !(await recoveryState()).needed
-}
-
 type Found = Awaited<ReturnType<typeof findWays>>
 
 /** Every way back in but the browser's, and which of them this computer has. */
-export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
+export function useLock({ onUnlock }: LockCallbacks) {
   const lockout = useUnlockLockout()
   const [view, setView] = useState<'opening' | 'pin' | 'password' | 'signed_out'>('opening')
   const [ways, setWays] = useState({ pin: false, touchId: false, passwordRenews: false, renewOffered: false })
   const [noSession, setNoSession] = useState(false)
-  const [keysWereOpen, setKeysWereOpen] = useState(false)
   const [endReason, setEndReason] = useState<SessionEndReason | null>(null)
   const [busy, setBusy] = useState<'touchId' | 'form' | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -63,17 +55,19 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
     setView('signed_out')
   }
 
-  /** The main process opens the lock; it refuses while a lock-out runs. */
+  /**
+   * The main process opens the lock; it refuses while a lock-out runs. If the password has shut the keys, this screen
+   * stays until the start-up check shows another one.
+   */
   async function doUnlock(fresh: boolean) {
-    await session.unlock()
-    await finish(fresh)
+    const { keysShut } = await session.unlock()
+    if (!keysShut) await finish(fresh)
   }
 
   async function finish(fresh: boolean) {
     const context = fresh ? await auth.getSession().catch(() => null) : null
     void lockout.refresh()
     onUnlock(context ?? undefined)
-    if (keysWereOpen && !(await keysAreOpen().catch(() => true))) onKeysClosed?.()
   }
 
   async function tryBiometricUnlock(): Promise<boolean> {
@@ -161,7 +155,6 @@ export function useLock({ onUnlock, onKeysClosed }: LockCallbacks) {
 
   useEffect(() => {
     let wanted = true
-    keysAreOpen().then(setKeysWereOpen, () => {})
     void findWays().then((found) => (wanted ? begin(found) : undefined))
     return () => {
       wanted = false

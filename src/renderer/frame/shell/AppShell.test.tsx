@@ -46,7 +46,9 @@ afterEach(() => {
 })
 
 async function open(played: Parameters<typeof playKivo>[0] = {}, session = SESSION, onSessionCheck = () => {}) {
-  const kivo = playKivo({ lines: { listKnown: async () => [LINE], refresh: never }, ...played })
+  const isLocked = async () => ({ locked: false, reason: null })
+  const lines = { listKnown: async () => [LINE], refresh: never }
+  const kivo = playKivo({ lines, ...played, session: { isLocked, ...played.session } })
   const shell = (
     <KivoThemeProvider>
       <HashRouter>
@@ -99,6 +101,21 @@ test.each<[LockReason, string]>([
   expect(loadDraft(draft)).toBe(left)
   act(() => kivo.push('session', 'onUnlocked'))
   expect(document.querySelector('[inert]')).toBeNull()
+})
+
+test('pages are covered until it is known that Kivo isn’t locked, and stay so if the unlock left the keys shut', async () => {
+  let answer = (_lock: { locked: boolean; reason: null }) => {}
+  const isLocked = () => new Promise<{ locked: boolean; reason: null }>((resolve) => (answer = resolve))
+  const startOver = vi.fn<() => void>()
+  const kivo = await open({ session: { isLocked } }, SESSION, startOver)
+  const isCovered = () => document.querySelector('.kivo-overlay-host[inert]') !== null
+  expect(isCovered()).toBe(true)
+  await act(async () => answer({ locked: false, reason: null }))
+  expect(isCovered()).toBe(false)
+
+  act(() => kivo.push('session', 'onLocked', 'idle_timeout'))
+  act(() => kivo.push('session', 'onUnlocked', {}, true))
+  expect([isCovered(), startOver.mock.calls.length]).toEqual([true, 1])
 })
 
 test('a sign-in renewed on the lock screen doesn’t lock again by its old end', async () => {

@@ -46,9 +46,12 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
       },
     )
   // With the old end of a renewed sign-in, the shell would lock again at once.
-  const lock = useSessionLock(() => {
-    const { session_expires_at: end } = session
-    return end !== null && end <= Date.now() ? refresh() : null
+  const lock = useSessionLock({
+    beforeOpening: () => {
+      const { session_expires_at: end } = session
+      return end !== null && end <= Date.now() ? refresh() : null
+    },
+    onKeysShut: onSessionCheck,
   })
   useInputWatch()
   const closure = useCloseStatus().data
@@ -88,7 +91,7 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
     <>
       {!lock.erased && (
         <NeedSourcesContext value={needSources}>
-          <OverlayHost inert={lock.locked}>
+          <OverlayHost inert={lock.covered}>
             {closure?.status === 'closed' ? (
               <Part name="ClosedPracticeScreen" props={{ practiceName, request: closure, onSignOut: onLogout }} />
             ) : (
@@ -108,7 +111,6 @@ export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellP
             lock.open()
           }}
           onSignOut={onLogout}
-          onKeysClosed={onSessionCheck}
         />
       )}
     </>

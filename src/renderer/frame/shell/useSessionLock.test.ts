@@ -9,10 +9,10 @@ import { useSessionLock } from './useSessionLock.ts'
 afterEach(() => void vi.unstubAllGlobals())
 
 test('what failed to load offline loads by itself once the network is back', async () => {
-  playKivo({})
+  playKivo({ session: { isLocked: async () => ({ locked: false, reason: null }) } })
   const load = vi.fn<() => Promise<string>>().mockRejectedValueOnce(new Error('offline')).mockResolvedValue('forms')
   const { result } = renderHook(() => {
-    useSessionLock(() => null)
+    useSessionLock({ beforeOpening: () => null, onKeysShut: () => {} })
     return useLoad({ key: ['shell', 'test'], load })
   })
   await waitFor(() => expect(result.current.failed).toBe(true))

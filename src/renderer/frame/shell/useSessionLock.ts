@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { clearAllDrafts } from '#renderer/data/drafts.ts'
 import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
@@ -9,6 +9,8 @@ import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 interface SessionLock {
   locked: boolean
+  /** Nothing of the pages may be drawn, also while nobody knows yet whether Kivo is locked. */
+  covered: boolean
   reason: LockReason | null
   /** Incremented by every lock, so that pages remount and drop what they showed. */
   epoch: number
@@ -16,19 +18,37 @@ interface SessionLock {
   erased: boolean
 }
 
-/** Starts the idle lock and tracks its state. `beforeOpening` is awaited before it opens. */
-export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
-  const [lock, setLock] = useState<SessionLock>({ locked: false, reason: null, epoch: 0, erased: false })
-  const open = () => setLock((before) => ({ ...before, locked: false }))
+export interface LockHooks {
+  /** Awaited before the lock opens. */
+  beforeOpening: () => Promise<unknown> | null
+  /** The lock is off, but not with the password that opens the keys. The pages stay covered until others replace them. */
+  onKeysShut: () => void
+}
+
+/** Starts the idle lock and tracks its state. */
+export function useSessionLock({ beforeOpening, onKeysShut }: LockHooks) {
+  // The page may have been loaded anew behind the lock, so it is covered until the main process has answered.
+  const [lock, setLock] = useState<SessionLock>({
+    locked: false,
+    covered: true,
+    reason: null,
+    epoch: 0,
+    erased: false,
+  })
+  const keysShut = useRef(false)
+  const open = (epoch = lock.epoch) =>
+    // It may have locked again meanwhile.
+    setLock((now) => (now.epoch !== epoch || keysShut.current ? now : { ...now, locked: false, covered: false }))
 
   // Also after an unlock, because reads are refused during a lock.
   useLiveRefresh(retryFailedQueries, { pollMs: false })
 
-  const onUnlocked = useEffectEvent(() => {
+  const onUnlocked = useEffectEvent((shut: boolean) => {
+    keysShut.current = shut
+    if (shut) return onKeysShut()
     const wait = beforeOpening()
-    if (!wait) return open()
-    // It may have locked again meanwhile.
-    void wait.then(() => setLock((now) => (now.epoch === lock.epoch ? { ...now, locked: false } : now)))
+    if (wait) void wait.then(() => open(lock.epoch))
+    else open()
   })
 
   useEffect(() => {
@@ -38,7 +58,7 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
       forgetQueries()
       // After signing in again, a person whose sign-in merely ended goes on writing.
       if (reason !== 'session_ended') clearAllDrafts()
-      setLock(({ epoch, erased }) => ({ locked: true, reason, epoch: epoch + 1, erased }))
+      setLock(({ epoch, erased }) => ({ locked: true, covered: true, reason, epoch: epoch + 1, erased }))
     }
     function dropAll() {
       clearAllDrafts()
@@ -47,16 +67,18 @@ export function useSessionLock(beforeOpening: () => Promise<unknown> | null) {
     }
     const removers = [
       session.onLocked((reason) => close(reason ?? null)),
-      session.onUnlocked(() => onUnlocked()),
+      session.onUnlocked((_event, shut) => onUnlocked(shut)),
       session.onErased(dropAll),
     ]
-    const ignored = () => {}
-    session.startIdleLock().catch(ignored)
-    session.isLocked().then(({ locked, reason }) => locked && close(reason), ignored)
+    session.startIdleLock().catch(() => {})
+    session.isLocked().then(
+      ({ locked, reason }) => (locked ? close(reason) : setLock((now) => ({ ...now, covered: now.locked }))),
+      () => close(null),
+    )
     return () => {
       for (const remove of removers) remove()
     }
   }, [])
 
-  return { ...lock, open }
+  return { ...lock, open: () => open() }
 }
