@@ -72,4 +72,24 @@ const lockableOverlays = {
   },
 }
 
-export default { meta: { name: 'kivo' }, rules: { 'folder-order': folderOrder, 'lockable-overlays': lockableOverlays } }
+/** Encoding leaves "..", which addresses the resource above. In a query, after "=", it does no harm. */
+const idsInPaths = {
+  create(context) {
+    if (!/\/src\/main\/(?!core\/api\/paths)/.test(context.filename.replaceAll('\\', '/'))) return {}
+    const isInQuery = ({ parent: call }) => {
+      const { type, quasis, expressions } = call.parent
+      return type === 'TemplateLiteral' && quasis[expressions.indexOf(call)].value.raw.endsWith('=')
+    }
+    return {
+      Identifier(node) {
+        if (node.name === 'encodeURIComponent' && !isInQuery(node))
+          context.report({ node, message: 'An id in a path goes through idInPath of #main/core/api/paths.ts.' })
+      },
+    }
+  },
+}
+
+export default {
+  meta: { name: 'kivo' },
+  rules: { 'folder-order': folderOrder, 'lockable-overlays': lockableOverlays, 'ids-in-paths': idsInPaths },
+}

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { photoProblem, type AccountDevice, type MobileStatus } from '#shared/account.ts'
@@ -62,8 +63,7 @@ export function createProfile({ request, putToStorage, epochGuard, warn }: Profi
       phone_e164: textOrNull(bodyOfWrite(await post('/me/mobile/verify', { code })).phone_e164),
     }),
     devices,
-    signOutDevice: async (deviceId: string) =>
-      void bodyOfWrite(await post(`/devices/${encodeURIComponent(deviceId)}/revoke`)),
+    signOutDevice: async (deviceId: string) => void bodyOfWrite(await post(`/devices/${idInPath(deviceId)}/revoke`)),
     signOutOthers: async () => numberOrNull(bodyOfWrite(await post('/me/devices/sign-out-others')).signed_out) ?? 0,
   }
 }

@@ -1,4 +1,5 @@
 import { holds } from '#main/core/api/holds.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import {
@@ -112,7 +113,7 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
     const isCurrent = epochGuard()
     for (const id of submissionIds) {
       if (!isCurrent()) return
-      const path = `submissions/${encodeURIComponent(id)}/status`
+      const path = `submissions/${idInPath(id)}/status`
       const answer = await ask('submission_status', path, { method: 'POST', body: { status } })
       // A 404 without this code means that the service has no journeys at all.
       if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return
@@ -121,7 +122,7 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
 
   async function markDone(journeyId: string): Promise<{ ok: true } | JourneyRefusal> {
     const isCurrent = epochGuard()
-    const answer = await ask('done', `${encodeURIComponent(journeyId)}/done`, { method: 'POST', body: {} })
+    const answer = await ask('done', `${idInPath(journeyId)}/done`, { method: 'POST', body: {} })
     if (answer.outcome === 'done') return { ok: true }
     if (answer.outcome === 'unknown' && isCurrent()) {
       const waiting = await listWaiting().catch(() => null)

@@ -1,4 +1,5 @@
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
 import type {
@@ -25,7 +26,7 @@ export interface FormsAutomationsDeps {
   requireSession: () => Promise<{ practiceId: string }>
 }
 
-const pathOf = (flowId: string, rest = '') => `/flows/${encodeURIComponent(flowId)}${rest}`
+const pathOf = (flowId: string, rest = '') => `/flows/${idInPath(flowId)}${rest}`
 
 /** A 404 with this code says that the flow is gone; one without it, that the server is older than the path. */
 const isGone = ({ status, data }: ServiceAnswer) => status === 404 && errorCodeIn(data) === 'NOT_FOUND'

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -26,7 +27,7 @@ export function createMoveFaxes(request: ApiRequest) {
   return async function moveFaxes(fromId: string, toId: string): Promise<void> {
     for (const faxId of await theirs(fromId)) {
       const call = { method: 'PATCH', body: { contact_id: toId } }
-      const { outcome, status } = await request(`/faxes/${encodeURIComponent(faxId)}`, call)
+      const { outcome, status } = await request(`/faxes/${idInPath(faxId)}`, call)
       if (outcome === 'unknown' || outcome === 'notSent') throw new Error(`fax_not_moved:${status}`)
     }
   }

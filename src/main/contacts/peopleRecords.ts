@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { attempt } from '#main/core/async/attempt.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
@@ -49,7 +50,7 @@ export interface PeopleStoreDeps {
   changed: () => void
 }
 
-export const personPath = (personId: string) => `/people/${encodeURIComponent(personId)}`
+export const personPath = (personId: string) => `/people/${idInPath(personId)}`
 
 /** Placeholder for a deleted contact whose numbers this computer never knew. */
 const ANYONE = '*'

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import {
   byName,
   type FaxAnswer,
@@ -22,7 +23,7 @@ import {
 import { faxContactFromApi, faxContactRecord } from './faxRecords.ts'
 
 const PATH = '/fax/contacts'
-const pathOf = (officeId: string) => `${PATH}/${encodeURIComponent(officeId)}`
+const pathOf = (officeId: string) => `${PATH}/${idInPath(officeId)}`
 
 /** The offices that the practice faxes with. */
 export function createFaxContacts({ request, open, seal, log }: FaxCoreDeps, features: FaxFeatures) {

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { AvailableFaxNumber, FaxAnswer, FaxNumber, FaxNumbersResult } from '#shared/fax.ts'
 import { digitsOf, faxE164 } from '#shared/phone.ts'
@@ -7,7 +8,7 @@ import { bodyOf, hasRow, isNotFound, refusalFrom, refused, rowOf, writeRefusal, 
 import { availableNumberFromApi, faxNumberFromApi } from './faxRecords.ts'
 
 const PATH = '/fax/numbers'
-const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
+const pathOf = (id: string) => `${PATH}/${idInPath(id)}`
 const numbersIn = (rows: unknown) => listOf(rows).flatMap((row) => faxNumberFromApi(row) ?? [])
 
 type OwnNumber = FaxAnswer<{ number: FaxNumber }>

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import {
   newestFirst,
   type FaxAnswer,
@@ -33,7 +34,7 @@ const FILES = {
   },
 }
 
-export const faxApiPath = (faxId: string) => `/faxes/${encodeURIComponent(faxId)}`
+export const faxApiPath = (faxId: string) => `/faxes/${idInPath(faxId)}`
 
 /** Reads faxes and opens what they hold sealed. */
 export function createFaxReading({ request, open, me, log }: FaxCoreDeps, features: FaxFeatures) {

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { formatDate, timeLabel } from '#shared/day.ts'
@@ -60,7 +61,7 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
       lineId,
       title: name ?? senderLabel(phone),
       body: shown ? `“${shown}” · ${lineLabel(lineId)}` : `New message on ${lineLabel(lineId)}`,
-      routeTo: `/conversations/${encodeURIComponent(conversationId)}`,
+      routeTo: `/conversations/${idInPath(conversationId)}`,
       key: id,
       isUnread: () => isUnread(id),
     })
@@ -105,7 +106,7 @@ export const createSentNotice =
       title: 'Kivo',
       body: `Your text to ${to} ${rest}`,
       generic: { title: 'Kivo', body: `Your text ${rest}` },
-      routeTo: `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`,
+      routeTo: `/conversations/${idInPath(conversationId(text.line_id, text.contact_phone))}`,
       evenWhenFocused: true,
     })
   }
@@ -128,9 +129,7 @@ export const createUnsentNotice =
       title: 'Kivo',
       body: one ? `Your text to ${to} ${neverWent}` : many,
       generic: { title: 'Kivo', body: one ? `Your text ${neverWent}` : many },
-      routeTo: one
-        ? `/conversations/${encodeURIComponent(conversationId(text.line_id, text.contact_phone))}`
-        : '/messages',
+      routeTo: one ? `/conversations/${idInPath(conversationId(text.line_id, text.contact_phone))}` : '/messages',
       evenWhenFocused: true,
     })
   }

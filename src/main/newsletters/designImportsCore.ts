@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email.ts'
@@ -40,7 +41,7 @@ const FILE_FAILED: PickedFile = {
   check: { state: 'couldnt_check', message: 'That file couldn’t be opened. Try again.' },
 }
 
-const designPath = (id: string) => `/email/imports/${encodeURIComponent(id)}`
+const designPath = (id: string) => `/email/imports/${idInPath(id)}`
 const saveText = (check: ImportCheck) => importErrorView(check)?.text ?? COULDNT_CHECK
 
 /** Designs made elsewhere. The service cleans them; what it cleaned is still shown as a stranger's. */
@@ -117,7 +118,7 @@ export function createDesignImportsService({ request, choose, size, readText, wa
     values: Record<string, string>,
   ): Promise<NewsletterSaved> {
     const content = { type: 'imported', template_id: templateId, values: importedValues(values) }
-    const path = `/newsletters/${encodeURIComponent(newsletterId)}`
+    const path = `/newsletters/${idInPath(newsletterId)}`
     const answer = await request(path, { method: 'PATCH', body: { version, content } })
     const next = answer.outcome === 'done' && versionIn(recordOf(recordOf(answer.data).newsletter).version)
     if (next) return { ok: true, version: next }

@@ -1,4 +1,5 @@
 import { failureSentence } from '#main/core/api/failureSentence.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import {
   DEFAULT_CONFIRM_BODY,
   DEFAULT_CONFIRM_SUBJECT,
@@ -75,7 +76,7 @@ export function listWarningsFrom(answer: unknown): ListWarning[] {
   return [...new Set(codes)]
 }
 
-export const listPath = (listId: string): string => `/mailing-lists/${encodeURIComponent(listId)}`
+export const listPath = (listId: string): string => `/mailing-lists/${idInPath(listId)}`
 
 export function membersPath(listId: string, { status, q, cursor }: MembersQuery): string {
   const query = new URLSearchParams({

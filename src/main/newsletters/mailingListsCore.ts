@@ -1,4 +1,5 @@
 import { holds } from '#main/core/api/holds.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -126,7 +127,7 @@ export function createMailingListsService(deps: MailingListsDeps) {
     const answer = await request(path, call)
     return answer.outcome === 'done' ? { ok: true } : refused(what, answer)
   }
-  const memberPath = (listId: string, memberId: string) => `${listPath(listId)}/members/${encodeURIComponent(memberId)}`
+  const memberPath = (listId: string, memberId: string) => `${listPath(listId)}/members/${idInPath(memberId)}`
 
   async function members(listId: string, query: MembersQuery): Promise<MembersPage> {
     const answer = await request(membersPath(listId, query))

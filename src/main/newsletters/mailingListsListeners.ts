@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
@@ -17,7 +18,7 @@ export function listSignupNotice(
     kind: 'other',
     ...text,
     generic: text,
-    routeTo: `/forms/lists/${encodeURIComponent(list.list_id)}`,
+    routeTo: `/forms/lists/${idInPath(list.list_id)}`,
     ...(key && { key }),
   }
 }

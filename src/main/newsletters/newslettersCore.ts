@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { EmailBlockSpec } from '#shared/email.ts'
@@ -56,8 +57,8 @@ export interface NewslettersDeps {
 
 const NOT_AVAILABLE = { ok: false, error: 'Newsletters aren’t available.' } as const
 
-const newsletterPath = (id: string) => `/newsletters/${encodeURIComponent(id)}`
-const templatePath = (id: string) => `/newsletters/templates/${encodeURIComponent(id)}`
+const newsletterPath = (id: string) => `/newsletters/${idInPath(id)}`
+const templatePath = (id: string) => `/newsletters/templates/${idInPath(id)}`
 
 export function createNewslettersService({ request, practiceScope, timeZone, warn }: NewslettersDeps) {
   const log = (what: string, { status, data }: ServiceAnswer, more: object = {}) =>

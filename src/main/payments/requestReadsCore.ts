@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import {
   PAYMENTS_TABS,
@@ -24,7 +25,7 @@ const PAYMENTS_SEARCH_MAX_PEOPLE = 20
 const SEARCHES_AT_ONCE = 5
 const MOST_PER_PERSON = 100
 
-export const requestPath = (requestId: string) => `${REQUESTS}/${encodeURIComponent(requestId)}`
+export const requestPath = (requestId: string) => `${REQUESTS}/${idInPath(requestId)}`
 
 export interface RequestReadsDeps extends PaymentsCallDeps {
   /** The ids of contacts whose names match, best first. */

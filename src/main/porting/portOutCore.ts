@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
@@ -47,7 +48,7 @@ function targetBody(target: PortOutTarget): Record<string, string> {
 }
 
 const targetQuery = (target: PortOutTarget) => new URLSearchParams(targetBody(target)).toString()
-const requestPath = (id: string, rest = '') => `/port-outs/${encodeURIComponent(id)}${rest}`
+const requestPath = (id: string, rest = '') => `/port-outs/${idInPath(id)}${rest}`
 
 /** Requests to move the practice's numbers to another provider, and what such a provider needs. */
 export function createPortOut({ request, download, startSaving, helpUrl, warn }: PortOutDeps) {

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { currentToken } from '#main/core/session/currentSession.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
@@ -13,7 +14,7 @@ export function portOutNotice({ stage, port_out_id }: SignalMessage, role: strin
     kind: 'other',
     ...words,
     generic: words,
-    routeTo: `/lines/port-out/${encodeURIComponent(port_out_id)}`,
+    routeTo: `/lines/port-out/${idInPath(port_out_id)}`,
     key: `port_out:${port_out_id}`,
   }
 }

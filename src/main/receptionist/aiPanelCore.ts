@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/paths.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import {
@@ -80,7 +80,7 @@ export function createAiPanel({ request }: { request: ApiRequest }) {
   const read = (path: string) => ask(path, { usable: holdsRecord })
   const assistant = (lineId: string) => linePath(lineId, '/ai-assistant')
   const answers = (lineId: string, rest = '') => linePath(lineId, `/ai-learning${rest}`)
-  const answerPath = (lineId: string, faqId: string) => answers(lineId, `/faq/${encodeURIComponent(faqId)}`)
+  const answerPath = (lineId: string, faqId: string) => answers(lineId, `/faq/${idInPath(faqId)}`)
 
   async function config(lineId: string): Promise<AiAssistantConfig | null> {
     const { data } = await read(assistant(lineId))

@@ -1,4 +1,5 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
@@ -31,7 +32,7 @@ export function createEraseLocalData(deps: EraseLocalDataDeps) {
     if (!deviceId) return null
     deps.expectSessionEnd(token)
     const { status } = await deps
-      .client(`/devices/${encodeURIComponent(deviceId)}/revoke`, {
+      .client(`/devices/${idInPath(deviceId)}/revoke`, {
         method: 'POST',
         token,
         body: { reason: 'erased_by_owner' },

@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/paths.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
@@ -175,7 +175,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const channel = (await listChannels(deps, me)).find(({ id }) => channelThread(id) === thread)
     if (!channel) return []
     if (channel.visibility !== 'private') return (await listPeople(me)).map(({ id }) => id)
-    const members = await userIds(`/team/channels/${encodeURIComponent(channel.id)}/members`)
+    const members = await userIds(`/team/channels/${idInPath(channel.id)}/members`)
     return [...new Set([...members, ...(channel.created_by ? [channel.created_by] : [])])]
   }
 
@@ -229,7 +229,7 @@ export function createTeamChat(deps: TeamChatAppDeps) {
     const thread = store.get(me.practiceId, messageId)?.thread
     if (!thread) return
     const base = threadKind(thread) === 'line' ? linePath(threadTarget(thread), '/team') : '/team/messages'
-    const ask = () => request(`${base}/${encodeURIComponent(messageId)}`, { method: 'DELETE' })
+    const ask = () => request(`${base}/${idInPath(messageId)}`, { method: 'DELETE' })
     const first = await ask()
     // Asking twice does no harm, and "not found" then tells that the first request arrived. To the first one it may only
     // mean that the person is no longer in this conversation, while everybody else still reads the message.

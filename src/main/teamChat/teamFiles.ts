@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 
 import type { HttpAnswer } from '#main/core/api/httpRequest.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { encryptBytes, decryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { toB64 } from '#main/core/crypto/base64.ts'
@@ -44,7 +45,7 @@ export function createTeamFiles({ request, putToStorage, getFromStorage }: TeamF
   }
 
   async function open(file: TeamChatFile): Promise<Buffer> {
-    const answer = await request(`/team/attachments/${encodeURIComponent(file.blob_id)}/download-url`)
+    const answer = await request(`/team/attachments/${idInPath(file.blob_id)}/download-url`)
     const address = textOrNull(recordOf(dataOf(answer)).download_url)
     if (!address) throw failed(answer.status === 404 ? 'This file is no longer available' : 'Couldn’t open the file')
     const stored = await getFromStorage(address).catch(() => null)

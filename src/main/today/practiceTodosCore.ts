@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
@@ -42,7 +43,7 @@ export function createPracticeTodos({ request, backupStatus, now, warn }: Practi
   }
 
   async function sendTwoStepReminder(userId: string): Promise<TwoStepReminderResult> {
-    const path = `/practice/members/${encodeURIComponent(userId)}/two-step-reminder`
+    const path = `/practice/members/${idInPath(userId)}/two-step-reminder`
     const { outcome, status, data } = await request(path, { method: 'POST' })
     const body = recordOf(data)
     if (outcome === 'done')

@@ -1,5 +1,6 @@
 import type { CallManager } from '#main/calls/manager/callManagerCore.ts'
 import { isKnownNumber } from '#main/calls/manager/callRules.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { within } from '#main/core/async/within.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { push } from '#main/core/push.ts'
@@ -28,7 +29,7 @@ export interface CallActionsDeps {
 /** Carries out what the person asks for on the card or by a shortcut. Whatever touches audio is relayed to the page. */
 export function createCallActions({ manager, card, push, request, info, warn, ...deps }: CallActionsDeps) {
   const post = (lineId: string, what: string, body?: object) =>
-    request(`/lines/${encodeURIComponent(lineId)}/calls/${what}`, { method: 'POST', body })
+    request(`/lines/${idInPath(lineId)}/calls/${what}`, { method: 'POST', body })
 
   const aiCanTake = (lineId: string): Promise<boolean> =>
     post(lineId, 'send-to-ai', { check: true }).then(
@@ -95,7 +96,7 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
       const path = `/conversations/${call.remoteNumber}?line=${encodeURIComponent(call.lineId)}`
       return openInMainWindow(call, path)
     }
-    if (action === 'contact') return openInMainWindow(call, `/contact/${encodeURIComponent(call.remoteNumber)}`)
+    if (action === 'contact') return openInMainWindow(call, `/contact/${idInPath(call.remoteNumber)}`)
     if (!isRunning(call)) return
     if (action === 'answer') return answer(call)
     if (action === 'decline') return hangUp(call)

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { DAY_MS } from '#shared/day.ts'
@@ -80,7 +81,7 @@ export function createEmergencyReporter({ request, deviceId, load, save, now, lo
       device_id,
     })
     if (response.status === 404) {
-      response = await post(`/lines/${encodeURIComponent(line_id)}/emergency-dialled`, { number, event_id })
+      response = await post(`/lines/${idInPath(line_id)}/emergency-dialled`, { number, event_id })
       log('emergency_report_fallback', { event_id, line_id, status: response.status })
     }
     if (!succeeded(response) && !DROPPED.includes(response.status)) return false

@@ -1,4 +1,5 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { HOUR_MS } from '#shared/day.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
@@ -105,7 +106,7 @@ export function createCallIdentities(deps: CallIdentitiesDeps) {
     async function request(): Promise<IdentityResult> {
       const deviceId = deps.deviceId()
       if (!deviceId) return unavailable(0, 'NO_DEVICE')
-      const path = `/lines/${encodeURIComponent(lineId)}/call-identity${purpose ? '?purpose=emergency' : ''}`
+      const path = `/lines/${idInPath(lineId)}/call-identity${purpose ? '?purpose=emergency' : ''}`
       const response = await deps.request(path, { method: 'POST', body: {}, headers: { 'X-Kivo-Device-Id': deviceId } })
       return identityFromApi(lineId, response, now())
     }

@@ -1,4 +1,5 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { within } from '#main/core/async/within.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { SipCredentials } from '#shared/calls.ts'
@@ -27,7 +28,7 @@ export function createSipCredentials({ get, identity, epochGuard, info, warn }: 
   async function fetchSipCredentials(lineId: string, options: LineLoginOptions = {}): Promise<SipCredentials | null> {
     const { purpose, timeoutMs = LINE_LOGIN_TIMEOUT_MS, onRefused } = options
     const isCurrent = epochGuard()
-    const path = `/lines/${encodeURIComponent(lineId)}/sip-credentials?device=desktop${purpose ? '&purpose=emergency' : ''}`
+    const path = `/lines/${idInPath(lineId)}/sip-credentials?device=desktop${purpose ? '&purpose=emergency' : ''}`
     const response = await within(timeoutMs, get(path)).catch(() => null)
     if (!isCurrent()) return null
     const credentials = response && response.status < 400 ? sipCredentialsFromApi(response.data) : null

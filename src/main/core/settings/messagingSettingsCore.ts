@@ -1,4 +1,5 @@
 import { holds } from '#main/core/api/holds.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
 import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
@@ -66,7 +67,7 @@ export function createMessagingSettings({ request, requireSession }: MessagingSe
     const id = textOrNull(bookingId)
     if (!id || id.includes('/')) return []
     await requireSession()
-    const { outcome, status, data } = await request(`/scheduling/bookings/${encodeURIComponent(id)}/reminders`)
+    const { outcome, status, data } = await request(`/scheduling/bookings/${idInPath(id)}/reminders`)
     if (status === 404) return null
     if (outcome !== 'done') throw new Error(`HTTP ${status}`)
     return listOf(recordOf(data).reminders)

@@ -1,4 +1,5 @@
 import { holds } from '#main/core/api/holds.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import type { createPracticeCache } from '#main/core/practiceCache.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
@@ -36,7 +37,7 @@ export interface TemplatesDeps {
 }
 
 const TEMPLATES = '/email/templates'
-const pathOf = (id: string) => `${TEMPLATES}/${encodeURIComponent(id)}`
+const pathOf = (id: string) => `${TEMPLATES}/${idInPath(id)}`
 
 type Body = Omit<TemplateInput, 'id'>
 

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
@@ -47,7 +48,7 @@ export function createEmailDomains({ request, practiceId, openInBrowser, now, in
   /** Oldest check first. */
   const held = new Map<string, Held>()
 
-  const pathOf = (domainId: string, what: string) => `/email/domains/${encodeURIComponent(domainId)}/${what}`
+  const pathOf = (domainId: string, what: string) => `/email/domains/${idInPath(domainId)}/${what}`
   const keyOf = async (domainId: string) => `${(await practiceId()) ?? '-'}:${domainId}`
 
   function remember(key: string, host: string | null) {

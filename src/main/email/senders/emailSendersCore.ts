@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { domainFrom } from '#main/email/setup/emailSettingsRecords.ts'
@@ -122,7 +123,7 @@ export function createEmailSenders({ request, me, keys, info }: EmailSendersDeps
       const { op: _op, owner_sub, ...body } = change
       return request('/email/senders', { method: 'POST', body: { ...body, ...(owner_sub ? { owner_sub } : {}) } })
     }
-    const path = `/email/senders/${encodeURIComponent(change.sender_id)}`
+    const path = `/email/senders/${idInPath(change.sender_id)}`
     if (change.op === 'rename') return request(path, { method: 'PATCH', body: { display_name: change.display_name } })
     if (change.op === 'signature')
       return request(`${path}/signature`, { method: 'PUT', body: { signature: change.signature } })
@@ -145,7 +146,7 @@ export function createEmailSenders({ request, me, keys, info }: EmailSendersDeps
       if (!result.ok) return { ok: false, code: result.code }
       return { ok: true, readers: result.readers, rotated: result.rotated, handover: result.handover }
     }
-    const [sender, sub] = [change.sender_id, change.sub].map(encodeURIComponent)
+    const [sender, sub] = [change.sender_id, change.sub].map(idInPath)
     const answer = await request(`/email/senders/${sender}/readers/${sub}`, { method: 'DELETE' })
     if (answer.outcome !== 'done') return failed('email_reader_remove_failed', answer)
     settleKeys()

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { serviceTime } from '#main/core/api/serviceTime.ts'
 import type { FormConfig, FormDraft, FormList, FormRow, InboxPerson, PracticeWebsite } from '#shared/forms.ts'
 import {
@@ -26,7 +27,7 @@ export const unwrapped = (body: unknown) => recordOf([recordOf(body).data, body]
 
 function hostedUrlFor(formsUrl: string, practiceSlug: string | null, formSlug: string | null): string | null {
   if (!practiceSlug || !formSlug) return null
-  return `${formsUrl.replace(/\/$/, '')}/f/${encodeURIComponent(practiceSlug)}/${encodeURIComponent(formSlug)}`
+  return `${formsUrl.replace(/\/$/, '')}/f/${idInPath(practiceSlug)}/${idInPath(formSlug)}`
 }
 
 function normalizeFormRow(value: unknown, formsUrl: string, practiceSlug: string | null): FormRow | null {

@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises'
 import { basename } from 'node:path'
 
+import { idInPath } from '#main/core/api/paths.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type {
@@ -32,7 +33,7 @@ export interface FormsCoreDeps {
   warn: LogEvent
 }
 
-export const formPath = (formId: string, rest = '') => `/forms/${encodeURIComponent(formId)}${rest}`
+export const formPath = (formId: string, rest = '') => `/forms/${idInPath(formId)}${rest}`
 
 async function readPdf(path: string): Promise<Buffer> {
   const file = await open(path)

@@ -1,5 +1,6 @@
 import sodium from 'sodium-native'
 
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { inWorker } from '#main/core/async/inWorker.ts'
 import { quietly } from '#main/core/async/quietly.ts'
@@ -19,7 +20,7 @@ const SECRET_BYTES = sodium.crypto_secretbox_KEYBYTES + sodium.crypto_secretbox_
 /** A client's file is a secret box whose key and nonce are sealed to each recipient's inbox. */
 export function createAttachments({ request, download, keys, warn }: InboxDeps) {
   async function fetchBlob(blob_id: string): Promise<Buffer | null> {
-    const answer = await request(`/blobs/${encodeURIComponent(blob_id)}/download-url`)
+    const answer = await request(`/blobs/${idInPath(blob_id)}/download-url`)
     const url = textOrNull(recordOf(dataOf(answer)).download_url)
     if (!url) {
       warn('forms_attachment_no_url', { blob_id, status: answer.status })

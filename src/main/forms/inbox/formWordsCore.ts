@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { within } from '#main/core/async/within.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
@@ -25,7 +26,7 @@ export function createFormWords({ request, now, warn }: Pick<InboxDeps, 'request
     return entry.words
 
     async function read() {
-      const answer = await request(`/forms/${encodeURIComponent(formId)}/config`)
+      const answer = await request(`/forms/${idInPath(formId)}/config`)
       const body = recordOf(dataOf(answer))
       const spec = recordOf(recordOf(body.data).form_spec ?? body.form_spec)
       // Words that an unreadable answer seems to lack would be missing from the submission for good.

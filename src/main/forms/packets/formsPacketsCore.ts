@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { createInTurn } from '#shared/inTurn.ts'
@@ -20,7 +21,7 @@ export interface FormsPacketsDeps {
   earliestAt: (localTime: number) => number
 }
 
-const pathOf = (bundleId: string) => `/bundles/${encodeURIComponent(bundleId)}`
+const pathOf = (bundleId: string) => `/bundles/${idInPath(bundleId)}`
 const newIdIn = (data: unknown) => textOf(recordOf(data).bundle_id)
 
 export function createFormsPacketsCore({ request, requireSession, unsettled, earliestAt }: FormsPacketsDeps) {

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
@@ -47,7 +48,7 @@ export interface FormsSentDeps {
 
 type Action = keyof typeof UNKNOWN_TEXT
 
-const pathOf = (id: string, action = '') => `${SENDS}/${encodeURIComponent(id)}${action}`
+const pathOf = (id: string, action = '') => `${SENDS}/${idInPath(id)}${action}`
 const codeOf = ({ data }: ServiceAnswer) => textOrNull(errorIn(data).code)
 const assignmentIn = (answer: ServiceAnswer) => [recordOf(dataOf(answer)).assignment].find(isRecordObject)
 const newIdIn = (data: unknown) => textOf(recordOf(data).assignment_id)
@@ -144,7 +145,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
     const token = textOrNull(assignmentIn(answer)?.access_token)
     if (!token) return { ok: false, error: answer.status === 0 ? OFFLINE : 'The link isn’t available.' }
     try {
-      await deps.writeClipboard(`${deps.formsUrl.replace(/\/+$/, '')}/intake/${encodeURIComponent(token)}`)
+      await deps.writeClipboard(`${deps.formsUrl.replace(/\/+$/, '')}/intake/${idInPath(token)}`)
       return { ok: true }
     } catch {
       return { ok: false, error: 'The link couldn’t be copied.' }

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'
@@ -7,8 +8,7 @@ export interface Member {
   role: string
 }
 
-export const senderPath = (senderId: string, rest: string): string =>
-  `/email/senders/${encodeURIComponent(senderId)}/${rest}`
+export const senderPath = (senderId: string, rest: string): string => `/email/senders/${idInPath(senderId)}/${rest}`
 
 export async function readMembers(request: KeyRequest): Promise<Member[] | null> {
   const answer = await request('/team/people')

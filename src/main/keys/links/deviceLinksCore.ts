@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/paths.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import { zeroWithin } from '#main/core/crypto/secretBytes.ts'
@@ -104,7 +104,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
   }
 
   async function postApproval(request: KeyRequest, requestId: string, sealed_keys: SealedScopeKey[]) {
-    const path = `/link-requests/${encodeURIComponent(requestId)}/approve`
+    const path = `/link-requests/${idInPath(requestId)}/approve`
     const answer = await request(path, { method: 'POST', body: { sealed_keys } })
     const { links } = recordOf(orFail('approve', answer, warn))
     info('device_link_approved', { request_id: requestId, count: sealed_keys.length })
@@ -163,7 +163,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   async function deny(requestId: string): Promise<void> {
     const { request } = await signedIn()
-    orFail('deny', await request(`/link-requests/${encodeURIComponent(requestId)}/deny`, { method: 'POST' }), warn)
+    orFail('deny', await request(`/link-requests/${idInPath(requestId)}/deny`, { method: 'POST' }), warn)
   }
 
   async function list(lineId?: string | null, includeRevoked = false): Promise<DeviceLink[]> {
@@ -177,7 +177,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   async function revoke(linkId: string, reason = 'revoked_from_desktop'): Promise<void> {
     const { request } = await signedIn()
-    const path = `/device-links/${encodeURIComponent(linkId)}/revoke`
+    const path = `/device-links/${idInPath(linkId)}/revoke`
     orFail('revoke', await request(path, { method: 'POST', body: { reason } }), warn)
   }
 
@@ -247,7 +247,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     const { request, deviceId } = await signedIn()
     if (!cache.getKeypair(lineId)) throw new Error(`This desktop does not hold the key for line ${lineId}`)
     const devices = onlySub
-      ? `members/${encodeURIComponent(onlySub)}/devices`
+      ? `members/${idInPath(onlySub)}/devices`
       : pendingOnly
         ? 'members/pending-devices'
         : 'linked-devices'

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
@@ -156,7 +157,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
   async function pollOwn(requestId: string): Promise<OwnLinkProgress> {
     const me = await signedIn()
     if (!me.deviceId) throw new Error('This computer is not registered')
-    const answer = await me.request(`/link-requests/${encodeURIComponent(requestId)}`)
+    const answer = await me.request(`/link-requests/${idInPath(requestId)}`)
     const found = recordOf(orFail('poll_own', answer, warn))
     const status = textOrNull(found.status)
     if (!status) throw new Error('REQUEST_UNREADABLE')
@@ -207,7 +208,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
 
   async function cancelOwn(requestId: string): Promise<void> {
     const { request } = await signedIn()
-    await request(`/link-requests/${encodeURIComponent(requestId)}/deny`, { method: 'POST' })
+    await request(`/link-requests/${idInPath(requestId)}/deny`, { method: 'POST' })
   }
 
   /** Links this computer when no other device is at hand. Only a hash of the code leaves it. */

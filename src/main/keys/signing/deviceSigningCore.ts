@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { copyOf } from '#main/core/crypto/secretBytes.ts'
@@ -54,7 +55,7 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       const device = { deviceId: target, publicKeyB64: asking.device_public_key_b64 ?? '', signingPublicKeyB64 }
       const record = context.recordFor(self, device, self.deviceId)
       const { secretKey } = await context.ensureKey(self.deviceId)
-      const answer = await self.request(`/devices/${encodeURIComponent(target)}/approval`, {
+      const answer = await self.request(`/devices/${idInPath(target)}/approval`, {
         method: 'POST',
         body: { record, signature_b64: signApproval(record, secretKey) },
       })

@@ -1,4 +1,5 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, toB64 } from '#main/core/crypto/base64.ts'
 import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
@@ -114,7 +115,7 @@ export function createSigningContext(deps: DeviceSigningDeps) {
       if (!held.has(deviceId) && !(await listing(self, true))) return false
     }
     const { publicKey } = await ensureKey(deviceId)
-    const answer = await self.request(`/devices/${encodeURIComponent(deviceId)}/signing-key`, {
+    const answer = await self.request(`/devices/${idInPath(deviceId)}/signing-key`, {
       method: 'POST',
       body: { signing_public_key_b64: toB64(publicKey) },
     })

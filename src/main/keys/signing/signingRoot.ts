@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { normaliseKeyB64, sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
@@ -147,7 +148,7 @@ export function createSigningRoot(context: SigningContext) {
     const signingPublicKeyB64 = toB64((await ensureKey(deviceId)).publicKey)
     const approve = async (root: Root, mode: Mode) => {
       const record = recordFor(self, { deviceId, publicKeyB64, signingPublicKeyB64 }, null)
-      const path = `/devices/${encodeURIComponent(deviceId)}/approval${mode === 'backfill' ? '/backfill' : ''}`
+      const path = `/devices/${idInPath(deviceId)}/approval${mode === 'backfill' ? '/backfill' : ''}`
       const body = { record, signature_b64: signApproval(record, root.secretKey) }
       return { mode, answer: await self.request(path, { method: 'POST', body }) }
     }

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
@@ -43,7 +44,7 @@ function optionsBody({ moment, cancel_appointments, start_after_seconds }: BulkT
 }
 
 const bulkTextIn = (data: unknown) => toBulkText(recordOf(data).bulk_text)
-const pathOf = (id: string) => `/bulk-texts/${encodeURIComponent(id)}`
+const pathOf = (id: string) => `/bulk-texts/${idInPath(id)}`
 
 export function createBulkTextsService(deps: BulkTextsDeps) {
   const { request, unsettled, info, warn } = deps

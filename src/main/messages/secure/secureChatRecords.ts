@@ -1,5 +1,6 @@
 import { z } from 'zod'
 
+import { idInPath } from '#main/core/api/paths.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import { idOf, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
@@ -15,8 +16,7 @@ import { SESSION_KEY_BYTES, type EncryptedMessage } from './secureChatCrypto.ts'
 export const SECURE_CHAT_IMAGE_MAX_EDGE = 20_000
 
 export const SESSIONS_PATH = '/secure-chat/sessions'
-export const sessionPath = (sessionId: string, rest: string) =>
-  `${SESSIONS_PATH}/${encodeURIComponent(sessionId)}${rest}`
+export const sessionPath = (sessionId: string, rest: string) => `${SESSIONS_PATH}/${idInPath(sessionId)}${rest}`
 
 export const saysOk = (data: unknown): boolean => recordOf(data).ok === true
 

@@ -1,5 +1,6 @@
 import type { KeyObject } from 'node:crypto'
 
+import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
@@ -69,7 +70,7 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
       kind: 'secure_chat',
       title: 'Secure chat',
       body: payload.image ? 'Sent a photo' : payload.body.slice(0, NOTICE_LENGTH) || 'New message',
-      routeTo: `/secure-chat/${encodeURIComponent(message.session_id)}`,
+      routeTo: `/secure-chat/${idInPath(message.session_id)}`,
       key: message.message_id,
     })
   }

@@ -1,3 +1,4 @@
+import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, hasAnswered, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
@@ -80,7 +81,7 @@ export function createQuickReplies({ api, epochGuard, ...cache }: QuickRepliesDe
     })
   }
 
-  const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
+  const pathOf = (id: string) => `${PATH}/${idInPath(id)}`
   const state = () => run((assertCurrent) => read(assertCurrent))
 
   /** Resolves with whether the service answered. */

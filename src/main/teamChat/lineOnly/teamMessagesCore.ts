@@ -1,4 +1,4 @@
-import { linePath } from '#main/core/api/paths.ts'
+import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
@@ -350,7 +350,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
 
   async function deleteOne(lineId: string, messageId: string): Promise<void> {
     const { isCurrent } = await deps.session()
-    const path = `${teamPath(lineId)}/${encodeURIComponent(messageId)}`
+    const path = `${teamPath(lineId)}/${idInPath(messageId)}`
     const answer = await request(path, { method: 'DELETE', repeatable: true })
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw new Error(`team_message_delete_failed:${answer.status}`)
