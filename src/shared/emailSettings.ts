@@ -32,6 +32,10 @@ export interface EmailSettings {
   terms_current: boolean | null
 }
 
+/** Nothing goes out until Kivo's team has cleared it. */
+export const isEmailPaused = ({ status, sending_paused }: Pick<EmailSettings, 'status' | 'sending_paused'>): boolean =>
+  status === 'paused_by_kivo' || sending_paused
+
 export interface EmailUsage {
   period_start: string
   period_end: string

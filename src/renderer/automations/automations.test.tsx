@@ -8,6 +8,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { AutomationDetail, AutomationSave } from '#shared/automations/automation.ts'
 import type { JourneyDraft, JourneySaved, JourneySettings } from '#shared/automations/clientJourney.ts'
 import { buildSpec } from '#shared/automations/flowSteps.ts'
+import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -202,4 +203,55 @@ test('the journey keeps what is typed during a save, goes off whatever its draft
   type('Message', 'Hello again')
   await press('Save')
   await waitFor(() => expect(sent.at(-1)).toMatchObject({ enabled: true, reply_body: 'Hello again' }))
+})
+
+test('the journey goes off although the person who got its inquiries has left', async () => {
+  const stored: JourneySettings = {
+    enabled: true,
+    booking_form_id: 'page',
+    reply_subject: 'Hello',
+    reply_body: 'Hi',
+    assignee_sub: 'left',
+    waiting_after_business_hours: 2,
+    updated_at: null,
+  }
+  const saveSettings = async (draft: JourneyDraft): Promise<JourneySaved> =>
+    draft.assignee_sub
+      ? { ok: false, error: 'That person isn’t on your team anymore.', code: 'INVALID_ASSIGNEE' }
+      : { ok: true, settings: { ...stored, ...draft } }
+  open('journey', {}, { clientJourney: { getSettings: async () => stored, saveSettings } })
+  fireEvent.click(await screen.findByRole('switch', { name: 'New client journey is on' }))
+  expect(await screen.findByRole('switch', { name: 'New client journey is off' })).toBeTruthy()
+})
+
+test('a welcome packet without a packet isn’t turned on, and email that is paused shows as such', async () => {
+  const builtin = (key: BuiltinAutomation['key'], on: boolean) =>
+    ({ key, on, channels: { email: true, sms: false }, timing: {}, settings: {}, stops_when: [] }) as never
+  const save = vi.fn<() => Promise<never>>()
+  open(
+    '',
+    { list: async () => [] },
+    {
+      settings: { getSnapshot: async () => ({ flags: { email_enabled: true } }) as never },
+      emailAutomations: {
+        list: async () => ({
+          state: 'ok',
+          builtins: [builtin('welcome_packet', false), builtin('forms_reminder', true)],
+        }),
+        save,
+      },
+      emailSettings: {
+        get: async () => ({
+          state: 'ok',
+          access: 'full',
+          settings: { status: 'ready', sending_paused: true } as never,
+        }),
+      },
+    },
+  )
+  fireEvent.click(await screen.findByRole('switch', { name: 'Welcome packet: off' }))
+  await screen.findByText('Pick the packet to send, then turn it on.')
+  expect(save).not.toHaveBeenCalled()
+  await screen.findByRole('button', { name: 'Forms reminder, not working. Open' })
+  screen.getByText('Email is paused')
 })

@@ -36,7 +36,11 @@ export function AppointmentTimes({ builtin, disabled, onChange }: BuiltinPartPro
       <div className="kivo-builtin-editor__switch">
         <label htmlFor={switchId}>
           Confirmations by email
-          <small>When a visit is booked, moved or canceled. They go while reminders are on by email.</small>
+          <small>
+            {builtin.channels.email
+              ? 'When a visit is booked, moved or canceled. They go while reminders are on by email.'
+              : 'Reminders go without email now, so no confirmation does either. Tick Email below to send them.'}
+          </small>
         </label>
         <Switch
           id={switchId}

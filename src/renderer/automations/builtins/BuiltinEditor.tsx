@@ -1,6 +1,8 @@
 import { useState, type ReactNode } from 'react'
 
 import './builtinEditor.css'
+import { NotWorking } from '#renderer/automations/NotWorking.tsx'
+import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import {
@@ -9,7 +11,6 @@ import {
   recentWords,
   sendTimeWords,
   stopsWords,
-  toggleInput,
   whenWords,
   type EditorKey,
 } from '#renderer/practice/reminders/builtinWords.ts'
@@ -111,9 +112,10 @@ interface LoadedBuiltinProps {
 
 function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuiltinProps) {
   const { key, on, template } = builtin
-  const { change, busy, error, savedOnce } = useChangeBuiltin()
+  const { change, switchTo, busy, error, savedOnce } = useChangeBuiltin()
   const name = BUILTIN_NAMES[key]
   const Icon = builtinIcon[key]
+  const sending = useBuiltinSending()(builtin)
   const [tested, setTested] = useState<TestAnswer | null>(null)
 
   function save(input: BuiltinChange) {
@@ -141,13 +143,16 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
               Saved
             </span>
           )}
-          <span>{on ? 'On' : 'Off'}</span>
+          <span>{sending.word}</span>
           {!readOnly && (
             <BusySwitch
               checked={on}
               loading={busy}
               aria-label={`${name} is ${on ? 'on' : 'off'}`}
-              onChange={(next) => void save(toggleInput(builtin, next))}
+              onChange={(next) => {
+                setTested(null)
+                switchTo(builtin, next)
+              }}
             />
           )}
         </>
@@ -158,11 +163,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
           You’re offline. This is how it looked when you were last online. Changes wait until you’re back online.
         </Banner>
       )}
-      {builtin.needs_email_setup && (
-        <Banner tone="attention" action="Set up email" onAction={() => onNavigate('/settings?tab=email')}>
-          Needs email set up. This one sends only once email is set up for your practice.
-        </Banner>
-      )}
+      <NotWorking sending={sending} />
       <ErrorLine>{error}</ErrorLine>
       {/* Offline there may be nothing else here to focus, and the keyboard couldn't scroll the page. */}
       <div className="kivo-builtin-editor" role="group" aria-label={name} tabIndex={readOnly ? 0 : undefined}>

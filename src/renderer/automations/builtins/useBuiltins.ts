@@ -1,10 +1,11 @@
 import { useState } from 'react'
 
+import { useBrokenLinks } from '#renderer/automations/useBuiltinSending.ts'
 import { readBeforeWrite } from '#renderer/data/failure.ts'
 import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { replaceBuiltin, SAVE_TEXT } from '#renderer/practice/reminders/builtinWords.ts'
+import { replaceBuiltin, SAVE_TEXT, toggleInput } from '#renderer/practice/reminders/builtinWords.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 
 import { mergeBuiltinChange } from './builtinParts.ts'
@@ -29,6 +30,7 @@ async function withNewest(change: BuiltinChange, shown: BuiltinAutomation | unde
 export function useChangeBuiltin() {
   const [refusal, setRefusal] = useState<string | null>(null)
   const [savedOnce, setSavedOnce] = useState(false)
+  const brokenLink = useBrokenLinks()
   const { attempt, busy, isBusy, error } = useAction(
     async (change: BuiltinChange, shown?: BuiltinAutomation) => {
       setRefusal(null)
@@ -51,5 +53,13 @@ export function useChangeBuiltin() {
       },
     },
   )
-  return { change: attempt, busy, isBusy, error: refusal ?? error, savedOnce }
+
+  /** A message whose link leads nowhere isn't turned on. */
+  function switchTo(builtin: BuiltinAutomation, on: boolean) {
+    const broken = on ? brokenLink(builtin) : null
+    if (broken) setRefusal(broken.first)
+    else void attempt(toggleInput(builtin, on))
+  }
+
+  return { change: attempt, switchTo, busy, isBusy, error: refusal ?? error, savedOnce }
 }

@@ -3,7 +3,9 @@ import { Dropdown, Input, Select } from 'antd'
 import './automationEditor.css'
 import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 
+import { NotWorking } from '#renderer/automations/NotWorking.tsx'
 import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
+import { useFlowSending } from '#renderer/automations/useFlowSending.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -84,6 +86,11 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
   const runs = useRuns(flowId, stored.onServer)
   const steps = useSteps(automation)
   const name = practiceName || session.practice_name
+  const sending = useFlowSending()({
+    enabled: stored.enabled,
+    trigger_form_id: draft.formId,
+    step_types: draft.steps.map(({ type }) => type),
+  })
 
   function problemsOf(step: FlowNode): StepProblems {
     const { stepError, triedToSwitchOn } = automation
@@ -132,7 +139,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
       actions={
         <>
           {!readOnly && <SaveStatus automation={automation} onServer={stored.onServer} />}
-          <span>{stored.enabled ? 'On' : 'Off'}</span>
+          <span>{sending.word}</span>
           <BusySwitch
             checked={stored.enabled}
             loading={automation.switching}
@@ -143,6 +150,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
         </>
       }
     >
+      <NotWorking sending={sending} />
       {!admin && <Note>Only owners and admins can change automations.</Note>}
       {stored.branched && (
         <Note>

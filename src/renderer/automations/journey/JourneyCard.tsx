@@ -4,6 +4,7 @@ import type { JourneySettings } from '#shared/automations/clientJourney.ts'
 import { ChevronRightIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
 
 import { journeySummary } from './journeyWords.ts'
+import { useJourneySending } from './useJourneySending.ts'
 
 interface JourneyCardProps {
   settings: JourneySettings | undefined
@@ -14,9 +15,10 @@ interface JourneyCardProps {
 }
 
 export function JourneyCard({ settings, pages, error, onOpen }: JourneyCardProps) {
-  const state = settings && (settings.enabled ? 'On' : 'Off')
+  const sending = useJourneySending(settings, pages)
+  const state = settings && sending.word
   return (
-    <div className="kivo-journey-card" data-off={state !== 'On'}>
+    <div className="kivo-journey-card" data-off={!settings?.enabled}>
       <button
         type="button"
         aria-label={`New client journey${state ? `, ${state.toLowerCase()}` : ''}. Open`}
@@ -25,7 +27,7 @@ export function JourneyCard({ settings, pages, error, onOpen }: JourneyCardProps
       <PersonPlusIcon size={18} />
       <span>
         <strong>New client journey</strong>
-        <small>{error ?? (settings && journeySummary(settings, pages))}</small>
+        <small>{error ?? sending.missing?.text ?? (settings && journeySummary(settings, pages))}</small>
       </span>
       {state}
       <ChevronRightIcon size={16} />

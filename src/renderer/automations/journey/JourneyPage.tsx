@@ -4,6 +4,7 @@ import './journeyPage.css'
 import { useState, type ReactNode } from 'react'
 
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
+import { NotWorking } from '#renderer/automations/NotWorking.tsx'
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
@@ -42,6 +43,7 @@ import { withStored } from '#ui/withStored.ts'
 
 import { assigneeChoices, assigneeOf, LATER_STAGES } from './journeyWords.ts'
 import { JOURNEY_KEY, useJourney } from './useJourney.ts'
+import { useJourneySending } from './useJourneySending.ts'
 
 /** Shown without whatever fails. */
 async function readExtras() {
@@ -113,6 +115,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
   const look = usePracticeLook()
   const [tested, setTested] = useState<JourneyTested | null>(null)
   const journey = useJourney(saved, set, bookingPages?.map(({ id }) => id) ?? null)
+  const sending = useJourneySending(saved, bookingPages)
   const { draft, isDirty, busy } = journey
   const practice = practiceName || session.practice_name || look.name
   const bookingName = bookingPages?.find(({ id }) => id === draft.booking_form_id)?.name
@@ -148,7 +151,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
               Saved
             </span>
           )}
-          <span>{saved.enabled ? 'On' : 'Off'}</span>
+          <span>{sending.word}</span>
           {admin && (
             <BusySwitch
               checked={saved.enabled}
@@ -161,6 +164,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
         </>
       }
     >
+      <NotWorking sending={sending} />
       <ErrorLine>{journey.error}</ErrorLine>
       {!admin && (
         <p className="kivo-text-quiet kivo-journey-page__line">

@@ -45,7 +45,17 @@ export function useJourney(
   const saving = useAction(
     async (changes: Edits) => {
       setRefusal(null)
-      const result = await window.kivo.clientJourney.saveSettings(await withNewest(changes))
+      const { saveSettings } = window.kivo.clientJourney
+      const draft = await withNewest(changes)
+      let result = await saveSettings(draft)
+      // Whoever got the inquiries has left. Off, nobody needs to get them.
+      if (
+        !result.ok &&
+        result.code === 'INVALID_ASSIGNEE' &&
+        !draft.enabled &&
+        draft.assignee_sub === saved.assignee_sub
+      )
+        result = await saveSettings({ ...draft, assignee_sub: null })
       if (!result.ok) setRefusal(result)
       if (!result.ok && result.code === 'UNKNOWN') void reloadQueries(JOURNEY_KEY)
       return result

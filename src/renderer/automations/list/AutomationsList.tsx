@@ -4,11 +4,13 @@ import './automationsList.css'
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
 import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
 import { stepView } from '#renderer/automations/stepTypes.ts'
+import { useFlowSending } from '#renderer/automations/useFlowSending.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import type { Sending } from '#renderer/practice/reminders/sending.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -31,10 +33,11 @@ interface ListStatus {
   tone: 'muted' | 'urgent'
 }
 
-function listStatus({ enabled, last_run_status, runs_7d: runs }: AutomationSummary): ListStatus {
-  if (!enabled) return { text: 'Off', tone: 'muted' }
+function listStatus({ last_run_status, runs_7d: runs }: AutomationSummary, { word, missing }: Sending): ListStatus {
+  if (word === 'Off') return { text: word, tone: 'muted' }
+  if (missing) return { text: missing.text, tone: 'urgent' }
   if (last_run_status === 'failed') return { text: 'Last run failed', tone: 'urgent' }
-  if (runs === null) return { text: 'On', tone: 'muted' }
+  if (runs === null) return { text: word, tone: 'muted' }
   if (runs === 0) return { text: 'No runs this week', tone: 'muted' }
   return { text: runs === 1 ? 'Ran once this week' : `Ran ${plural(runs, 'time')} this week`, tone: 'muted' }
 }
@@ -106,6 +109,7 @@ interface AutomationsTableProps extends AutomationsListProps {
 
 function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: AutomationsTableProps) {
   const { triggerFormLabel } = useFormNames()
+  const sendingOf = useFlowSending()
   const [wanted, setWanted] = useState<Readonly<Record<string, boolean>>>({})
   const toggle = useAction(
     async ({ flow_id }: AutomationSummary, enabled: boolean) => {
@@ -132,7 +136,8 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
           const { flow_id: id, name } = row
           const saving = toggle.isBusy(id)
           const enabled = saving ? (wanted[id] ?? row.enabled) : row.enabled
-          const status = listStatus({ ...row, enabled })
+          const sending = sendingOf({ ...row, enabled })
+          const status = listStatus(row, sending)
           const open = () => onNavigate(`${PATH}/${encodeURIComponent(id)}`)
           return (
             <tr key={id} data-off={!enabled}>
@@ -161,10 +166,8 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
                     aria-label={`${name}: ${enabled ? 'on' : 'off'}`}
                     onChange={(on) => toggle.run(row, on)}
                   />
-                ) : enabled ? (
-                  'On'
                 ) : (
-                  'Off'
+                  sending.word
                 )}
               </td>
               <td>

@@ -3,6 +3,7 @@ import { readBookingPages } from '#renderer/automations/bookingPages.ts'
 import { builtinIcon } from '#renderer/automations/builtins/builtinIcon.ts'
 import { useBuiltins, useChangeBuiltin } from '#renderer/automations/builtins/useBuiltins.ts'
 import { JourneyCard } from '#renderer/automations/journey/JourneyCard.tsx'
+import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -13,7 +14,6 @@ import {
   channelsWords,
   didntArriveWords,
   sentWords,
-  toggleInput,
 } from '#renderer/practice/reminders/builtinWords.ts'
 import { shortWhen } from '#shared/day.ts'
 import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
@@ -22,8 +22,6 @@ import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
-
-import { useMissing } from './useMissing.ts'
 
 type OnItsOwnProps = Pick<ShellProps, 'admin' | 'onNavigate'>
 
@@ -69,8 +67,8 @@ interface GroupProps extends OnItsOwnProps {
 }
 
 function Group({ rows, keptSince, onNavigate }: GroupProps) {
-  const { change, busy, isBusy, error } = useChangeBuiltin()
-  const missing = useMissing(rows)
+  const { switchTo, busy, isBusy, error } = useChangeBuiltin()
+  const sendingOf = useBuiltinSending()
   const now = useNow().getTime()
   const isKept = keptSince !== undefined
   const keptAt = Date.parse(keptSince ?? '')
@@ -89,7 +87,8 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
       <ul>
         {rows.map((builtin) => {
           const { key, on } = builtin
-          const [name, word] = [BUILTIN_NAMES[key], on ? 'on' : 'off']
+          const name = BUILTIN_NAMES[key]
+          const { word, missing } = sendingOf(builtin)
           const Icon = builtinIcon[key]
           const didntArrive = didntArriveWords(builtin)
           return (
@@ -97,7 +96,7 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
               <div className="kivo-on-its-own__row">
                 <button
                   type="button"
-                  aria-label={`${name}, ${word}. Open`}
+                  aria-label={`${name}, ${word.toLowerCase()}. Open`}
                   onClick={() => onNavigate(builtinPath(key))}
                 />
                 <Icon size={18} />
@@ -107,22 +106,22 @@ function Group({ rows, keptSince, onNavigate }: GroupProps) {
                 </span>
                 <span className="kivo-on-its-own__facts">
                   <span>{channelsWords(builtin.channels)}</span>
-                  <span>{builtin.needs_email_setup ? 'Needs email set up' : sentWords(builtin)}</span>
+                  <span>{sentWords(builtin)}</span>
                   {didntArrive && <span data-tone="warn">{didntArrive}</span>}
-                  {on && missing[key] && <span data-tone="warn">{missing[key]}</span>}
+                  {missing && <span data-tone="warn">{missing.text}</span>}
                 </span>
                 <ChevronRightIcon size={16} />
               </div>
               {isKept ? (
-                <span>{on ? 'On' : 'Off'}</span>
+                <span>{word}</span>
               ) : (
                 <BusySwitch
                   size="small"
                   checked={on}
                   loading={isBusy(key)}
                   disabled={busy}
-                  aria-label={`${name}: ${word}`}
-                  onChange={(next) => void change(toggleInput(builtin, next))}
+                  aria-label={`${name}: ${on ? 'on' : 'off'}`}
+                  onChange={(next) => switchTo(builtin, next)}
                 />
               )}
             </li>

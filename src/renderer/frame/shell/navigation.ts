@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { readDialled } from '#shared/phone.ts'
 
@@ -11,6 +12,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
   if (dialled.kind === 'abroad') tellPages('kivo-call-not-allowed', { number: dialled.number, lineId })
   else tellPages('kivo:open-dialer', { number, lineId })
 }
+
+/** Where the practice registers for texting, and sees how far that is. */
+export const TEXTING_PATH = kivoConfig.practiceScope ? '/settings?tab=practice-details&focus=texting' : '/lines'
 
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`

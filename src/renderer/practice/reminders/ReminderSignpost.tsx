@@ -7,12 +7,15 @@ import { ArrowRightIcon, CalendarCheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { builtinPath } from './builtinWords.ts'
+import { sendingOf, type SendingFacts } from './sending.ts'
+import { useSendingFacts } from './useSendingFacts.ts'
 
-function reminderSignpostWords(reminders: ReminderSettings | null): string {
+function reminderSignpostWords(reminders: ReminderSettings | null, facts: SendingFacts): string {
   if (!reminders) return 'Appointment reminders'
-  if (!reminders.enabled) return 'Appointment reminders: Off'
-  const { sms, email } = reminders.channels
-  return dots('Appointment reminders: On', sms && email ? 'Text and email' : email ? 'Email' : sms && 'Text')
+  const { enabled: on, channels } = reminders
+  const { word, missing } = sendingOf({ on, channels }, facts)
+  const ways = channels.sms && channels.email ? 'Text and email' : channels.email ? 'Email' : channels.sms && 'Text'
+  return dots(`Appointment reminders: ${word}`, on && ways, missing?.text)
 }
 
 interface ReminderSignpostProps {
@@ -25,11 +28,12 @@ interface ReminderSignpostProps {
 
 /** Stands where reminders were set before they moved to the automations. */
 export function ReminderSignpost({ reminders, canOpen, titleId, className }: ReminderSignpostProps) {
+  const facts = useSendingFacts()
   return (
     <section className={cx('kivo-reminder-signpost', className)} aria-labelledby={titleId}>
       <CalendarCheckIcon size={18} />
       <div>
-        <h3 id={titleId}>{reminderSignpostWords(reminders)}</h3>
+        <h3 id={titleId}>{reminderSignpostWords(reminders, facts)}</h3>
         <p>
           {canOpen
             ? 'Reminders and confirmations now live in Forms › Automations, with every email Kivo sends on its own.'

@@ -42,6 +42,9 @@ const STOP_WORDS = new Map([
 
 export const stopsWords = (codes: readonly string[]): string[] => codes.flatMap((code) => STOP_WORDS.get(code) ?? [])
 
+/** Confirmations only go by email. */
+const confirms = ({ timing, channels }: BuiltinAutomation) => timing.confirmations !== false && channels.email
+
 const formsReminderAfter = ({ timing }: BuiltinAutomation) => hoursWords(timing.first_after_hours ?? 48)
 
 export const JOURNEY_PROMISE = 'Answer every new client inquiry within a minute, with your booking link.'
@@ -54,9 +57,9 @@ export function builtinLine(builtin: BuiltinAutomation): string {
     case 'welcome_packet':
       return 'When someone books their first visit, send the New client packet.'
     case 'appointment_emails': {
-      const { hours_before: times = [], confirmations } = builtin.timing
+      const { hours_before: times = [] } = builtin.timing
       const reminders = `Remind ${andList((times.length > 0 ? times : [24]).map(hoursWords))} before.`
-      return confirmations === false ? reminders : `Confirm when a visit is booked, moved or canceled. ${reminders}`
+      return confirms(builtin) ? `Confirm when a visit is booked, moved or canceled. ${reminders}` : reminders
     }
     case 'forms_reminder':
       return `Remind people whose forms aren’t done ${formsReminderAfter(builtin)} after sending, then daily.`
@@ -65,7 +68,7 @@ export function builtinLine(builtin: BuiltinAutomation): string {
 
 /** When it sends, in sentences. */
 export function whenWords(builtin: BuiltinAutomation): string[] {
-  const { confirmations, then_daily_at: dailyAt } = builtin.timing
+  const { then_daily_at: dailyAt } = builtin.timing
   switch (builtin.key) {
     case 'client_journey':
       return ['A new client inquiry comes in.']
@@ -73,7 +76,7 @@ export function whenWords(builtin: BuiltinAutomation): string[] {
       return ['Someone books their first visit.']
     case 'appointment_emails':
       return [
-        ...(confirmations === false ? [] : ['A visit is booked, moved or canceled: a confirmation.']),
+        ...(confirms(builtin) ? ['A visit is booked, moved or canceled: a confirmation.'] : []),
         'Before each visit: a reminder at each time below.',
       ]
     case 'forms_reminder': {

@@ -62,11 +62,14 @@ test('times of reminders and clocks', () => {
 
 test('a built-in message in words', () => {
   const builtin = (key: BuiltinAutomation['key'], timing: Partial<BuiltinAutomation['timing']>) =>
-    ({ key, timing: { kind: 'fixed', ...timing } }) as BuiltinAutomation
+    ({ key, timing: { kind: 'fixed', ...timing }, channels: { email: true, sms: true } }) as BuiltinAutomation
   expect(builtinLine(builtin('appointment_emails', { hours_before: [168, 24, 2] }))).toBe(
     'Confirm when a visit is booked, moved or canceled. Remind 1 week, 24 hours and 2 hours before.',
   )
-  expect(builtinLine(builtin('appointment_emails', { confirmations: false }))).toBe('Remind 24 hours before.')
+  const reminds = 'Remind 24 hours before.'
+  expect(builtinLine(builtin('appointment_emails', { confirmations: false }))).toBe(reminds)
+  const byText = { ...builtin('appointment_emails', {}), channels: { email: false, sms: true } }
+  expect([builtinLine(byText), ...whenWords(byText)].join()).not.toMatch(/confirm/i)
   expect(whenWords(builtin('forms_reminder', { first_after_hours: 72, then_daily_at: '18:30' }))).toEqual([
     'Forms aren’t done 3 days after they were sent, then once a day at 6:30 pm.',
   ])

@@ -1,0 +1,34 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { sendingOf, type Sending } from '#renderer/practice/reminders/sending.ts'
+import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
+import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
+
+import { readBookingPages } from './bookingPages.ts'
+import { brokenPacket, brokenPage } from './brokenLinks.ts'
+
+async function readLinks() {
+  const { clientJourney, formsPackets } = window.kivo
+  const [packets, journey, pages] = await Promise.all([
+    formsPackets.list().catch(() => undefined),
+    clientJourney.getSettings().catch(() => null),
+    readBookingPages().catch(() => undefined),
+  ])
+  return { packets, journey, pages }
+}
+
+/** What is wrong with the link that a built-in message carries. */
+export function useBrokenLinks() {
+  const { data: links } = useLoad({ key: ['automations', 'links'], load: readLinks, live: { pollMs: false } })
+  return ({ key, settings }: BuiltinAutomation) => {
+    if (key === 'welcome_packet') return brokenPacket(settings.bundle_id, links?.packets)
+    return key === 'client_journey' && links?.journey ? brokenPage(links.journey, links.pages) : null
+  }
+}
+
+/** Whether a built-in message goes out right now. */
+export function useBuiltinSending(): (builtin: BuiltinAutomation) => Sending {
+  const facts = useSendingFacts()
+  const brokenLink = useBrokenLinks()
+  return (builtin) =>
+    sendingOf({ ...builtin, needsEmailSetup: builtin.needs_email_setup, broken: brokenLink(builtin) }, facts)
+}

@@ -1,0 +1,69 @@
+import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
+
+/** Why a message doesn't go out, or leads nowhere. */
+export interface Missing {
+  /** Fits a row of a list. */
+  text: string
+  /** What follows from it for clients. */
+  detail: string
+  /** Where it can be put right, if that is another page. */
+  action?: string
+  path?: string
+}
+
+export interface Sending {
+  /** Stands wherever the message's state does, beside its switch too. */
+  word: 'On' | 'Off' | 'Not working'
+  missing: Missing | null
+}
+
+/** What such messages depend on. Undefined while nobody can tell, which is no reason to call a message broken. */
+export interface SendingFacts {
+  emailPaused?: boolean | undefined
+  /** Whether any line of the practice can text. */
+  canText?: boolean | undefined
+}
+
+interface AutomaticMessage {
+  on: boolean
+  channels: { email: boolean; sms: boolean }
+  needsEmailSetup?: boolean
+  /** What is wrong with the link that it carries, or with what starts it. */
+  broken?: Missing | null | undefined
+  /** It does other things too, which need no channel. */
+  doesMore?: boolean
+}
+
+const EMAIL_PATH = '/settings?tab=email'
+
+const EMAIL_PAUSED: Missing = {
+  text: 'Email is paused',
+  detail: 'Kivo has paused your practice’s email. Clients get nothing by email until it’s cleared.',
+  action: 'Contact support',
+  path: '/help',
+}
+const NO_EMAIL: Missing = {
+  text: 'Needs email set up',
+  detail: 'This one sends only once email is set up for your practice.',
+  action: 'Set up email',
+  path: EMAIL_PATH,
+}
+const NO_TEXTS: Missing = {
+  text: 'Texting isn’t on yet',
+  detail: 'None of your lines can text yet. Clients get nothing by text until then.',
+  action: 'Turn on texting',
+  path: TEXTING_PATH,
+}
+const NO_CHANNEL: Missing = { text: 'Nothing picked', detail: 'Pick email or text first.' }
+
+/** Whether something that Kivo sends by itself goes out right now. */
+export function sendingOf(message: AutomaticMessage, { emailPaused, canText }: SendingFacts): Sending {
+  const { on, channels, needsEmailSetup = false, broken, doesMore = false } = message
+  if (!on) return { word: 'Off', missing: null }
+  const email = emailPaused ? EMAIL_PAUSED : needsEmailSetup ? NO_EMAIL : null
+  const texts = canText === false ? NO_TEXTS : null
+  const ways = [...(channels.email ? [email] : []), ...(channels.sms ? [texts] : []), ...(doesMore ? [null] : [])]
+  const missing = ways.length === 0 ? NO_CHANNEL : (ways.find((one) => one !== null) ?? null)
+  if (!ways.includes(null)) return { word: 'Not working', missing }
+  return broken ? { word: 'Not working', missing: broken } : { word: 'On', missing }
+}
