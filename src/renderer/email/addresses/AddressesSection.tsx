@@ -266,7 +266,12 @@ interface TeamSwitchProps {
 
 function TeamSwitch({ on, owner, busy, onChange }: TeamSwitchProps) {
   if (!owner)
-    return <SettingsRow label={COPY.teamSwitch} description={`${on ? 'On' : 'Off'}. ${COPY.teamSwitchOwnerOnly}`} />
+    return (
+      <SettingsRow
+        label={COPY.teamSwitch}
+        description={`${on ? 'Allowed' : 'Not allowed'}. ${COPY.teamSwitchOwnerOnly}`}
+      />
+    )
   return (
     <SettingsRow
       label={COPY.teamSwitch}

@@ -11,7 +11,8 @@ export const ADDRESSES_COPY = {
   everyone: 'Everyone on the team',
   onlyOwnerAdds: 'Only the person this address belongs to can add readers.',
   teamSwitch: 'Let the team send regular emails',
-  teamSwitchSub: 'Regular emails go without the secure page. Secure stays the default for every email.',
+  teamSwitchSub:
+    'Regular emails go without the secure page. It counts once the team can write emails in Kivo, which isn’t possible yet.',
   teamSwitchOwnerOnly: 'Only the practice owner can change this.',
   confirmReaders: 'Confirm who reads this address',
   confirmReadersSub: 'The reader list changed on another screen. Confirm it so the readers keep getting new emails.',

@@ -28,6 +28,14 @@ function connectedMeanwhile(practiceId: string | null, { domain }: EmailSettings
   return run !== null && run.step > 1 && ownDomainOf(run) === domain?.name
 }
 
+/** The domain alone sends nothing: its address may have been chosen on a computer that wasn't opened since. */
+async function hasAddressOn(domain: string | undefined): Promise<boolean | undefined> {
+  const answer = await window.kivo.emailSenders.list()
+  return answer.state === 'ok'
+    ? answer.senders.some((one) => one.kind === 'practice' && one.domain === domain)
+    : undefined
+}
+
 const unread = () => ({ state: 'error', code: 'failed' }) as const
 
 /** While the service can't be reached, the last good answer stays on screen. */
@@ -55,6 +63,12 @@ export function EmailSettingsSection({ session, focusWord, onOpenSection, onNavi
     key: [...EMAIL_KEY, 'members'],
     load: () => window.kivo.team.members().catch(() => []),
     enabled: !!read && !full && !setUp,
+  })
+  const domain = read?.settings.domain?.status === 'connected' ? read.settings.domain.name : undefined
+  const ownAddress = useLoad({
+    key: [...EMAIL_KEY, 'ownAddress', domain],
+    load: () => hasAddressOn(domain),
+    enabled: domain !== undefined,
   })
   const owner = members.data?.find(({ role }) => role === 'owner')
 
@@ -86,7 +100,12 @@ export function EmailSettingsSection({ session, focusWord, onOpenSection, onNavi
     void reloadQueries(EMAIL_KEY)
   }
 
-  const page = emailPage({ settings: settings.data, usage: usage.data, owner: owner?.name || owner?.email || null })
+  const page = emailPage({
+    settings: settings.data,
+    usage: usage.data,
+    owner: owner?.name || owner?.email || null,
+    ownAddress: ownAddress.data,
+  })
   return (
     <>
       <EmailSettingsView page={page} onAction={act} />

@@ -1,9 +1,17 @@
+import { isEmailPaused } from '#shared/emailSettings.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
 
+export interface EmailFact {
+  setUp: boolean
+  isPaused: boolean
+}
+
 /** For the list with which a new practice starts: null where e-mail isn't offered, or nobody can tell. */
-export async function emailFact(): Promise<{ setUp: boolean } | null> {
+export async function emailFact(): Promise<EmailFact | null> {
   const snapshot = await window.kivo.settings.getSnapshot().catch(() => null)
   if (!readSettingsSnapshot(snapshot).flags.email_enabled) return null
   const answer = await window.kivo.emailSettings.get().catch(() => null)
-  return answer?.state === 'ok' ? { setUp: answer.settings.status !== 'not_set_up' } : null
+  if (answer?.state !== 'ok') return null
+  const setUp = answer.settings.status !== 'not_set_up'
+  return { setUp, isPaused: setUp && isEmailPaused(answer.settings) }
 }

@@ -23,17 +23,22 @@ const usage = {
   usage: { period_start: '', period_end: '', sent: 1200, didnt_arrive: null, marked_spam: 1 },
 } as const
 
-function page(settings: Partial<EmailSettings>, access: 'full' | 'read_only' = 'full') {
+function page(settings: Partial<EmailSettings>, access: 'full' | 'read_only' = 'full', ownAddress = true) {
   return emailPage({
     settings: { state: 'ok', access, settings: { ...SETTINGS, ...settings } },
     usage,
     owner: 'Dana Reyes',
+    ownAddress,
   })
 }
 
 test.each([
   { settings: { status: 'not_set_up' }, kind: 'not_set_up', leadsTo: { kind: 'setup' } },
-  { settings: { sending_paused: true, ...domain('connected') }, kind: 'paused_by_kivo' },
+  {
+    settings: { sending_paused: true, ...domain('connected') },
+    kind: 'paused_by_kivo',
+    leadsTo: { kind: 'path', path: '/help' },
+  },
   {
     settings: domain('needs_attention', 'signing'),
     kind: 'needs_attention',
@@ -53,6 +58,13 @@ test.each([
   const seen = page(settings, 'read_only')
   expect([seen.primary, seen.secondary, seen.month ?? null]).toEqual([undefined, undefined, null])
   expect((seen.rows ?? []).filter(({ action }) => action && action.label !== 'Open')).toEqual([])
+})
+
+test('a connected domain without an address sends nothing, and says so', () => {
+  expect(page(domain('connected')).status?.text).toBe('Emails come from w.example · Working')
+  const without = page(domain('connected'), 'full', false)
+  expect(without.status?.text).toContain('Emails still come from willow@mail.example.')
+  expect(without.primary?.to).toEqual({ kind: 'section', section: 'email-addresses' })
 })
 
 test('the rows follow the domain, and the month leaves out what isn’t known', () => {

@@ -1,5 +1,11 @@
 import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
-import type { EmailSettings, EmailSettingsAnswer, EmailUsage, EmailUsageAnswer } from '#shared/emailSettings.ts'
+import {
+  isEmailPaused,
+  type EmailSettings,
+  type EmailSettingsAnswer,
+  type EmailUsage,
+  type EmailUsageAnswer,
+} from '#shared/emailSettings.ts'
 // What Settings › Email shows, worked out from the service's answers.
 import { dots, formatCount } from '#shared/words.ts'
 
@@ -47,11 +53,14 @@ interface Read {
   usage: EmailUsageAnswer | undefined
   /** The name of the practice's owner, for members who can't set up e-mail themselves. */
   owner: string | null
+  /** Whether the practice has an address on its own domain. Undefined while nobody can tell. */
+  ownAddress: boolean | undefined
 }
 
-function kindOf({ status, sending_paused, domain }: EmailSettings): SettingsKind {
+function kindOf(settings: EmailSettings): SettingsKind {
+  const { status, domain } = settings
   if (status === 'not_set_up') return 'not_set_up'
-  if (status === 'paused_by_kivo' || sending_paused) return 'paused_by_kivo'
+  if (isEmailPaused(settings)) return 'paused_by_kivo'
   if (status === 'needs_attention' || domain?.status === 'needs_attention') return 'needs_attention'
   if (!domain) return 'kivo_only'
   return domain.status === 'connected' ? 'ready' : 'domain_checking'
@@ -69,7 +78,10 @@ const section = (label: string, name: 'email-addresses' | 'email-templates'): Em
   to: { kind: 'section', section: name },
 })
 
-function emailRows(settings: EmailSettings, readOnly: boolean, month: string | null): EmailPageRow[] {
+function emailRows(
+  settings: EmailSettings,
+  { readOnly, month, ownAddress }: Pick<Read, 'ownAddress'> & { readOnly: boolean; month: string | null },
+): EmailPageRow[] {
   const { domain, address, trust_limits } = settings
   const connected = domain?.status === 'connected'
   const change = readOnly ? undefined : section('Change', 'email-addresses')
@@ -80,7 +92,7 @@ function emailRows(settings: EmailSettings, readOnly: boolean, month: string | n
     {
       key: 'addresses',
       label: 'Addresses',
-      value: connected ? 'Practice and personal addresses' : 'The Kivo address',
+      value: connected && ownAddress !== false ? 'Practice and personal addresses' : 'The Kivo address',
       action: section(connected && !readOnly ? 'Add an address' : 'Open', 'email-addresses'),
     },
     {
@@ -100,7 +112,7 @@ function emailRows(settings: EmailSettings, readOnly: boolean, month: string | n
     {
       key: 'team-regular',
       label: 'Let the team send regular emails',
-      value: settings.team_regular_allowed ? 'On' : 'Off',
+      value: settings.team_regular_allowed ? 'Allowed' : 'Not allowed',
       action: change,
     },
     !domain &&
@@ -122,8 +134,15 @@ function attentionOf({ domain, address }: EmailSettings): NonNullable<EmailPage[
   }
 }
 
+const noOwnAddress = ({ domain, address }: EmailSettings) =>
+  `${domain?.name} is connected, but your practice has no address there yet. Emails still come from ${address ?? 'the Kivo address'}.`
+
 /** What an e-mail that is set up shows besides its rows. */
-function topOf(kind: SettingsKind, settings: EmailSettings, readOnly: boolean): Partial<EmailPage> {
+function topOf(
+  kind: SettingsKind,
+  settings: EmailSettings,
+  { readOnly, ownAddress }: Pick<Read, 'ownAddress'> & { readOnly: boolean },
+): Partial<EmailPage> {
   const { domain, address } = settings
   const ofDomain = domain ? { domainId: domain.id } : {}
   const card = address === null ? {} : { addressCard: { address, label: 'Ready' } }
@@ -132,6 +151,7 @@ function topOf(kind: SettingsKind, settings: EmailSettings, readOnly: boolean): 
       return {
         badge: { tone: 'neutral', icon: 'pause' },
         status: { text: COPY.pausedByKivo, tone: 'neutral' },
+        ...(!readOnly && { primary: { label: 'Contact support', to: { kind: 'path', path: '/help' } } }),
       }
     case 'needs_attention':
       return {
@@ -152,9 +172,18 @@ function topOf(kind: SettingsKind, settings: EmailSettings, readOnly: boolean): 
         }),
       }
     case 'ready':
+      if (ownAddress === false)
+        return {
+          badge: { tone: 'attention', icon: 'alert' },
+          status: { text: noOwnAddress(settings), tone: 'neutral' },
+          ...(!readOnly && { primary: section('Add an address', 'email-addresses') }),
+        }
       return {
         badge: { tone: 'success', icon: 'globe-check' },
-        status: { text: `Emails come from ${domain?.name} · Working`, tone: 'success' },
+        status: {
+          text: ownAddress ? `Emails come from ${domain?.name} · Working` : `${domain?.name} is connected`,
+          tone: 'success',
+        },
       }
     case 'kivo_only':
     case 'not_set_up':
@@ -162,7 +191,7 @@ function topOf(kind: SettingsKind, settings: EmailSettings, readOnly: boolean): 
   }
 }
 
-export function emailPage({ settings: answer, usage, owner }: Read): EmailPage {
+export function emailPage({ settings: answer, usage, owner, ownAddress }: Read): EmailPage {
   if (!answer) return { kind: 'loading', readOnly: true }
   const { state } = answer
   if (state === 'off') return { kind: 'off', readOnly: true }
@@ -181,7 +210,7 @@ export function emailPage({ settings: answer, usage, owner }: Read): EmailPage {
   }
 
   const month = !readOnly && usage?.state === 'ok' ? monthNumbers(usage.usage) : null
-  const rows = emailRows(settings, readOnly, month)
+  const rows = emailRows(settings, { readOnly, month, ownAddress })
   if (kind === 'kivo_only' && !readOnly)
     rows.push({
       key: 'own',
@@ -189,5 +218,5 @@ export function emailPage({ settings: answer, usage, owner }: Read): EmailPage {
       value: 'Send from your practice’s own domain',
       action: { label: 'Connect', to: { kind: 'wizard', request: { step: 'connect' } } },
     })
-  return { kind, readOnly, rows, month, ...topOf(kind, settings, readOnly) }
+  return { kind, readOnly, rows, month, ...topOf(kind, settings, { readOnly, ownAddress }) }
 }
