@@ -18,8 +18,8 @@ test('a number that moved away without anybody’s answer is told until someone 
     portOutId: id,
   })
   const answers = new Map([
-    ['unanswered', { ok: true, value: { answer: null } }],
-    ['confirmed', { ok: true, value: { answer: { value: 'mine' } } }],
+    ['unanswered', { ok: true, value: { stage: 'moved', answer: null } }],
+    ['confirmed', { ok: true, value: { stage: 'moved', answer: { value: 'mine' } } }],
   ])
   playKivo({
     portOut: {

@@ -1,10 +1,9 @@
 import { useStore } from '#renderer/data/createStore.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
-import { shortDay } from '#renderer/porting/out/portOutWords.ts'
-import { valueOf } from '#renderer/porting/out/usePortOuts.ts'
+import { lineWentUnanswered, shortDay } from '#renderer/porting/out/portOutWords.ts'
+import { movedUnanswered, valueOf } from '#renderer/porting/out/usePortOuts.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { toLinePortOut } from '#shared/portOut.ts'
@@ -27,10 +26,7 @@ async function readLost() {
   const { portOut } = window.kivo
   const moved = valueOf(await portOut.movedAway())
   const lately = moved.filter(({ movedAwayAt }) => Date.parse(movedAwayAt) > Date.now() - WAITING_DAYS * DAY_MS)
-  const lost = lately.map(async (number) => {
-    const request = number.portOutId === null ? null : await portOut.get(number.portOutId)
-    return request?.ok && request.value.answer?.value === 'mine' ? [] : [number]
-  })
+  const lost = lately.map(async (number) => ((await movedUnanswered(number)) === false ? [] : [number]))
   return (await Promise.all(lost)).flat()
 }
 
@@ -38,8 +34,7 @@ async function readLost() {
  * A request of another phone company goes ahead if nobody answers it within a day or so. Whoever comes back from a
  * holiday must hear that clients now call somebody else.
  */
-export function useLostNumbers(admin: boolean): LostNumber[] {
-  const enabled = admin && kivoConfig.practiceScope
+export function useLostNumbers(enabled: boolean): LostNumber[] {
   const { data: moved = [] } = useLoad({
     key: ['today', 'lostNumbers'],
     load: readLost,
@@ -52,7 +47,7 @@ export function useLostNumbers(admin: boolean): LostNumber[] {
 
   const moving = lines.flatMap(({ id, display_name, telnyx_number, port_out }) => {
     const request = toLinePortOut(port_out)
-    if (!request || request.confirmedAt || !['confirmed', 'moving'].includes(request.stage)) return []
+    if (!request || !lineWentUnanswered(request)) return []
     const number = formatLineNumber(telnyx_number)
     return {
       id,

@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import { conversationPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { formatDate } from '#shared/day.ts'
@@ -16,7 +17,8 @@ import { TabBar } from '#ui/TabBar.tsx'
 
 import { callWords } from './callWords.ts'
 import { MovePage } from './MovePage.tsx'
-import { shortDay } from './portOutWords.ts'
+import { NOT_ASKED, shortDay, stopSubject } from './portOutWords.ts'
+import { movedUnanswered } from './usePortOuts.ts'
 
 const MOST_CALLS = 100
 const TABS = [
@@ -35,6 +37,11 @@ export interface MovedAwayLinePageProps {
 /** The history of a line that moved to another provider, as far as this computer has it. */
 export function MovedAwayLinePage({ item, onBack }: MovedAwayLinePageProps) {
   const [tab, setTab] = useState<'calls' | 'texts'>('calls')
+  const { data: unanswered } = useLoad({
+    key: ['porting', 'unanswered', item.portOutId],
+    load: async () => (await movedUnanswered(item)) ?? false,
+  })
+  const writeToSupport = useWriteToSupport()
   const name = item.displayName || 'Line'
   return (
     <MovePage
@@ -44,7 +51,17 @@ export function MovedAwayLinePage({ item, onBack }: MovedAwayLinePageProps) {
       title={name}
       lede={`${formatLineNumber(item.number)} moved to another provider on ${shortDay(item.movedAwayAt)}`}
     >
-      <Banner tone="info" title="Calls and texts to this number now go to your new provider.">
+      {unanswered && (
+        <Banner
+          tone="urgent"
+          title="Nobody at your practice answered the request in time."
+          action="Contact support"
+          onAction={() => writeToSupport(stopSubject(item.number))}
+        >
+          {NOT_ASKED}
+        </Banner>
+      )}
+      <Banner tone="info" title="Calls and texts to this number now go to another provider.">
         Everything from before stays here, read only, until you close your Kivo account. Nobody is charged for this
         line.
       </Banner>

@@ -1,8 +1,9 @@
+import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import type { LinePortOut, LinePortOutStopped } from '#shared/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { noticeWords } from './portOutWords.ts'
+import { noticeWords, stopSubject } from './portOutWords.ts'
 
 export interface PortOutNoticeProps {
   number: string
@@ -16,10 +17,22 @@ export interface PortOutNoticeProps {
 
 /** How far a request to move this number to another provider has come. */
 export function PortOutNotice({ number, portOut, stopped, admin, onAnswer, onDetails }: PortOutNoticeProps) {
+  const writeToSupport = useWriteToSupport()
   const words = noticeWords(number, portOut, stopped, useNow().getTime())
   if (!words) return null
   const waits = portOut?.stage === 'needs_answer'
   const opensDetails = words.opens === 'details' && admin
+  if (words.opens === 'support')
+    return (
+      <Banner
+        tone="urgent"
+        title={words.title}
+        action="Contact support"
+        onAction={() => writeToSupport(stopSubject(number))}
+      >
+        {words.text}
+      </Banner>
+    )
   const label = opensDetails ? 'What to give them' : waits && admin ? 'Answer' : 'View'
   return (
     <Banner

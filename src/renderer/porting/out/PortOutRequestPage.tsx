@@ -5,6 +5,7 @@ import { needsFreshSignIn, useFreshSignIn } from '#renderer/account/freshSignIn/
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import { formatLineNumber } from '#shared/phone.ts'
 import { PORT_OUT_ID, type PortOutNumber, type PortOutRequest } from '#shared/portOut.ts'
 import { dots } from '#shared/words.ts'
@@ -18,7 +19,16 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { MoveDetailRow, MovePage, MoveRows } from './MovePage.tsx'
-import { answerByWords, answeredWords, longDay, receivedWords, requestTitle, stageLede } from './portOutWords.ts'
+import {
+  answerByWords,
+  answeredWords,
+  longDay,
+  receivedWords,
+  requestTitle,
+  stageLede,
+  stopSubject,
+  wentUnanswered,
+} from './portOutWords.ts'
 import { StopMoveDialog } from './StopMoveDialog.tsx'
 import { REQUEST_GONE, valueOf } from './usePortOuts.ts'
 
@@ -204,10 +214,22 @@ function Facts({ request, first, others, now }: FactsProps) {
 const goesAhead = ({ stage }: PortOutRequest) => stage === 'moving' || stage === 'confirmed'
 
 function Decided({ request, onMoveDetails }: { request: PortOutRequest; onMoveDetails: (() => void) | undefined }) {
+  const writeToSupport = useWriteToSupport()
   const words = answeredWords(request)
   return (
     <>
       {words && <p>{words}</p>}
+      {wentUnanswered(request) && (
+        <div>
+          <ActionButton
+            look="filled"
+            large
+            onClick={() => writeToSupport(stopSubject(request.numbers[0]?.number ?? null))}
+          >
+            Contact support
+          </ActionButton>
+        </div>
+      )}
       {goesAhead(request) && onMoveDetails && (
         <div>
           <LinkButton onClick={onMoveDetails}>What to give them</LinkButton>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { LinePortOut } from '#shared/portOut.ts'
+import type { LinePortOut, PortOutStage } from '#shared/portOut.ts'
 
 import { answerByWords, answeredWords, lineMoveWords, noticeWords, receivedWords, stageLede } from './portOutWords.ts'
 
@@ -37,14 +37,26 @@ test('a deadline at midnight UTC names the day and the time of this computer', (
 
 test('a move date is the same day in every time zone, however the service sends it', () => {
   for (const moveDate of ['2026-03-06', '2026-03-06T00:00:00.000Z']) {
-    const moving = portOut({ stage: 'moving', moveDate })
-    expect(stageLede(moving)).toContain('on Friday, March 6.')
+    const moving = portOut({ stage: 'moving', moveDate, confirmedAt: iso(2, 9) })
+    const answer = { value: 'mine' as const, bySub: 's', byName: null, at: iso(2, 9) }
+    expect(stageLede({ ...moving, answer, decision: null })).toContain('on Friday, March 6.')
     expect(lineMoveWords(moving, NOW)).toBe('Moving away · Mar 6')
     expect(noticeWords(NUMBER, moving, null, NOW)).toMatchObject({
       title: 'Moving to another provider on Friday, Mar 6',
-      text: expect.stringMatching(/^Calls and texts .* up to Mar 16\./),
+      text: expect.stringMatching(/^You confirmed it on Mar 2\. Calls and texts .* up to Mar 16\./),
     })
   }
+})
+
+test('a move that nobody answered isn’t called confirmed, and leads to support', () => {
+  const request = (stage: PortOutStage) => ({ stage, moveDate: '2026-03-06', answer: null, decision: null })
+  for (const stage of ['confirmed', 'moving', 'moved'] as const)
+    expect(stageLede(request(stage))).toMatch(/^Nobody at your practice answered.*contact support at once/)
+  for (const stage of ['confirmed', 'moving'] as const)
+    expect(noticeWords(NUMBER, portOut(request(stage)), null, NOW)).toMatchObject({
+      opens: 'support',
+      text: expect.not.stringMatching(/you confirmed|new provider/i),
+    })
 })
 
 test('a stopped move is told for a week, and never while another request is open', () => {

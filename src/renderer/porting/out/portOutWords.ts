@@ -40,17 +40,34 @@ export function receivedWords(iso: string | null, now: number): string {
 export const requestTitle = (number: string): string =>
   `A request to move ${formatLineNumber(number)} to another provider`
 
+const GOING = ['confirmed', 'moving']
+
+/** A move that nobody at the practice asked for may be a theft of the number, and only support can still help. */
+export const wentUnanswered = ({ stage, answer, decision }: Pick<PortOutRequest, 'stage' | 'answer' | 'decision'>) =>
+  [...GOING, 'moved'].includes(stage) && (decision?.by === 'auto' || answer?.value !== 'mine')
+
+/** The same for the request that a line or a fax number names. */
+export const lineWentUnanswered = ({ stage, confirmedAt }: LinePortOut): boolean =>
+  GOING.includes(stage) && !confirmedAt
+
+const UNANSWERED = 'Nobody at your practice answered in time'
+export const NOT_ASKED = 'If nobody there asked for it, contact support at once.'
+
 /** What happens with a request that needs no answer any more. */
-export function stageLede({ stage, moveDate }: Pick<PortOutRequest, 'stage' | 'moveDate'>): string {
+export function stageLede(request: Pick<PortOutRequest, 'stage' | 'moveDate' | 'answer' | 'decision'>): string {
+  const { stage, moveDate } = request
+  const day = longDay(moveDate)
+  if (wentUnanswered(request))
+    return stage === 'moved'
+      ? `${UNANSWERED}, so this number moved to another provider. ${NOT_ASKED}`
+      : `${UNANSWERED}, so this number is moving to another provider${day && ` on ${day}`}. Calls and texts keep coming to Kivo until then. ${NOT_ASKED}`
   switch (stage) {
     case 'needs_answer':
       return 'A phone company asked to take this number from Kivo. If you’re switching, confirm it. If nobody at your practice asked for this, stop it.'
     case 'confirmed':
       return 'You confirmed this move. The phone network is recording it; the move date follows.'
-    case 'moving': {
-      const day = longDay(moveDate)
+    case 'moving':
       return `This number is moving to your new provider${day && ` on ${day}`}. Calls and texts keep coming to Kivo until then. To stop it, contact your new provider.`
-    }
     case 'stopping':
       return 'You asked to stop this move. The phone network is reviewing it. The number stays with Kivo.'
     case 'needs_ops':
@@ -61,6 +78,9 @@ export function stageLede({ stage, moveDate }: Pick<PortOutRequest, 'stage' | 'm
       return 'This move was stopped. The number stays with Kivo. If you still want to move it, ask your new provider to send the request again.'
   }
 }
+
+/** Of an e-mail to support. */
+export const stopSubject = (number: string | null): string => `Nobody asked to move ${formatLineNumber(number)}`
 
 /** Who decided, and when. Empty while nobody did. */
 export function answeredWords({ answer, decision }: Pick<PortOutRequest, 'answer' | 'decision'>): string {
@@ -82,7 +102,7 @@ export interface NoticeWords {
   title: string
   text?: string
   /** What the notice's button opens. */
-  opens?: 'request' | 'details'
+  opens?: 'request' | 'details' | 'support'
 }
 
 const KEEPS_RINGING = 'Calls and texts keep coming to Kivo until the move.'
@@ -96,6 +116,14 @@ export function noticeWords(
   stopped: LinePortOutStopped | null,
   now: number,
 ): NoticeWords | null {
+  if (portOut && lineWentUnanswered(portOut)) {
+    const day = weekdayAndDay(portOut.moveDate)
+    return {
+      title: `Moving to another provider${day && ` on ${day}`}`,
+      text: `${UNANSWERED}. ${KEEPS_RINGING} ${NOT_ASKED}`,
+      opens: 'support',
+    }
+  }
   switch (portOut?.stage) {
     case 'needs_answer': {
       const by = answerByWords(portOut.answerBy, now)
@@ -117,7 +145,7 @@ export function noticeWords(
       const { confirmedAt, moveDate } = portOut
       const day = weekdayAndDay(moveDate)
       const text = [
-        confirmedAt && `You confirmed it on ${shortDay(confirmedAt)}.`,
+        `You confirmed it on ${shortDay(confirmedAt)}.`,
         KEEPS_RINGING,
         day && `The new provider can finish any day up to ${graceEnd(moveDate)}.`,
         'To stop it, contact them.',
@@ -160,7 +188,7 @@ export function lineMoveWords(portOut: LinePortOut | null, now: number): string 
       return dots('Move requested', by && `answer by ${by}`)
     }
     case 'confirmed':
-      return 'Move confirmed · waiting for the date'
+      return portOut.confirmedAt ? 'Move confirmed · waiting for the date' : 'Moving away · nobody answered'
     case 'moving':
       return dots('Moving away', shortDay(portOut.moveDate))
     case 'stopping':

@@ -1,0 +1,9 @@
+import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+
+import { supportMail } from './supportMail.ts'
+
+/** Starts an e-mail to support about that subject. */
+export function useWriteToSupport(): (subject: string) => void {
+  const openLink = useOpenLink()
+  return (subject) => openLink(supportMail(subject))
+}
