@@ -6,7 +6,9 @@ import { FixScreen } from '#renderer/porting/guides/FixScreen.tsx'
 import { GuideChecklist, GuideSubtitle } from '#renderer/porting/guides/GuideChecklist.tsx'
 import { DetectionLine, SourcePicker } from '#renderer/porting/guides/SourcePicker.tsx'
 import { detectionNote, detectSource } from '#renderer/porting/guides/sources.ts'
+import { capitalize } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields } from '#ui/Field.tsx'
 import { isEnterInField } from '#ui/isEnterInField.ts'
 import { showWhenMounted } from '#ui/showWhenMounted.ts'
@@ -14,7 +16,7 @@ import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { AccountStep } from './AccountStep.tsx'
 import { AddressStep } from './AddressStep.tsx'
 import { CorrectionNotes } from './CorrectionNotes.tsx'
-import { fixRowsOf, guideOf } from './flowView.ts'
+import { carrierWord, fixRowsOf, guideOf, unchangedRows } from './flowView.ts'
 import { mainButton } from './keepWords.ts'
 import { LetterStep } from './LetterStep.tsx'
 import { NoteField } from './NoteField.tsx'
@@ -44,24 +46,47 @@ export function KeepNumber({ keep, compact = false, lineChoices, others = 0 }: K
   }, [refusals])
   if (flow.view === 'sent') return <SentScreen keep={keep} others={others} />
   return (
-    // Whatever is typed while a step is being saved would be lost with it.
-    <fieldset
-      ref={fields}
-      className="kivo-keep-number"
-      disabled={flow.busy !== null}
-      // The step frame listens itself.
-      onKeyDown={(event) => compact && isEnterInField(event) && !mainButton(flow).disabled && keep.next()}
+    <>
+      {flow.unchanged === 'asked' && <SendUnchanged keep={keep} />}
+      {/* Whatever is typed while a step is being saved would be lost with it. */}
+      <fieldset
+        ref={fields}
+        className="kivo-keep-number"
+        disabled={flow.busy !== null}
+        // The step frame listens itself.
+        onKeyDown={(event) => compact && isEnterInField(event) && !mainButton(flow).disabled && keep.next()}
+      >
+        <Fields>
+          {flow.view !== 'fix' && <CorrectionNotes flow={flow} />}
+          <Step keep={keep} compact={compact} lineChoices={lineChoices} />
+          {flow.error && (
+            <div ref={showWhenMounted}>
+              <Banner tone="urgent">{flow.error}</Banner>
+            </div>
+          )}
+        </Fields>
+      </fieldset>
+    </>
+  )
+}
+
+function SendUnchanged({ keep: { flow, sendUnchanged } }: { keep: KeepNumberState }) {
+  const carrier = carrierWord(flow)
+  return (
+    <Dialog
+      title="Send it without these changes?"
+      cancelLabel="Go back"
+      onClose={() => sendUnchanged(false)}
+      action={{ label: 'Send anyway', onClick: () => sendUnchanged(true) }}
     >
-      <Fields>
-        {flow.view !== 'fix' && <CorrectionNotes flow={flow} />}
-        <Step keep={keep} compact={compact} lineChoices={lineChoices} />
-        {flow.error && (
-          <div ref={showWhenMounted}>
-            <Banner tone="urgent">{flow.error}</Banner>
-          </div>
-        )}
-      </Fields>
-    </fieldset>
+      <p>{capitalize(carrier)} sent your transfer back because of this, and it hasn’t changed since:</p>
+      <ul>
+        {unchangedRows(flow).map(({ correction }, index) => (
+          <li key={`${correction.code} ${index}`}>{correction.title}</li>
+        ))}
+      </ul>
+      <p>If it is still wrong, {carrier} refuses your number again in a few days.</p>
+    </Dialog>
   )
 }
 

@@ -33,6 +33,12 @@ export function hintsOf(flow: Flow): AccountHints | null {
   return guide && flow.port && accountHints(guide, flow.port, phoneOf(flow))
 }
 
+/** The corrections that nobody has made. The carrier would refuse the number for them again. */
+export const unchangedRows = (flow: Pick<Flow, 'port' | 'check' | 'forms'>): FixRow[] =>
+  fixRowsOf(flow).filter(
+    ({ changed, help: { inline, goTo } }) => !changed && (inline ? !flow.forms.fixes[inline.field]?.trim() : goTo),
+  )
+
 /** What the carrier wants corrected. */
 export const fixRowsOf = (flow: Pick<Flow, 'port' | 'check'>): FixRow[] =>
   flow.port ? fixRows(flow.port, carrierWord(flow)) : []

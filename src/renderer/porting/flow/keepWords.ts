@@ -108,7 +108,10 @@ export function sentWords(flow: Flow, others: number): SentWords {
     return {
       ...common,
       heading: 'Corrections sent',
-      lead: 'You don’t need to do anything else for now.',
+      lead:
+        flow.unchanged === 'accepted'
+          ? `What ${company} refused hasn’t all changed, so they may send it back again.`
+          : 'You don’t need to do anything else for now.',
       stages: [
         ['Corrections sent', `The transfer team passes them to ${company}.`],
         [`${company} replies`, 'Usually within a few business days. We’ll email you either way.'],

@@ -70,6 +70,8 @@ export interface Flow {
   unsentNote: string | null
   /** Nobody knows whether the request went out. */
   unsure: boolean
+  /** Whether to send corrections that leave something as the carrier refused it. */
+  unchanged: 'asked' | 'accepted' | null
   error: string | null
   errors: FieldErrors
   /** How often a press was refused, for the screen to show why. */
@@ -170,6 +172,7 @@ export function newFlow({ look, kind = 'voice', phone, name = '', owner = null }
     busy: null,
     unsentNote: null,
     unsure: false,
+    unchanged: null,
     error: null,
     errors: {},
     refusals: 0,

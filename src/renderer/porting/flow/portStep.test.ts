@@ -227,7 +227,16 @@ test('with guides, a step that was corrected leads back to the corrections, whic
   expect(flow).toMatchObject({ view: 'fix', errors: { pin: 'Enter the new transfer pin first.' } })
   expect(calls.map(({ name }) => name)).toEqual(['get'])
 
-  const sent = play({ look: 'guided', resume: sentBack }, typed, next, answer(), answer({ stage: 'corrections_sent' }))
+  const asked = play({ look: 'guided', resume: sentBack }, typed, next)
+  expect([asked.flow.unchanged, asked.calls.map(({ name }) => name)]).toEqual(['asked', ['get']])
+  const sent = play(
+    { look: 'guided', resume: sentBack },
+    typed,
+    next,
+    { type: 'unchanged', send: true, me: null },
+    answer(),
+    answer({ stage: 'corrections_sent' }),
+  )
   expect(sent.flow).toMatchObject({ view: 'sent', sent: 'corrections' })
   expect(sent.calls.slice(1)).toMatchObject([
     { name: 'update', details: { pin: '123456' } },

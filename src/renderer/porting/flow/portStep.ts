@@ -12,6 +12,7 @@ import {
   sourceChange,
 } from './flowChanges.ts'
 import { goOn, goTo, showFixes } from './flowSteps.ts'
+import { unchangedRows } from './flowView.ts'
 import { afterFailure, afterLetter, afterStored, begin, dispatch, type PortAnswer } from './portAnswers.ts'
 import {
   isFixing,
@@ -34,6 +35,8 @@ export type PortEvent =
   | { type: 'check' }
   /** The step's main button. */
   | { type: 'continue'; me: string | null }
+  /** Sends corrections although some are missing, or goes back to them. */
+  | { type: 'unchanged'; send: boolean; me: string | null }
   | { type: 'back' }
   | { type: 'goTo'; step: Flow['step'] }
   | { type: 'pick'; choice: SourceChoice }
@@ -92,6 +95,9 @@ export function portStep(flow: Flow, event: PortEvent): StepResult {
       if (!flow.port || flow.busy || isEmpty(patch)) return stay(flow)
       return { flow, effects: [{ name: 'update', portId: flow.port.port_id, details: patch, after: 'left' }] }
     }
+    case 'unchanged':
+      if (!event.send) return stay({ ...flow, unchanged: null })
+      return pressed({ ...flow, unchanged: 'accepted' }, { type: 'continue', me: event.me })
     case 'check':
     case 'continue':
     case 'back':
@@ -209,6 +215,8 @@ function send(flow: Started, me: string | null): StepResult {
   if (!isFixing(flow) && !port.ready_to_submit) return stay(flow)
   const errors = problemsOf(flow)
   if (!isEmpty(errors)) return refuse(flow, errors)
+  if (isFixing(flow) && flow.unchanged !== 'accepted' && unchangedRows(flow).length > 0)
+    return stay({ ...flow, errors: {}, unchanged: 'asked' })
   const details = view === 'fix' ? fixChange(flow) : look === 'lineOnly' ? {} : lineChange(flow, me)
   return isEmpty(details) ? dispatch(flow) : update({ ...flow, errors: {} }, details, 'send')
 }

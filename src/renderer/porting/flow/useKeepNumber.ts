@@ -27,6 +27,7 @@ export interface KeepNumberState {
   edit: (forms: Partial<Forms>) => void
   /** Presses the step's main button. */
   next: () => void
+  sendUnchanged: (send: boolean) => void
   saveAndClose: () => void
   /** Drops what the step holds unsaved. */
   close: () => void
@@ -89,6 +90,7 @@ export function useKeepNumber({ me = null, onChanged, onClose, ...opening }: Kee
     send,
     edit: (forms) => send({ type: 'edit', forms }),
     next: () => send({ type: 'continue', me }),
+    sendUnchanged: (isSent) => send({ type: 'unchanged', send: isSent, me }),
     saveAndClose: () => send({ type: 'saveAndClose', me }),
     close,
   }
