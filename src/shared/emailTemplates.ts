@@ -121,4 +121,6 @@ export const DRAFT_KEY_PATTERN = /^[A-Za-z0-9_-]{1,128}$/
 export interface EmailDraft {
   spec: unknown
   savedAt: string
+  /** Of the saved e-mail that the words began from; null for a draft of an earlier Kivo. */
+  version: number | null
 }

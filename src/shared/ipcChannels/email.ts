@@ -100,7 +100,11 @@ export const emailTemplates = {
 
 export const emailDrafts = {
   load: call('EMAIL_DRAFTS_LOAD', (key: string) => ({ key })).gives<EmailDraft | null>(),
-  save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown) => ({ key, spec })).gives<void>(),
+  save: call('EMAIL_DRAFTS_SAVE', (key: string, spec: unknown, version: number) => ({
+    key,
+    spec,
+    version,
+  })).gives<void>(),
   clear: call('EMAIL_DRAFTS_CLEAR', (key: string) => ({ key })).gives<void>(),
   count: call('EMAIL_DRAFTS_COUNT').gives<number>('It returns a number and no content.'),
 }

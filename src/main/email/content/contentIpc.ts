@@ -164,8 +164,8 @@ export const emailContentHandlers: HandlersOf<
     drafts,
   ),
   EMAIL_DRAFTS_SAVE: orElse(
-    z.strictObject({ key: draftKey, spec: z.unknown().optional().refine(draftFits) }),
-    async ({ key, spec }) => (await service()).emailDraftStore.save(key, spec),
+    z.strictObject({ key: draftKey, spec: z.unknown().optional().refine(draftFits), version: z.int().min(0) }),
+    async ({ key, spec, version }) => (await service()).emailDraftStore.save(key, spec, version),
     drafts,
   ),
   EMAIL_DRAFTS_CLEAR: orElse(

@@ -294,7 +294,7 @@ test('drafts are unreadable in their file, and only what the key refuses is drop
   const file = join(folder, 'email-drafts.json')
   const { open, secrets, failKeychain, switchTo } = draftsIn(folder)
   const drafts = open()
-  await Promise.all([drafts.save('t1', { words: 'Bring your card' }), drafts.save('t2', { words: 'Second' })])
+  await Promise.all([drafts.save('t1', { words: 'Bring your card' }, 3), drafts.save('t2', { words: 'Second' }, 0)])
   expect(readFileSync(file, 'utf8')).not.toContain('card')
   expect(statSync(file).mode & 0o777).toBe(0o600)
 
@@ -305,6 +305,7 @@ test('drafts are unreadable in their file, and only what the key refuses is drop
   expect(await restarted.load('t1')).toEqual({
     spec: { words: 'Bring your card' },
     savedAt: new Date(NOW).toISOString(),
+    version: 3,
   })
   switchTo('maple')
   expect(await restarted.load('t1')).toBeNull()

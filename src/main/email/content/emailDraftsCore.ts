@@ -2,7 +2,7 @@ import type { JsonFile } from '#main/core/jsonFile.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { EmailDraft } from '#shared/emailTemplates.ts'
 import { createInTurn } from '#shared/inTurn.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
 
 export const DRAFT_MAX_BYTES = 128 * 1024
 
@@ -11,6 +11,7 @@ interface DraftEntry {
   /** The encrypted e-mail, as base64. */
   spec_enc: string
   saved_at: string
+  version?: number
 }
 
 export interface EmailDraftsDeps {
@@ -47,7 +48,7 @@ export function createEmailDrafts({ file, practiceId, encryptField, decryptField
     return dropped ? others : null
   }
 
-  async function save(key: string, spec: unknown): Promise<void> {
+  async function save(key: string, spec: unknown, version: number): Promise<void> {
     const isCurrent = epochGuard()
     const practice = await practiceId()
     const text = JSON.stringify(spec ?? null)
@@ -59,6 +60,7 @@ export function createEmailDrafts({ file, practiceId, encryptField, decryptField
         practice_id: practice,
         spec_enc: encrypted.toString('base64'),
         saved_at: new Date(now()).toISOString(),
+        version,
       },
     }))
   }
@@ -67,11 +69,11 @@ export function createEmailDrafts({ file, practiceId, encryptField, decryptField
     const isCurrent = epochGuard()
     const practice = await practiceId()
     const slot = `${practice}:${key}`
-    const { practice_id, spec_enc, saved_at } = recordOf(await inTurn('file', async () => read()[slot]))
+    const { practice_id, spec_enc, saved_at, version } = recordOf(await inTurn('file', async () => read()[slot]))
     if (practice_id !== practice || typeof spec_enc !== 'string') return null
     try {
       const text = await decryptField(practice, Buffer.from(spec_enc, 'base64'))
-      return { spec: JSON.parse(text.toString()), savedAt: textOf(saved_at) }
+      return { spec: JSON.parse(text.toString()), savedAt: textOf(saved_at), version: numberOrNull(version) }
     } catch (error) {
       // A keychain that doesn't answer now may answer later; only what the key refuses is lost.
       if (!(error instanceof FieldUnreadableError) && !(error instanceof SyntaxError)) throw error

@@ -13,7 +13,7 @@ import { EditorCanvas } from './EditorCanvas.tsx'
 import type { EditorController } from './editorController.ts'
 import { EditorRail } from './EditorRail.tsx'
 import { LivePreview } from './LivePreview.tsx'
-import { useLocalDraft } from './useLocalDraft.ts'
+import { useLocalDraft, type Offer } from './useLocalDraft.ts'
 import { editableSpec, validateEmailBlockSpec, type EmailBlockIssue } from './validateSpec.ts'
 
 /** The unsaved words, which this computer keeps and offers when the e-mail is next opened. */
@@ -22,14 +22,15 @@ export interface KeptDraft {
   key: string
   /** What the service has. */
   saved: EmailBlockSpec
+  version: number
   /** Whether this computer can keep them. */
   onKept?: (kept: boolean) => void
   /** More words that the page keeps with the e-mail, such as its subject, are offered with it. */
-  moreOffered?: boolean
+  more?: Pick<Offer, 'isBehind'> | null
   /** The person has said already that they go on with their draft. */
   isTaken?: boolean
-  /** The person goes on with the draft; `savedAt` is null when only the page's own words were offered. */
-  onTake?: (savedAt: string | null) => void
+  /** The person goes on with the draft. */
+  onTake?: () => void
   onDiscard?: () => void
 }
 
@@ -75,6 +76,7 @@ export function EmailEditor(props: EmailEditorProps) {
   const { offer, decide, markSaved, drop, isKept } = useLocalDraft({
     draftKey: draft.key,
     saved: draft.saved,
+    version: draft.version,
     read: editor.unfinished,
     accept: editableSpec,
     onOffer: () => draft.isTaken && takeDraft(),
@@ -88,7 +90,7 @@ export function EmailEditor(props: EmailEditorProps) {
 
   function takeDraft() {
     const taken = decide(true)
-    draft.onTake?.(taken?.savedAt ?? null)
+    draft.onTake?.()
     if (!taken) return
     // What was written while the offer stood can then be brought back.
     if (spec !== initialSpec || typed) return editor.controller.replaceSpec(taken.content)
@@ -102,7 +104,7 @@ export function EmailEditor(props: EmailEditorProps) {
 
   return (
     <div className="kivo-email-editor">
-      {(offer || draft.moreOffered) && <DraftOffer onKeep={takeDraft} onDiscard={discardDraft} />}
+      <DraftOffer offers={[offer, draft.more]} onKeep={takeDraft} onDiscard={discardDraft} />
       <div className="kivo-email-editor__columns">
         <EditorRail
           style={spec.style}

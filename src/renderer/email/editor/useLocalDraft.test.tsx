@@ -14,12 +14,12 @@ afterEach(() => {
 const savedAt = '2026-03-04T10:00:00Z'
 const turn = () => act(() => vi.advanceTimersByTimeAsync(DRAFT_AUTOSAVE_MS))
 
-async function open(stored: Record<string, unknown> = {}) {
+async function open(stored: Record<string, unknown> = {}, version = 1) {
   const files = new Map(Object.entries(stored))
   const disk = { isFull: false }
   playKivo({
     emailDrafts: {
-      load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt } : null),
+      load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt, version: 1 } : null),
       save: async (key, spec) => {
         if (disk.isFull) throw new Error('ENOSPC')
         files.set(key, spec)
@@ -32,6 +32,7 @@ async function open(stored: Record<string, unknown> = {}) {
     useLocalDraft({
       draftKey: 't1',
       saved: 'saved',
+      version,
       read: () => typed,
       accept: (content) => (typeof content === 'string' ? content : null),
     }),
@@ -56,13 +57,18 @@ test.each([
 
 test('an earlier draft is untouched until the person decides, unless they write on and leave', async () => {
   const { draft, kept, type, unmount } = await open({ t1: 'earlier' })
-  expect(draft().offer).toMatchObject({ content: 'earlier', savedAt })
+  expect(draft().offer).toMatchObject({ content: 'earlier', isBehind: false })
   type('newer')
   await turn()
   expect(kept()).toBe('earlier')
   unmount()
   await act(() => vi.advanceTimersByTimeAsync(0))
   expect(kept()).toBe('newer')
+})
+
+test('a draft that began before a colleague’s save is offered as such', async () => {
+  const { draft } = await open({ t1: 'earlier' }, 2)
+  expect(draft().offer).toMatchObject({ isBehind: true })
 })
 
 test('nobody is told that their words are kept while the disk is full', async () => {

@@ -12,6 +12,8 @@ export interface LocalDraftOptions<Content> {
   draftKey: string
   /** What the service has. Read once. */
   saved: Content
+  /** The version of that, also after later saves. */
+  version: number
   /** What is typed, as it stands. */
   read: () => Content
   /** Of a stored draft, what can be edited on; null drops it. */
@@ -19,10 +21,11 @@ export interface LocalDraftOptions<Content> {
   onOffer?: () => void
 }
 
-interface Offer<Content> {
+export interface Offer<Content = unknown> {
   content: Content
-  savedAt: string
   key: string
+  /** The service has had a newer version since the words were begun, which they would replace. */
+  isBehind: boolean
 }
 
 /**
@@ -56,7 +59,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       // Stored by this page a moment ago, when the editor was last closed.
       storedText = text
     } else if (content !== null && text !== savedText) {
-      offered.set({ content, savedAt: draft.savedAt, key })
+      offered.set({ content, key, isBehind: draft.version !== null && draft.version < options.version })
       options.onOffer?.()
     } else {
       // A copy of the saved words would come back as unsaved changes after a colleague's next save.
@@ -75,7 +78,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       if (offered.get() && !(leaving && text !== started)) return
       if (text === storedText || (text === savedText && storedText === null)) return
       if (text === savedText) await drafts().clear(options.draftKey)
-      else await drafts().save(options.draftKey, content)
+      else await drafts().save(options.draftKey, content, options.version)
       storedText = text === savedText ? null : text
     }).then(
       () => failing.set(false),

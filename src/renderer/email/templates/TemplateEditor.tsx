@@ -58,20 +58,10 @@ interface Notice {
 export function TemplateEditor({ template, ...props }: TemplateEditorProps) {
   const [opened, setOpened] = useState({ template, times: 0 })
   const reopen = (fresh: EmailTemplate) => setOpened({ template: fresh, times: opened.times + 1 })
-  return (
-    <OpenTemplate
-      key={opened.times}
-      template={opened.template}
-      reloaded={opened.times > 0}
-      onReload={reopen}
-      {...props}
-    />
-  )
+  return <OpenTemplate key={opened.times} template={opened.template} onReload={reopen} {...props} />
 }
 
 interface OpenTemplateProps extends TemplateEditorProps {
-  /** The person has just asked for a colleague's version, and sees it. */
-  reloaded: boolean
   onReload: (template: EmailTemplate) => void
 }
 
@@ -79,7 +69,6 @@ type Busy = 'save' | 'test' | 'archive' | null
 
 function OpenTemplate({
   template: first,
-  reloaded,
   fields,
   userEmail,
   onClose,
@@ -106,6 +95,7 @@ function OpenTemplate({
   const words = useLocalDraft({
     draftKey: `${draftKey}_secure`,
     saved: wordsOf(saved),
+    version,
     read: () => wordsOf(draft),
     accept: (stored) => storedWords(stored, saved),
   })
@@ -212,20 +202,12 @@ function OpenTemplate({
     })
   }
 
-  /** `bodySavedAt` is when the e-mail's own draft was stored, if there is one. */
-  function takeDraft(bodySavedAt: string | null = null) {
+  function takeDraft() {
     const offer = words.decide(true)
-    if (offer) {
-      const { kind: _kind, ...own } = offer.content
-      change(own)
-      setTookWords(true)
-    }
-    // A colleague has saved since: then this save must meet their version, not replace it unseen.
-    const changedAt = Date.parse(template?.updated_at ?? '')
-    const isOlder = [bodySavedAt, offer?.savedAt].some((time) => !!time && Date.parse(time) < changedAt)
-    if (template && isOlder && !reloaded) {
-      setVersion(Math.max(1, template.version - 1))
-    }
+    if (!offer) return
+    const { kind: _kind, ...own } = offer.content
+    change(own)
+    setTookWords(true)
   }
 
   const title = template?.name ?? 'New template'
@@ -306,7 +288,8 @@ function OpenTemplate({
           draft={{
             key: draftKey,
             saved: saved.spec,
-            moreOffered: !!words.offer,
+            version,
+            more: words.offer,
             isTaken: tookWords,
             onTake: takeDraft,
             onDiscard: () => words.decide(false),
@@ -319,7 +302,7 @@ function OpenTemplate({
         />
       ) : (
         <>
-          {words.offer && <DraftOffer onKeep={() => takeDraft()} onDiscard={() => words.decide(false)} />}
+          <DraftOffer offers={[words.offer]} onKeep={takeDraft} onDiscard={() => words.decide(false)} />
           <SecureEditor
             text={draft.secureText}
             parsed={parsed}
