@@ -91,7 +91,7 @@ test('settings added by hand are found one by one, also after a restart', async 
   await openSettings(again)
   await press(again, 'Continue')
   await press(again, 'Show me the first setting')
-  await again.getByText('Add setting 2 of 4').waitFor()
+  await again.getByText('Change setting 2 of 4').waitFor()
   findRecord(domain, second)
   findRecord(domain, third)
   await again.getByText('Kivo found every setting it needs.').waitFor()

@@ -13,6 +13,7 @@ import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { CONNECT_COPY } from './connectCopy.ts'
 import { currentIndex, guidedSettings, settingKey, type GuidedAction, type GuidedState } from './guidedReducer.ts'
 import {
+  changesExisting,
   checkWords,
   existingNote,
   GUIDED_COPY as COPY,
@@ -57,7 +58,7 @@ export function GuidedPanel({ domain, state, now, send, onBack, onAllAdded, onSe
     <StepPanel
       phase="guided"
       step={3}
-      title={guidedTitle(index, settings.length)}
+      title={guidedTitle(index, settings.length, changesExisting(record))}
       buttons={
         <>
           <LinkButton onClick={() => (index > 0 ? send({ type: 'back', now }) : onBack())}>
@@ -127,7 +128,7 @@ function Setting({ record, domain, hostKey }: { record: DomainRecord; domain: st
   return (
     <>
       <p>{SETTING_LEAD[record.purpose]}</p>
-      <p>{whereToClick(hostKey, domain)}</p>
+      <p>{whereToClick(hostKey, domain, changesExisting(record))}</p>
       {note && <p>{note}</p>}
       {record.value !== null && (
         <dl className="kivo-guided-panel__fields">

@@ -10,7 +10,7 @@ import {
   isComplete,
   type GuidedAction,
 } from './guidedReducer.ts'
-import { checkWords, existingNote, listState, shortName } from './guidedWords.ts'
+import { changesExisting, checkWords, existingNote, listState, shortName, whereToClick } from './guidedWords.ts'
 
 const record = (purpose: DomainRecord['purpose'], more: Partial<DomainRecord> = {}): DomainRecord => ({
   purpose,
@@ -80,6 +80,8 @@ test.each([
 test('the note on an existing record shows once, and names leave out the domain', () => {
   const missing = record('spf', { existing: true, mistake: 'spf_missing_include' })
   expect(existingNote(missing)).toContain('Replace its value')
+  for (const host of ['godaddy', 'unknown'])
+    expect(whereToClick(host, 'w.example', changesExisting(missing))).toMatch(/change its value/)
   expect(checkWords(missing, 0, 0).kind).toBe('looking')
   const names = ['willow.example', '_dmarc.willow.example', 'other.example']
   expect(names.map((name) => shortName(name, 'willow.example'))).toEqual(['@', '_dmarc', 'other.example'])

@@ -13,7 +13,8 @@ export const GUIDED_COPY = {
   allAdded: 'I’ve added them all',
 }
 
-export const guidedTitle = (index: number, count: number): string => `Add setting ${index + 1} of ${count}`
+export const guidedTitle = (index: number, count: number, isChange = false): string =>
+  `${isChange ? 'Change' : 'Add'} setting ${index + 1} of ${count}`
 
 const SENDS = 'Lets Kivo send for you'
 const SPF_LEAD = 'This tells receiving servers Kivo may send for your domain.'
@@ -36,21 +37,30 @@ export const SETTING_LEAD: Record<DnsPurpose, string> = {
   dmarc: 'This protects your name from fake emails (recommended).',
 }
 
-const WHERE_TO_CLICK: Partial<Record<string, string>> = {
-  godaddy: 'In GoDaddy: My Products › your domain › DNS › Add New Record.',
-  cloudflare: 'In Cloudflare: your domain › DNS › Records › Add record.',
-  squarespace: 'In Squarespace: Domains › your domain › DNS › Custom records › Add record.',
-  wix: 'In Wix: Domains › your domain › Manage DNS records › Add record.',
-  namecheap: 'In Namecheap: Domain List › Manage › Advanced DNS › Add New Record.',
-  hostinger: 'In Hostinger: Domains › your domain › DNS / Nameservers › Add record.',
-  bluehost: 'In Bluehost: Domains › your domain › DNS › Add record.',
-  network_solutions: 'In Network Solutions: My Domain Names › your domain › Manage › Advanced DNS Records › Add.',
-  ionos: 'In IONOS: Domains & SSL › your domain › DNS › Add record.',
+/** Where each DNS host keeps a domain's records, and what its button for a new one says. */
+const WHERE_TO_CLICK: Partial<Record<string, [place: string, add: string]>> = {
+  godaddy: ['In GoDaddy: My Products › your domain › DNS', 'Add New Record'],
+  cloudflare: ['In Cloudflare: your domain › DNS › Records', 'Add record'],
+  squarespace: ['In Squarespace: Domains › your domain › DNS › Custom records', 'Add record'],
+  wix: ['In Wix: Domains › your domain › Manage DNS records', 'Add record'],
+  namecheap: ['In Namecheap: Domain List › Manage › Advanced DNS', 'Add New Record'],
+  hostinger: ['In Hostinger: Domains › your domain › DNS / Nameservers', 'Add record'],
+  bluehost: ['In Bluehost: Domains › your domain › DNS', 'Add record'],
+  network_solutions: ['In Network Solutions: My Domain Names › your domain › Manage › Advanced DNS Records', 'Add'],
+  ionos: ['In IONOS: Domains & SSL › your domain › DNS', 'Add record'],
 }
 
-export const whereToClick = (hostKey: string, domain: string): string =>
-  WHERE_TO_CLICK[hostKey] ??
-  `At the company that manages your domain, open the DNS settings for ${domain} and add a new record.`
+/** A domain may have one SPF record only: with a second one, neither counts, and the practice's other mail bounces. */
+export const changesExisting = ({ purpose, existing, value, state }: DomainRecord): boolean =>
+  ['spf', 'return_path_spf'].includes(purpose) && existing && value !== null && state !== 'found'
+
+export function whereToClick(hostKey: string, domain: string, isChange = false): string {
+  const [place, add] = WHERE_TO_CLICK[hostKey] ?? []
+  const settings = `At the company that manages your domain, open the DNS settings for ${domain}`
+  if (isChange)
+    return `${place ?? settings}. Find the TXT record that starts with v=spf1 and change its value. Don’t add a second one.`
+  return place ? `${place} › ${add}.` : `${settings} and add a new record.`
+}
 
 /** Where we don't know the DNS host's form, its habits need a warning. */
 export const nameWarning = (hostKey: string, domain: string): string | null =>
@@ -59,7 +69,7 @@ export const nameWarning = (hostKey: string, domain: string): string | null =>
     : `Some DNS hosts add ${domain} to the name for you. If yours shows it after the name box, type only the part above.`
 
 const EXISTING_SPF =
-  'You already have a setting like this. Replace its value with this one. It keeps Google sending your other mail.'
+  'You already have a setting like this. Replace its value with this one, which keeps your other mail working.'
 
 const MISTAKE_TEXT: Record<DnsMistake, string> = {
   doubled_domain:
@@ -109,8 +119,7 @@ export function listState({ state, mistake }: DomainRecord, isCurrent: boolean):
   return isCurrent ? 'checking' : 'Not there yet'
 }
 
-export const existingNote = ({ purpose, existing, value, state }: DomainRecord): string | null =>
-  ['spf', 'return_path_spf'].includes(purpose) && existing && value !== null && state !== 'found' ? EXISTING_SPF : null
+export const existingNote = (record: DomainRecord): string | null => (changesExisting(record) ? EXISTING_SPF : null)
 
 /** The name as DNS hosts want it, without the domain itself. */
 export function shortName(name: string, domain: string): string {
