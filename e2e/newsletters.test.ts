@@ -97,7 +97,6 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
   await write(page, ' And a chair.')
   await said(page, 'Saved')
   expect(contentOf(world)).toContain('And a chair.')
-  await vi.waitFor(async () => expect(await button(page, 'Review and send').isEnabled()).toBe(true), soon)
 
   const spec = DESIGNS[2]?.words.therapy ?? null
   Object.assign(newsletter(world), { content: { type: 'blocks', spec }, version: newsletter(world).version + 1 })
@@ -117,7 +116,6 @@ test('while writing, a lost answer makes no conflict with oneself, a colleagueâ€
   await page.getByRole('tab', { name: 'Lists', selected: true }).waitFor()
   await go(page, `/forms/newsletters/drafts/${newsletter(world).id}`)
   await said(page, 'This newsletter canâ€™t be edited now. It may have started sending.')
-  expect(await button(page, 'Review and send').isDisabled()).toBe(true)
 })
 
 test('an imported design runs nothing and asks no foreign host, and words typed just before Done are stored', async () => {

@@ -139,7 +139,7 @@ test('the owner sets up payouts, reminds a client and sees the payment, whatever
   expect((await kivo.desk.recorded()).opened.at(-1)).toMatch(/^https:\/\/connect\.stripe\.com\/setup\//)
   expect(payoutsOf(world, 'willow').account.created).toBe(1)
   setAccount(world, 'willow', 'active')
-  await page.getByRole('heading', { name: 'You’re ready to get paid' }).waitFor()
+  await page.getByRole('heading', { name: 'Your payouts are set up' }).waitFor()
   await go(page, '/payments/requests')
   await page.getByText('No payment requests yet.').waitFor()
 

@@ -17,12 +17,11 @@ export const newNewsletterPath = (listIds: readonly string[] = [], designId?: st
   withQuery(`${NEWSLETTERS_PATH}/new`, listIds, designId)
 export const importPathFor = (listIds: readonly string[]): string => withQuery(`${NEWSLETTERS_PATH}/import`, listIds)
 export const draftPath = (id: string): string => `${NEWSLETTERS_PATH}/drafts/${encodeURIComponent(id)}`
-export const reviewPath = (id: string): string => `${draftPath(id)}/review`
 
 export interface NewslettersView {
   tab: 'newsletters' | 'lists'
   /** Without one, the list of newsletters. */
-  view?: 'new' | 'import' | 'draft' | 'review'
+  view?: 'new' | 'import' | 'draft'
   /** The address below the lists. */
   listSub?: string
   /** The lists that a new newsletter goes to. */
@@ -55,7 +54,6 @@ export function newslettersView(subPath = '', search = ''): NewslettersView {
   if (first === 'drafts' && RECORD_ID.test(second)) {
     const draft: NewslettersView = { tab: 'newsletters', draft: second, preselect: [] }
     if (count === 2) return { ...draft, view: 'draft', focusImages: query.get('focus') === 'images' }
-    if (count === 3 && rest[0] === 'review') return { ...draft, view: 'review' }
   }
   return { tab: 'newsletters', preselect: [], ...idOf('scheduled') }
 }

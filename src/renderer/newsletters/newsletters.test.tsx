@@ -10,7 +10,7 @@ import type { ListFields, ListSaved, MailingList } from '#shared/mailingLists.ts
 import type { NewsletterCreated, NewsletterSummary, NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
-import { draftPath, importPathFor, listPath, newNewsletterPath, newslettersView, reviewPath } from './addresses.ts'
+import { draftPath, importPathFor, listPath, newNewsletterPath, newslettersView } from './addresses.ts'
 import { ListSettings } from './lists/ListSettings.tsx'
 import { listSettingsProblems } from './lists/listSettingsProblems.ts'
 import { formatInZone, groupNewsletters } from './page/newsletterRows.ts'
@@ -28,8 +28,7 @@ test.each([
   [newNewsletterPath(['', 'x'.repeat(201)], 'no good'), { view: 'new', preselect: [], design: undefined }],
   [importPathFor(['a']), { view: 'import', preselect: ['a'] }],
   [`${draftPath('n')}?focus=images`, { view: 'draft', draft: 'n', focusImages: true }],
-  [reviewPath('n'), { view: 'review', draft: 'n' }],
-  [`${reviewPath('n')}/extra`, { tab: 'newsletters', view: undefined }],
+  [`${draftPath('n')}/extra`, { tab: 'newsletters', view: undefined }],
   ['/forms/newsletters/import/extra', { tab: 'newsletters', view: undefined }],
   [draftPath('a b'), { tab: 'newsletters', view: undefined }],
   [`${listPath('l')}/settings`, { tab: 'lists', listSub: 'l/settings' }],

@@ -146,8 +146,8 @@ export function NewContactSheet(props: NewContactSheetProps) {
         <Fields>
           {!contact && (
             <p className="kivo-text-quiet">
-              Most contacts are added for you when someone calls, texts or fills a form. Add one here when they haven’t
-              yet.
+              Kivo adds whoever calls you or writes in your website’s chat. Add everyone else here, also those who
+              texted or filled out a form.
             </p>
           )}
           <FieldPair>

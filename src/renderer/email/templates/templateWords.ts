@@ -3,7 +3,7 @@ import type { EmailTemplate, SendsAs } from '#shared/emailTemplates.ts'
 
 export const TEMPLATES_COPY = {
   title: 'Templates',
-  sub: 'The emails that Kivo sends to clients for you. It fills in the details.',
+  sub: 'The words of the emails that Kivo sends by itself. A template goes out only where an automation uses it.',
   notSetUp: 'Set up email first. Kivo adds four starter templates when you do.',
   offline: 'You’re offline. This is the list from earlier, and it can’t be changed until you’re back online.',
   setUp: 'Set up email',

@@ -155,9 +155,9 @@ function fixedActions({ canAddLine, canSendNewsletter, newNewsletterPath }: Sear
     {
       kind: 'send-newsletter',
       id: 'action:send-newsletter',
-      label: 'Send a newsletter…',
+      label: 'Write a newsletter…',
       path: newNewsletterPath ?? '',
-      score: canSendNewsletter ? scoreOf('Send a newsletter', NEWSLETTER_WORDS, query) : 0,
+      score: canSendNewsletter ? scoreOf('Write a newsletter', NEWSLETTER_WORDS, query) : 0,
     },
   ]
 }

@@ -5,7 +5,7 @@ import type { EditorController } from '#renderer/email/editor/editorController.t
 import { EmailEditor } from '#renderer/email/editor/EmailEditor.tsx'
 import { validateEmailBlockSpec } from '#renderer/email/editor/validateSpec.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { reviewPath } from '#renderer/newsletters/addresses.ts'
+import { NOT_SENT_YET } from '#renderer/newsletters/page/newsletterRows.ts'
 import { SaveTemplateDialog } from '#renderer/newsletters/start/SaveTemplateDialog.tsx'
 import type { EmailBlockSpec } from '#shared/email.ts'
 import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
@@ -16,7 +16,6 @@ import { beforeLeaving, useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
-import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { LockedFooter } from './LockedFooter.tsx'
@@ -34,7 +33,7 @@ import {
 } from './newsletterWords.ts'
 import { RuleNotes } from './RuleNotes.tsx'
 import { useSafeConfirm } from './SafeConfirm.tsx'
-import { goneOutText, reviewBlocker, saveText } from './saveState.ts'
+import { goneOutText, saveText } from './saveState.ts'
 import { useNewsletterSaver } from './useNewsletterSaver.ts'
 import { WordsSwitch } from './WordsSwitch.tsx'
 
@@ -48,7 +47,6 @@ interface BlockNewsletterEditorProps extends Pick<ShellProps, 'onNavigate'> {
 export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: BlockNewsletterEditorProps) {
   const { id, name } = draft
   const toast = useToast()
-  const isMounted = useMounted()
   const { ask, dialog } = useSafeConfirm()
   const controller = useRef<EditorController>(null)
   const [isKept, setIsKept] = useState(true)
@@ -102,13 +100,6 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
     },
     [id],
   )
-  const blocker =
-    goneOutText(draft.status) ?? reviewBlocker(footer.view, state, validateEmailBlockSpec(words, 'newsletter').length)
-
-  async function review() {
-    // The words of an open panel count too.
-    if (controller.current?.settle() && (await saver.flush()) && isMounted()) onNavigate(reviewPath(id))
-  }
   async function reopen() {
     // Stores the person's own words, so that they are offered with the colleague's.
     await beforeLeaving()
@@ -131,29 +122,19 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
               <ActionButton onClick={() => setTemplate(controller.current?.settle() ?? null)}>
                 Save as my template
               </ActionButton>
-              <ActionButton
-                look="filled"
-                disabled={blocker !== null}
-                aria-describedby="newsletter-blocker"
-                onClick={() => void review()}
-              >
-                Review and send
-              </ActionButton>
             </>
           }
         />
       }
     >
-      <p id="newsletter-blocker" className="kivo-block-newsletter__blocker">
-        {blocker}
-      </p>
+      <p className="kivo-block-newsletter__note">{goneOutText(draft.status) ?? NOT_SENT_YET}</p>
       {(state === 'failed' || state === 'conflict') && saver.failure?.kind === 'refused' && (
         <ErrorLine>{saver.failure.text}</ErrorLine>
       )}
       <EmailEditor
         controllerRef={controller}
         initialSpec={initialSpec}
-        draft={{ key: draftKey, saved: draft.spec ?? initialSpec, onKept: setIsKept }}
+        draft={{ key: draftKey, saved: draft.spec ?? initialSpec, version: draft.version, onKept: setIsKept }}
         context="newsletter"
         subject={draft.subject || null}
         fields={NEWSLETTER_FIELDS}

@@ -1,5 +1,4 @@
 import type { SaverState } from '#renderer/data/saver.ts'
-import type { FooterView } from '#shared/newsletters/newsletters.ts'
 
 export type SaveState = 'saved' | 'editing' | 'saving' | 'failed' | 'offline' | 'conflict'
 
@@ -34,14 +33,3 @@ export function saveStateOf({ status, failure }: Pick<SaverState<unknown>, 'stat
 /** Whoever opens a newsletter that is out already, from an old link or after a colleague sent it, can't send it again. */
 export const goneOutText = (status: string): string | null =>
   status === 'sending' || status === 'sent' ? 'This newsletter can’t be edited now. It may have started sending.' : null
-
-const OFFLINE = 'You’re offline. Sending waits until you’re back.'
-
-/** Why the newsletter can't be reviewed yet. */
-export function reviewBlocker(footer: FooterView | null, state: SaveState, problems: number): string | null {
-  if (!footer) return state === 'offline' ? OFFLINE : 'Checking the footer…'
-  if (!footer.postalAddress) return 'Add a mailing address first. The law asks every newsletter to show one.'
-  if (problems > 0) return 'Fix the highlighted blocks first.'
-  if (state === 'offline') return OFFLINE
-  return state === 'saved' ? null : 'Wait for your changes to save.'
-}

@@ -5,13 +5,14 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { NEWSLETTERS_PATH, reviewPath } from '#renderer/newsletters/addresses.ts'
+import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { FooterSection } from '#renderer/newsletters/editor/LockedFooter.tsx'
 import { NEWSLETTER_RAIL_NOTE } from '#renderer/newsletters/editor/newsletterWords.ts'
 import { NotOpened, Opening } from '#renderer/newsletters/editor/NotOpened.tsx'
 import { goneOutText, type SaveState } from '#renderer/newsletters/editor/saveState.ts'
 import { useNewsletterSaver } from '#renderer/newsletters/editor/useNewsletterSaver.ts'
 import { ForeignHtmlFrame } from '#renderer/newsletters/ForeignHtmlFrame.tsx'
+import { NOT_SENT_YET } from '#renderer/newsletters/page/newsletterRows.ts'
 import { IMPORTED_VALUE_MAX, type ImportedDesign, type ImportField } from '#shared/newsletters/designImports.ts'
 import type { NewsletterDraft } from '#shared/newsletters/newsletters.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -135,13 +136,8 @@ function ReadyImported({
             <>
               {failed && <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>}
               {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
-              <ActionButton onClick={() => void leaveFor(NEWSLETTERS_PATH)}>Done</ActionButton>
-              <ActionButton
-                look="filled"
-                disabled={state !== 'saved' || goneOut !== null}
-                onClick={() => void leaveFor(reviewPath(id))}
-              >
-                Review and send
+              <ActionButton look="filled" onClick={() => void leaveFor(NEWSLETTERS_PATH)}>
+                Done
               </ActionButton>
             </>
           }
@@ -150,6 +146,7 @@ function ReadyImported({
     >
       <div className="kivo-imported-newsletter">
         <aside className="kivo-imported-newsletter__rail" aria-label="Editable parts">
+          <p className="kivo-text-quiet">{NOT_SENT_YET}</p>
           <p className="kivo-text-quiet">{NEWSLETTER_RAIL_NOTE}</p>
           {areas.length === 0 && <p>This design has no editable areas. It’s sent as it is.</p>}
           <Fields>

@@ -26,7 +26,7 @@ import { LISTS_LATER, newCountText } from './listWords.ts'
 interface ListsPageProps extends Pick<ShellProps, 'onNavigate'> {
   /** The id of a list, and what follows it. */
   subPath: string | undefined
-  /** Whether newsletters can be sent to the lists. */
+  /** Whether newsletters can be written. */
   newsletters: boolean
 }
 
@@ -81,7 +81,7 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
         <EmptyState
           icon={<MailStackIcon size={22} />}
           title="No lists yet"
-          text={`A list keeps the people who asked for your emails or texts, like a monthly newsletter. Add a Subscribe question to a form and signups land here. ${newsletters ? '' : LISTS_LATER}`}
+          text={`A list keeps the people who asked for your emails or texts, like a monthly newsletter. Add a Subscribe question to a form and signups land here. ${LISTS_LATER}`}
           action={<ActionButton onClick={create}>New list</ActionButton>}
         />
       )
@@ -94,7 +94,7 @@ export function ListsPage({ subPath = '', newsletters, onNavigate }: ListsPagePr
           </ErrorLine>
         )}
         <ListsTable lists={lists} newsletters={newsletters} onNavigate={onNavigate} />
-        {!newsletters && <p className="kivo-text-quiet">{LISTS_LATER}</p>}
+        <p className="kivo-text-quiet">{LISTS_LATER}</p>
       </>
     )
   }
@@ -174,10 +174,10 @@ const ListsTable = ({ lists, newsletters, onNavigate }: ListsTableProps) => (
           {newsletters && (
             <td onClick={(event) => event.stopPropagation()}>
               <LinkButton
-                label={`Send a newsletter to ${list.name}`}
+                label={`Write a newsletter for ${list.name}`}
                 onClick={() => onNavigate(newNewsletterPath([id]))}
               >
-                Send a newsletter
+                Write a newsletter
               </LinkButton>
             </td>
           )}

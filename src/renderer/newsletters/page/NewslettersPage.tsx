@@ -3,13 +3,7 @@ import { useLocation } from 'react-router'
 import './newslettersPage.css'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { newSubscriberTotal, useMailingLists } from '#renderer/messages/useMailingLists.ts'
-import {
-  LISTS_PATH,
-  NEWSLETTERS_PATH,
-  draftPath,
-  importPathFor,
-  newslettersView,
-} from '#renderer/newsletters/addresses.ts'
+import { LISTS_PATH, NEWSLETTERS_PATH, importPathFor, newslettersView } from '#renderer/newsletters/addresses.ts'
 import { NewsletterEditor } from '#renderer/newsletters/editor/NewsletterEditor.tsx'
 import { NewsletterImport } from '#renderer/newsletters/imports/NewsletterImport.tsx'
 import { ListsPage } from '#renderer/newsletters/lists/ListsPage.tsx'
@@ -97,17 +91,6 @@ export function NewslettersPage(props: PageProps<'NewslettersPage'>) {
             focusImages={view.focusImages ?? false}
             onNavigate={onNavigate}
           />
-        )
-      case 'review':
-        return (
-          <Page header={<Toolbar title="Review and send" />}>
-            <EmptyState
-              icon={icon}
-              title="Review and send isn’t here yet"
-              text="Your draft is saved. Choosing lists and sending comes in a later update."
-              action={<ActionButton onClick={() => onNavigate(draftPath(draft))}>Back to the draft</ActionButton>}
-            />
-          </Page>
         )
       case undefined:
         return <NewslettersTab scheduled={view.scheduled} onNavigate={onNavigate} />

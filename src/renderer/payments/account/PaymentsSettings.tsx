@@ -5,8 +5,10 @@ import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { payoutRoleOf, usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
+import { NO_REQUESTS_YET } from '#renderer/payments/requests/requestsCopy.ts'
 import { timeLabel } from '#shared/day.ts'
 import { firstName } from '#shared/words.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -53,10 +55,8 @@ function PayoutAccount({ role, session, onNavigate }: SectionProps & { role: Pay
   if (firstState === null && state !== null) setFirstState(state)
 
   return (
-    <SectionLayout
-      title="Payments"
-      sub="Let clients pay you by text, email or QR code. Stripe sends the money to your bank."
-    >
+    <SectionLayout title="Payments" sub="Where the money goes that clients pay you through Stripe.">
+      <Banner tone="neutral">{NO_REQUESTS_YET}</Banner>
       {load.loading && <KivoLoader variant="trace" size={64} label="Loading your payout account" />}
       {load.failed && (
         <LoadError

@@ -193,8 +193,8 @@ function Standing(props: PayoutBodyProps & { state: StandingState }) {
         <>
           <div className="kivo-payments-settings__state">
             <KivoLoader variant="trace" state="done" size={64} still={!justReady} decorative />
-            <h3>You’re ready to get paid</h3>
-            <p>Clients can pay you by text, email or QR code.</p>
+            <h3>Your payouts are set up</h3>
+            <p>Stripe sends what clients pay to your bank.</p>
             {representative}
           </div>
           <AccountRows account={account} to="To" />
@@ -290,7 +290,7 @@ function AccountRows({ account, to = 'On, to', paused = false }: AccountRowsProp
     <SettingsSection>
       <SettingsRow
         label="Payments"
-        value={charges_enabled ? 'On. Clients can pay you.' : 'Off. Clients can’t pay you yet.'}
+        value={charges_enabled ? 'On at Stripe' : 'Off. Stripe takes no payments for you yet.'}
       />
       <SettingsRow label="Payouts" value={paused || !payouts_enabled ? 'Paused' : payouts} />
       {set_up_by_name && <SettingsRow label="Set up by" value={set_up_by_name} />}

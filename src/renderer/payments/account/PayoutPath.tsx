@@ -15,7 +15,7 @@ export interface PayoutPathProps {
 const STEPS = [
   { done: 'Details sent to Stripe', title: '', ahead: '' },
   { done: '', title: 'Stripe checks your details', ahead: 'Usually a few minutes. Sometimes a few days.' },
-  { done: '', title: 'Get paid', ahead: 'Send payment requests. Stripe sends the money to your bank.' },
+  { done: '', title: 'Get paid', ahead: 'Stripe sends what clients pay to your bank.' },
 ]
 
 /** The three steps to the first payment; the current one holds what there is to do. */

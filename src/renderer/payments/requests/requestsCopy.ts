@@ -1,8 +1,11 @@
+/** Those that were made elsewhere still show, and can be sent again. */
+export const NO_REQUESTS_YET = 'You can’t make payment requests in Kivo yet.'
+
 export const REQUESTS_COPY = {
   tabs: { waiting: 'Waiting', paid: 'Paid', all: 'All' },
   columns: { client: 'Client', for: 'For', amount: 'Amount', status: 'Status', date: 'Date' },
   emptyTitle: 'No payment requests yet.',
-  emptyText: 'Send one from a conversation, an appointment or here.',
+  emptyText: NO_REQUESTS_YET,
   emptyTab: {
     waiting: 'Nothing waiting. Every request has been paid or closed.',
     paid: 'No payments yet.',
