@@ -145,6 +145,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
   const contactName = sources.names[contact_phone]
   const current = currentLines(lines)
   const phone = contact_phone_norm || contact_phone
+  const otherLines = current.filter(({ id, sms_enabled }) => sms_enabled && id !== line_id)
   const inviteLine =
     current.find(({ id }) => id === line_id) ?? current.find(({ sms_enabled }) => sms_enabled) ?? current[0]
 
@@ -162,7 +163,7 @@ function TextPane({ conversation, ...props }: ConversationPaneProps & { conversa
         saved={contactName !== undefined}
         onOpenContact={onOpenContact}
         onSecureChat={() => setInviteOpen(true)}
-        onOtherLine={() => view.select(textTo(sources.conversations, phone, current))}
+        onOtherLine={() => view.select(textTo(sources.conversations, phone, otherLines))}
       />
       <SecureChatInviteModal
         open={inviteOpen}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import './lineTexts.css'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
 import { dayOf, formatDate } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
@@ -17,6 +18,7 @@ import {
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { CheckCircleIcon, ClockIcon, MessageOffIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
@@ -178,7 +180,8 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
           <SettingsRow
             icon={<MessageOffIcon size={20} />}
             label="Texting isn’t on yet"
-            description="Texting needs the phone company’s approval first. Calls work now."
+            description="Texting needs the phone company’s approval first, so no text below goes out yet. Calls work now."
+            control={<LinkButton onClick={() => navigateTo(TEXTING_PATH)}>Texting registration</LinkButton>}
           />
         ) : (
           <SettingsRow

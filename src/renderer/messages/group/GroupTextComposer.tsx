@@ -1,7 +1,8 @@
 import { useState } from 'react'
 
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AudienceSection } from './composer/AudienceSection.tsx'
 import { MessageSection } from './composer/MessageSection.tsx'
@@ -23,6 +24,7 @@ export function GroupTextComposer(props: GroupTextComposerProps) {
     return (
       <GroupPane title={TITLE} onClose={props.onClose}>
         <GroupHint>No line can send texts yet. Group texts go out once a line’s texting is approved.</GroupHint>
+        <LinkButton onClick={() => navigateTo(TEXTING_PATH)}>Texting registration</LinkButton>
       </GroupPane>
     )
 

@@ -1,5 +1,7 @@
+import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import type { NewTextBlock } from '#renderer/messages/texting/textingBlocks.ts'
 import { MessageOffIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 interface BlockedPanelProps extends Omit<NewTextBlock, 'causes'> {
@@ -28,6 +30,9 @@ export function BlockedPanel({ title, lead, causes = [], unsent }: BlockedPanelP
           <StatusDot tone="attention" />
           <p className="kivo-new-text__label">{cause.title}</p>
           <p>{cause.text}</p>
+          {cause.key === 'registration' && (
+            <LinkButton onClick={() => navigateTo(TEXTING_PATH)}>Texting registration</LinkButton>
+          )}
         </div>
       ))}
     </div>

@@ -190,10 +190,17 @@ test('a stranger’s link is fetched only on request, and a sign-in link never',
   expect(preview.mock.calls).toEqual([['https://news.example.org/a']])
 })
 
-test('a text on a line that is gone can be answered from another', async () => {
+test.each([
+  { why: 'is gone', line: { gone: true } },
+  { why: 'isn’t registered yet', line: { sms_enabled: 0, telnyx_number: '+15035550110' } },
+])('a text on a line that $why can be answered from another', async ({ line }) => {
   const onOtherLine = vi.fn<() => void>()
   const conv = testConversation()
-  openThread([testText()], { conv, lines: [{ id: conv.line_id, gone: true } as KnownLine], onOtherLine })
+  const lines = [
+    { id: conv.line_id, ...line },
+    { id: 'other', sms_enabled: 1 },
+  ] as KnownLine[]
+  openThread([testText()], { conv, lines, onOtherLine })
   fireEvent.click(await screen.findByRole('button', { name: 'Text from another line' }))
   expect(onOtherLine).toHaveBeenCalled()
 })

@@ -4,13 +4,13 @@ import { useEffect, useRef, useState } from 'react'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
-import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { navigateTo, TEXTING_PATH, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import { mixedSenders, textingGate, threadBlock } from '#renderer/messages/texting/textingBlocks.ts'
 import { permitFor } from '#shared/clientReach.ts'
 import { textRefusalFor } from '#shared/emergencyWording.ts'
-import type { KnownLine } from '#shared/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines.ts'
 import type { ConversationRecord } from '#shared/messages.ts'
 import { formatPhone, isNamedSender, samePhone } from '#shared/phone.ts'
 import { lastOwnerOf } from '#shared/phoneOwners.ts'
@@ -33,7 +33,7 @@ export interface SmsThreadProps {
   saved: boolean
   onOpenContact: (phone: string) => void
   onSecureChat: () => void
-  /** When the conversation's line is gone. */
+  /** When the conversation's line can't text. */
   onOtherLine: () => void
 }
 
@@ -53,10 +53,19 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
         created_at >= (owner?.until ?? 0) && (direction === 'inbound' || (saved && !automatic)),
     ) ?? true
   const moved = owner?.name && owner.phoneNow && !samePhone(owner.phoneNow, phone) && !isAnothers ? owner : null
+  const gate = textingGate(line, name)
+  const canTextElsewhere = currentLines(lines).some(({ id, sms_enabled }) => sms_enabled && id !== conv.line_id)
   const block = threadBlock({
     refusal: textRefusalFor(phone) ?? serverRefusal,
-    gate: mixedSenders(conv) ?? textingGate(line, name),
+    gate: mixedSenders(conv) ?? gate,
   })
+
+  const wayOn =
+    !gate || isNamedSender(phone)
+      ? {}
+      : line?.gone || canTextElsewhere
+        ? { action: 'Text from another line', onAction: onOtherLine }
+        : { action: 'Texting registration', onAction: () => navigateTo(TEXTING_PATH) }
 
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(
@@ -103,11 +112,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
             {block.kind === 'refusal' ? (
               <EmergencyTextBanner text={block.text} phone={phone} lineId={conv.line_id} />
             ) : (
-              <Banner
-                title={block.title}
-                action={line?.gone && !isNamedSender(phone) && 'Text from another line'}
-                onAction={onOtherLine}
-              >
+              <Banner title={block.title} {...wayOn}>
                 {block.text}
               </Banner>
             )}

@@ -19,6 +19,8 @@ import { Hint } from '#ui/Hint.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
+import { registrationNext } from './identityWords.ts'
+
 interface IdentityFormProps {
   details: BusinessDetails
   onSaved: (changes: Partial<BusinessDetails>) => void
@@ -47,6 +49,7 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
     },
   })
 
+  const next = isChanged ? '' : registrationNext(details)
   const change = (field: keyof typeof edited, value: string) => setEdited((now) => ({ ...now, [field]: value }))
   const field = (name: TextField, label: string, clean = (text: string) => text) => ({
     'aria-label': label,
@@ -111,6 +114,7 @@ export function IdentityForm({ details, onSaved }: IdentityFormProps) {
             <Input placeholder="ZIP" inputMode="numeric" {...field('postal_code', 'ZIP code', digits)} />
           </div>
           <Hint>Carriers check these before your lines can text. They can’t be changed here once registered.</Hint>
+          {next && <p role="status">{next}</p>}
           <ErrorLine>{save.error}</ErrorLine>
           <div className="kivo-practice-details__foot">
             <Button type="primary" htmlType="submit" disabled={!isChanged || badEin || save.busy}>

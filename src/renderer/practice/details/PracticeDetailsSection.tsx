@@ -6,6 +6,7 @@ import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
@@ -34,6 +35,7 @@ function MemberPracticeDetails() {
     <SectionLayout {...HEAD}>
       <SettingsSection>
         <PracticeTypeRow from={business} editable={false} />
+        {business.data && <SettingsRow label="Texting registration" value={registrationStatus(business.data).label} />}
       </SettingsSection>
       <p>Only the practice owner or an admin can change these.</p>
     </SectionLayout>

@@ -1,5 +1,12 @@
-import { specialtyOf, SPECIALTY_LABELS, PRACTICE_SPECIALTIES, type BusinessDetails } from '#shared/businessDetails.ts'
-import { capitalize } from '#shared/words.ts'
+import {
+  einOnFile,
+  isSupportedEntityType,
+  PRACTICE_SPECIALTIES,
+  SPECIALTY_LABELS,
+  specialtyOf,
+  type BusinessDetails,
+} from '#shared/businessDetails.ts'
+import { andList, capitalize } from '#shared/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 const STATUSES = new Map<string | undefined, { label: string; tone: StatusTone }>([
@@ -12,6 +19,20 @@ const STATUSES = new Map<string | undefined, { label: string; tone: StatusTone }
 export function registrationStatus(details: BusinessDetails | null | undefined): { label: string; tone: StatusTone } {
   if (!details?.brand_registered) return { label: 'Not registered', tone: 'muted' }
   return STATUSES.get(details.brand_status) ?? { label: 'Registered', tone: 'tint' }
+}
+
+/** What the carriers still lack, or what they do once they lack nothing. Empty for a form that nobody has begun. */
+export function registrationNext(details: BusinessDetails): string {
+  const { legal_name, entity_type, street, city, state, postal_code } = details
+  const lacks = [
+    !legal_name?.trim() && 'your legal name',
+    !isSupportedEntityType(entity_type) && 'the business type',
+    !einOnFile(details) && 'your tax ID',
+    [street, city, state, postal_code].some((part) => !part?.trim()) && 'the whole address',
+  ].filter((what) => what !== false)
+  if (lacks.length === 4) return ''
+  if (lacks.length > 0) return `The carriers still need ${andList(lacks)}.`
+  return 'Nothing is missing. The carriers check these details next, which can take a few weeks. “Not registered” above changes to “In review”, then to “Approved”, and your lines can text.'
 }
 
 /** A type that is no longer offered is named as the service names it. */

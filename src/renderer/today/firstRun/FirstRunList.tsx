@@ -76,9 +76,12 @@ export function FirstRunList({ session, lines, state, onNavigate, onLinesChanged
       )
     const playing = greeting.playing === item.key
     return (
-      <LinkButton disabled={playing} onClick={() => act(item)}>
-        {playing ? 'Playing…' : item.action}
-      </LinkButton>
+      <>
+        {item.skip && <LinkButton onClick={state.workAlone}>{item.skip}</LinkButton>}
+        <LinkButton disabled={playing} onClick={() => act(item)}>
+          {playing ? 'Playing…' : item.action}
+        </LinkButton>
+      </>
     )
   }
 

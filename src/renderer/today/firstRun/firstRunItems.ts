@@ -1,3 +1,5 @@
+import type { EmailFact } from '#renderer/email/settings/emailFact.ts'
+import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { recordOf } from '#shared/read.ts'
 
 export interface FirstRunFacts {
@@ -14,13 +16,17 @@ export interface FirstRunFacts {
   customGreeting: boolean
   greetingHeard: boolean
   texting: boolean
+  /** The carriers are looking at the practice. */
+  textingInReview: boolean
   phoneDevice: boolean
   people: number
+  /** Somebody said that there is nobody to invite. */
+  worksAlone: boolean
   forms: number | null
   /** The service's own record of the setup. */
   server: { steps: unknown[] } | null
   /** Null where the practice doesn't use email. */
-  email: { setUp: boolean } | null
+  email: EmailFact | null
   portalUrl: string
 }
 
@@ -34,6 +40,8 @@ export interface FirstRunItem {
   skipped?: boolean
   /** The button's label. */
   action?: string
+  /** A second button, which settles the item without it. */
+  skip?: string
   /** Shown in place of a button while the item waits on someone else. */
   status?: string
   path?: string
@@ -43,7 +51,7 @@ export interface FirstRunItem {
 export const PATHS = {
   lines: '/lines',
   hours: '/settings?tab=practice-details&focus=hours',
-  texting: '/settings?tab=messaging',
+  texting: TEXTING_PATH,
   team: '/settings?tab=team',
   forms: '/forms/my-forms',
   email: '/settings?tab=email',
@@ -72,6 +80,14 @@ function numberState(facts: FirstRunFacts): NumberState {
   if (idMissing || step?.blockedReason === 'identity_not_verified')
     return ID_IN_REVIEW.includes(identity?.status ?? '') ? 'id_review' : 'id_needed'
   return facts.einOk === false ? 'ein_needed' : 'pick'
+}
+
+const EMAIL_PAUSED = {
+  title: 'Your practice’s email is paused',
+  sub: 'Clients get nothing by email until Kivo’s team has cleared it.',
+  done: false,
+  action: 'Contact support',
+  path: '/help',
 }
 
 const PICK_SUB = 'Get a new local number, or keep the one your clients know.'
@@ -144,8 +160,7 @@ export function firstRunItems(facts: FirstRunFacts): FirstRunItem[] {
       title: 'Turn on texting',
       sub: 'The carriers approve your practice before texts can go out.',
       ...progress('texting', facts.texting),
-      action: 'Start',
-      path: PATHS.texting,
+      ...(facts.textingInReview ? { status: 'In review' } : { action: 'Start', path: PATHS.texting }),
     },
     {
       key: 'phone',
@@ -158,8 +173,9 @@ export function firstRunItems(facts: FirstRunFacts): FirstRunItem[] {
       key: 'team',
       title: 'Invite your team',
       sub: 'Add the people who work with you.',
-      ...progress('team', facts.people > 1),
+      ...(facts.worksAlone ? { done: true, skipped: true } : progress('team', facts.people > 1)),
       action: 'Invite',
+      skip: 'I work alone',
       path: PATHS.team,
     },
     {
@@ -173,10 +189,11 @@ export function firstRunItems(facts: FirstRunFacts): FirstRunItem[] {
     facts.email && {
       key: 'email',
       title: 'Set up email',
-      sub: 'Email clients from your practice’s address. Replies come back to Messages.',
+      sub: 'Reminders and answers to new clients then come from your practice’s own name.',
       done: facts.email.setUp,
       action: 'Set up email',
       path: PATHS.email,
+      ...(facts.email.isPaused && EMAIL_PAUSED),
     },
   ]
   return items.filter((item) => item !== null).map((item) => (item.done ? withoutAction(item) : item))

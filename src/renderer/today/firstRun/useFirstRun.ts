@@ -10,8 +10,9 @@ import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
 
-/** Both hold the ids of practices. */
+/** Each holds the ids of practices. */
 const hiddenFor = storedValue('kivo.firstRun.hidden', textsIn, { outlivesSignOut: true })
+const aloneFor = storedValue('kivo.firstRun.worksAlone', textsIn, { outlivesSignOut: true })
 const heardFor = storedValue('kivo.firstRun.greetingHeard', textsIn, { outlivesSignOut: true })
 
 const orNull = <T>(read: Promise<T>) => withTimeout(read).catch(() => null)
@@ -49,6 +50,7 @@ async function readFacts() {
     hoursSet: hours && hours.hours !== null,
     customGreeting: !!serverLines?.some(({ voicemail_greeting }) => textOf(voicemail_greeting).trim()),
     texting: business.brand_status === 'approved' || !!serverLines?.some(({ sms_enabled }) => sms_enabled),
+    textingInReview: business.brand_status === 'in_review',
     phoneDevice: !!devices?.some(({ platform, os }) => ['ios', 'android'].includes(platform ?? os ?? '')),
     people: listOf(people).length,
     forms: formList && formList.forms.length,
@@ -66,6 +68,7 @@ export function useFirstRun({
 }: Pick<ShellProps, 'session' | 'lines' | 'linesStatus' | 'admin' | 'owner'>) {
   const practiceId = session.practice_id ?? ''
   const hidden = useStore(hiddenFor).includes(practiceId)
+  const worksAlone = useStore(aloneFor).includes(practiceId)
   const greetingHeard = useStore(heardFor).includes(practiceId)
   // With unknown lines it would offer a first number to a practice that may have one.
   const enabled = admin && !hidden && linesStatus !== 'unknown'
@@ -83,6 +86,7 @@ export function useFirstRun({
       lines: lines.length,
       owner,
       greetingHeard,
+      worksAlone,
       texting: data.texting || lines.some(({ sms_enabled }) => sms_enabled),
       portalUrl: kivoConfig.authPortalUrl,
     }
@@ -93,6 +97,7 @@ export function useFirstRun({
     loading: enabled && !data,
     hide: () => hiddenFor.set(withPractice),
     heard: () => heardFor.set(withPractice),
+    workAlone: () => aloneFor.set(withPractice),
     reload,
   }
 }

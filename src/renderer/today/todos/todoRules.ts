@@ -1,4 +1,5 @@
 import { supportMail } from '#renderer/frame/help/supportMail.ts'
+import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { transferPath } from '#renderer/lines/linesPaths.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { PracticeTodo, PracticeTodoAction } from '#shared/practiceTodos.ts'
@@ -41,6 +42,7 @@ function pathOf({ kind, target }: PracticeTodoAction): string {
     case 'open_device_waiting':
       return '/settings?tab=sign-in'
     case 'fix_texting_registration':
+      return TEXTING_PATH
     case 'verify_identity':
       return '/settings?tab=practice-details'
     case 'save_recovery_code':
