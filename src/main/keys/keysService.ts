@@ -35,7 +35,7 @@ import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { untilDone } from '#main/core/session/untilDone.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
-import { idleLockService, unlockAttempts } from '#main/signIn/lockService.ts'
+import { idleLockService, lockChanged, unlockAttempts } from '#main/signIn/lockService.ts'
 
 import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
 import { createKeyBackupService } from './backup/keyBackupCore.ts'
@@ -273,6 +273,12 @@ export const keyBackupPrompt = createKeyBackupPrompt({
   isUnlocked: keyVault.canWrap,
   status: keyBackup.status,
   local: backupLocal,
+})
+
+// Kivo stays open for weeks, in which it is only ever locked and unlocked.
+lockChanged.add(() => {
+  if (idleLockService.isLocked()) keyBackupPrompt.noteLock()
+  else void keyBackupPrompt.noteUnlock().catch(warnOf(warn, 'key_backup_unlock_error'))
 })
 
 export const lineKeyManager = createLineKeyManager({

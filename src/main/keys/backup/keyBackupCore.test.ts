@@ -155,7 +155,9 @@ test('the person is asked at the third unlock, five after "later", and never aft
   const { prompt } = newComputer(newService(), { front: [testEntry()] })
   const shown: number[] = []
   for (let unlocks = 1; unlocks <= 20; unlocks += 1) {
-    await prompt.noteUnlock()
+    // After a start, both the lock screen and the keys tell of it.
+    prompt.noteLock()
+    await Promise.all([prompt.noteUnlock(), prompt.noteUnlock()])
     if (!(await prompt.check()).show) continue
     shown.push(unlocks)
     expect(await prompt.check()).toEqual({ show: false, codeOrigin: null })

@@ -174,7 +174,8 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     const { exists, origin } = recordOf(succeeded(code) ? code.data : null)
     const codeOrigin = exists ? (origin === 'device' ? 'device' : 'server') : null
     if (backup === 'unknown') return { ...unknown, codeOrigin }
-    if (!backup) return { ...unknown, state: 'off', codeOrigin }
+    // Whoever couldn't be asked about their code isn't told that they have none.
+    if (!backup) return succeeded(code) ? { ...unknown, state: 'off', codeOrigin } : unknown
 
     return withHeld(async (held) => {
       const changed = me.sub !== null && !(await isPinned(me as Person, backup.publicKeyB64))

@@ -13,9 +13,11 @@ export interface KeyBackupPromptDeps {
   local: Pick<KeyBackupLocal, 'prompt' | 'updatePrompt'>
 }
 
-/** Asks the person now and then to turn the backup on, at most once for each time that they typed their password. */
+/** Asks the person now and then to turn the backup on, at most once for each time that they unlocked Kivo. */
 export function createKeyBackupPrompt({ whoIsSignedIn, isUnlocked, status, local }: KeyBackupPromptDeps) {
   let asked = false
+  /** Whose unlock was counted since the last lock: after a start, the lock screen and the keys both tell of one. */
+  let counted: string | null = null
   const sub = async () => (await whoIsSignedIn())?.sub ?? null
 
   async function check(): Promise<{ show: boolean; codeOrigin: CodeOrigin }> {
@@ -37,10 +39,16 @@ export function createKeyBackupPrompt({ whoIsSignedIn, isUnlocked, status, local
   }
 
   async function noteUnlock(): Promise<void> {
-    asked = false
     const person = await sub()
-    if (person) await local.updatePrompt(person, ({ signIns }) => ({ signIns: signIns + 1 }))
+    if (!person || counted === person) return
+    counted = person
+    asked = false
+    await local.updatePrompt(person, ({ signIns }) => ({ signIns: signIns + 1 }))
   }
 
-  return { check, answer, noteUnlock }
+  const noteLock = () => {
+    counted = null
+  }
+
+  return { check, answer, noteUnlock, noteLock }
 }

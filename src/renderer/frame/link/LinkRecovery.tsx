@@ -1,6 +1,7 @@
 import { Checkbox } from 'antd'
 
 import './linkRecovery.css'
+import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import { RecoveryCodeField } from '#renderer/frame/recovery/RecoveryCodeField.tsx'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -16,6 +17,7 @@ export interface LinkRecoveryProps {
 
 export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
   const { field, complete, confirm, askToConfirm } = recovery
+  const writeToSupport = useWriteToSupport()
   if (confirm) return <ConfirmLink recovery={recovery} loading={confirm.loading} devices={confirm.devices} />
   return (
     <>
@@ -32,7 +34,9 @@ export function LinkRecovery({ recovery, onBack }: LinkRecoveryProps) {
           {field.busy ? COPY.recoverySubmitting : COPY.recoverySubmit}
         </ActionButton>
       </form>
-      <p className="kivo-link-recovery__hint">{COPY.noCode}</p>
+      <p className="kivo-link-recovery__hint">
+        {COPY.noCode} <LinkButton onClick={() => writeToSupport('I lost my only computer')}>{COPY.noAdmin}</LinkButton>
+      </p>
       <LinkButton className="kivo-link-recovery__back" onClick={onBack} disabled={field.busy}>
         Back
       </LinkButton>

@@ -20,7 +20,9 @@ export const LINK_APPROVAL_COPY = {
     'Enter the recovery code you saved when you set up Kivo. This computer will be linked. Your other phones and computers stay linked.',
   recoverySubmit: 'Link this computer',
   recoverySubmitting: 'Linking…',
-  noCode: 'No recovery code? Ask an admin at your practice to remove your old devices, then sign in again.',
+  noCode:
+    'No recovery code? Ask another owner or admin at your practice to remove your old devices, then sign in again.',
+  noAdmin: 'Is there nobody else? Write to support.',
   signOut: 'Sign out',
   whyOtherAccount:
     'Why again? Another account signed in on this computer since you last used it, so its old link was removed.',

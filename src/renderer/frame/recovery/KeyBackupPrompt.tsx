@@ -46,7 +46,7 @@ export function KeyBackupPrompt() {
 
   if (step === null) return null
   if (step === 'type') return <RecoveryCodeEntryModal mode="enable" onClose={backToQuestion} onDone={close} />
-  if (step === 'new') return <NewCodeModal onClose={backToQuestion} onDone={close} />
+  if (step === 'new') return <NewCodeModal isFirst={!codeOrigin} onClose={backToQuestion} onDone={close} />
   return (
     <Dialog
       title={COPY.promptTitle}
@@ -61,13 +61,13 @@ export function KeyBackupPrompt() {
           <Button onClick={() => answer('later')}>{COPY.promptLater}</Button>
           {codeOrigin === 'device' && <Button onClick={() => setStep('type')}>{COPY.promptHaveCode}</Button>}
           <Button type="primary" onClick={() => setStep('new')}>
-            {COPY.promptNewCode}
+            {codeOrigin ? COPY.promptNewCode : COPY.firstAction}
           </Button>
         </>
       }
     >
       <div className="kivo-recovery-dialog">
-        <p>{COPY.promptText}</p>
+        <p>{codeOrigin ? COPY.promptText : COPY.promptNoCode}</p>
         {codeOrigin === 'server' && <p className="kivo-text-warning">{COPY.promptServerMade}</p>}
       </div>
     </Dialog>

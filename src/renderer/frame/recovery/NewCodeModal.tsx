@@ -10,6 +10,8 @@ import { spelled } from './recoveryCode.ts'
 import { RECOVERY_COPY as COPY, TRY_AGAIN } from './recoveryCopy.ts'
 
 export interface NewCodeModalProps {
+  /** The person has none that would stop working. */
+  isFirst?: boolean
   onClose: () => void
   onDone: () => void
 }
@@ -19,12 +21,20 @@ interface NewCode {
   backedUp: boolean
 }
 
-export function NewCodeModal({ onClose, onDone }: NewCodeModalProps) {
+export function NewCodeModal({ isFirst = false, onClose, onDone }: NewCodeModalProps) {
   const [made, setMade] = useState<NewCode | null>(null)
-  return made ? <ShownCode {...made} onDone={onDone} /> : <MakeCode onClose={onClose} onMade={setMade} />
+  return made ? (
+    <ShownCode {...made} onDone={onDone} />
+  ) : (
+    <MakeCode isFirst={isFirst} onClose={onClose} onMade={setMade} />
+  )
 }
 
-function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: NewCode) => void }) {
+interface MakeCodeProps extends Required<Pick<NewCodeModalProps, 'isFirst' | 'onClose'>> {
+  onMade: (made: NewCode) => void
+}
+
+function MakeCode({ isFirst, onClose, onMade }: MakeCodeProps) {
   const [losses, setLosses] = useState<string[] | null>(null)
 
   const make = useAction(
@@ -44,19 +54,21 @@ function MakeCode({ onClose, onMade }: { onClose: () => void; onMade: (made: New
 
   return (
     <Dialog
-      title={COPY.newTitle}
+      title={isFirst ? COPY.firstTitle : COPY.newTitle}
       width={440}
       busy={make.busy}
       error={make.failure && TRY_AGAIN}
       action={{
-        label: losses ? COPY.lossAction : COPY.newAction,
+        label: losses ? COPY.lossAction : isFirst ? COPY.firstAction : COPY.newAction,
         busyLabel: 'Making…',
         danger: losses !== null,
         onClick: make.run,
       }}
       onClose={onClose}
     >
-      <div className="kivo-recovery-dialog">{losses ? <Losses losses={losses} /> : <p>{COPY.newText}</p>}</div>
+      <div className="kivo-recovery-dialog">
+        {losses ? <Losses losses={losses} /> : <p>{isFirst ? COPY.firstText : COPY.newText}</p>}
+      </div>
     </Dialog>
   )
 }

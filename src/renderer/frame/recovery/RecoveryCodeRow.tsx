@@ -13,7 +13,8 @@ import { RECOVERY_COPY, rowText } from './recoveryCopy.ts'
 /** The recovery code in the sign-in settings, and whether it also brings back the person's keys. */
 export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
   const status = useLoad({ key: ['account', 'keyBackup'], load: () => window.kivo.recoveryCodes.backupStatus() })
-  const state = status.data?.state ?? null
+  const { state = 'unknown', codeOrigin = null } = status.data ?? {}
+  const hasNone = state === 'off' && !codeOrigin
   const [dialog, setDialog] = useState<'enable' | 'confirm' | 'new' | null>(null)
 
   const close = () => setDialog(null)
@@ -27,17 +28,17 @@ export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
     <>
       <SettingsRow
         label={RECOVERY_COPY.rowTitle}
-        description={rowText(state)}
+        description={rowText({ state, codeOrigin })}
         control={
           <div className="kivo-recovery-code-row">
             {(state === 'on' || state === 'behind') && <StatusTag tone="tint">Backup on</StatusTag>}
-            {state === 'off' && <LinkButton onClick={() => setDialog('enable')}>Turn on</LinkButton>}
+            {state === 'off' && !hasNone && <LinkButton onClick={() => setDialog('enable')}>Turn on</LinkButton>}
             {state === 'changed' && <LinkButton onClick={() => setDialog('confirm')}>Type code</LinkButton>}
-            <LinkButton onClick={() => setDialog('new')}>New code</LinkButton>
+            <LinkButton onClick={() => setDialog('new')}>{hasNone ? RECOVERY_COPY.firstAction : 'New code'}</LinkButton>
           </div>
         }
       />
-      {dialog === 'new' && <NewCodeModal onClose={close} onDone={done} />}
+      {dialog === 'new' && <NewCodeModal isFirst={hasNone} onClose={close} onDone={done} />}
       {dialog && dialog !== 'new' && <RecoveryCodeEntryModal mode={dialog} onClose={close} onDone={done} />}
     </>
   )

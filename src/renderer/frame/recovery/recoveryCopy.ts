@@ -1,3 +1,5 @@
+import type { KeyBackupStatus } from '#shared/keyBackup.ts'
+
 export const RECOVERY_COPY = {
   rowTitle: 'Recovery code',
   rowOn:
@@ -7,6 +9,12 @@ export const RECOVERY_COPY = {
   rowChanged: 'Your recovery code changed on another device. Type it to keep backing up from this computer.',
   rowUnknown:
     'Signs you in without your phone, and can bring back your messages, contacts and forms if you forget your password.',
+  rowNone:
+    'You have no recovery code yet. It signs you in without your phone, and brings back your messages, contacts and forms if you forget your password or lose your only computer.',
+  firstTitle: 'Make a recovery code',
+  firstText:
+    'Kivo shows it once. Keep it in a password manager or on paper, where you find it when this computer is gone.',
+  firstAction: 'Make a recovery code',
   newTitle: 'Make a new recovery code?',
   newText: 'Your current code stops working, both for signing in and for bringing back your keys.',
   newAction: 'Make new code',
@@ -39,6 +47,8 @@ export const RECOVERY_COPY = {
   promptTitle: 'Back up your keys',
   promptText:
     'If you forget your password, your recovery code can bring back your messages, contacts and forms. Type your code to turn this on, or make a new one.',
+  promptNoCode:
+    'If you forget your password or lose your only computer, a recovery code brings back your messages, contacts and forms. You have none yet.',
   promptServerMade:
     'Your current code was made before codes were made on your devices, so it can’t protect your keys. Make a new one.',
   promptHaveCode: 'Type my code',
@@ -64,7 +74,8 @@ const FAILURES: Readonly<Record<string, string>> = {
 
 export const failureText = (reason: string): string => FAILURES[reason] ?? TRY_AGAIN
 
-export function rowText(state: string | null): string {
+export function rowText({ state, codeOrigin }: Pick<KeyBackupStatus, 'state' | 'codeOrigin'>): string {
+  if (state === 'off' && !codeOrigin) return RECOVERY_COPY.rowNone
   if (state === 'on' || state === 'behind') return RECOVERY_COPY.rowOn
   if (state === 'off') return RECOVERY_COPY.rowOff
   return state === 'changed' ? RECOVERY_COPY.rowChanged : RECOVERY_COPY.rowUnknown
