@@ -51,6 +51,8 @@ test('a colleague who holds one of everything leaves, then a line with visits go
     /^\d+ scheduled texts? from Front desk will still go out\. Check that none promises a time with Sam/,
   ])
     await dialog.getByText(named).waitFor()
+  await dialog.getByLabel('Who takes it over?').click()
+  await page.getByTitle('Dana Reyes').click()
   await button(page, 'Remove Sam').click()
   await dialog.waitFor({ state: 'hidden' })
 

@@ -53,6 +53,8 @@ export interface Need {
   path?: string
   /** For a colleague who leaves: puts somebody else in their place. Rejects with what the person should read. */
   handOver?: (successor: Successor) => Promise<unknown>
+  /** Too grave to fall to somebody who didn't notice: the successor must be chosen. */
+  mustChoose?: boolean
   /** Rejects like `handOver` if that person can't take it. Runs before anything is handed over. */
   canTake?: (successor: Successor) => Promise<unknown>
 }

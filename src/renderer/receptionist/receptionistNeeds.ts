@@ -49,6 +49,7 @@ async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null
   return {
     text: `Callers in crisis on ${nameOfLine(line)} are put through to ${firstName(leaver.name)} ${when}.`,
     path: aiPath(line),
+    mustChoose: true,
     canTake: (successor) => crisisWithout(leaver, line.id, successor),
     handOver: async (successor) =>
       window.kivo.lines.updateCrisis(line.id, await crisisWithout(leaver, line.id, successor)),

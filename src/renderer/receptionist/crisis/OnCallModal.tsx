@@ -11,6 +11,7 @@ import { PhoneField } from '#ui/PhoneField.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { checkDraft, withContact, type DraftContact } from './crisisStep.ts'
+import { MyMobile } from './MyMobile.tsx'
 
 const SOMEONE_ELSE = 'someone else'
 
@@ -87,6 +88,7 @@ export function OnCallModal({ listed, people, lineNumber, onCancel, onAdd }: OnC
         value={choice}
         onChange={setChoice}
       />
+      <MyMobile />
     </Dialog>
   )
 }

@@ -16,8 +16,10 @@ export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], 
   const first = firstNameOf(leaver)
   const { data: found, reload } = useNeedsLoad({ kind: 'colleague', id: user_id, name: memberName(leaver), email })
   const team = members.filter((one) => one.user_id !== user_id)
-  const [choice, setChoice] = useState(team.find(({ me }) => me)?.user_id ?? NOBODY)
+  const [chosen, setChosen] = useState<string | null>(null)
   const tasks = found?.needs.filter(({ handOver }) => handOver) ?? []
+  const mustChoose = tasks.some((task) => task.mustChoose)
+  const choice = chosen ?? (mustChoose ? null : (team.find(({ me }) => me)?.user_id ?? NOBODY))
   const others = found?.needs.filter(({ handOver }) => !handOver) ?? []
 
   /** Before the removal, so that no client meets a gap. Rejects with what the person should read. */
@@ -42,16 +44,20 @@ export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], 
       {tasks.length > 0 && <p>{first} does this for your practice now:</p>}
       <NeedList found={{ needs: tasks, isComplete: true }} onOpen={onLeave} />
       {tasks.length > 0 && (
-        <Field label="Who takes it over?">
+        <Field
+          label="Who takes it over?"
+          hint={choice === null && 'Callers in crisis depend on this, so choose someone.'}
+        >
           {(control) => (
             <Select
               {...control}
               value={choice}
+              placeholder="Choose someone"
               options={[
                 ...team.map((one) => ({ value: one.user_id, label: memberName(one) })),
                 { value: NOBODY, label: 'Nobody yet' },
               ]}
-              onChange={setChoice}
+              onChange={setChosen}
             />
           )}
         </Field>
@@ -60,7 +66,7 @@ export function useTakeover(leaver: TeamMember, members: readonly TeamMember[], 
       <NeedList found={found && { needs: others, isComplete: found.isComplete }} onOpen={onLeave} />
     </>
   )
-  return { part, handOver, isReady: found !== undefined }
+  return { part, handOver, isReady: found !== undefined && choice !== null }
 }
 
 export type Takeover = ReturnType<typeof useTakeover>
