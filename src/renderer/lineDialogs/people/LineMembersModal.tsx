@@ -13,6 +13,7 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -22,6 +23,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { InviteToLine } from './InviteToLine.tsx'
 import type { LinePerson } from './linePeople.ts'
+import { offLineQuestion } from './offLineQuestion.ts'
 import { useLinePeople } from './useLinePeople.ts'
 
 type Team = ReturnType<typeof useLinePeople>
@@ -124,6 +126,12 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
   const { name, email, role, isMe } = person
   const isOwner = person === team.owner
   const others = team.people.filter((one) => one !== person)
+  const confirm = useConfirm()
+
+  async function takeOff(action: Team['remove']) {
+    const question = offLineQuestion({ name, isMe, isLast: others.length === 0 })
+    if (!question || (await confirm(question))) action.run(person)
+  }
   return (
     <li className="kivo-line-members__person">
       <Avatar name={name} tone="soft" />
@@ -140,7 +148,7 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
           look="icon"
           aria-label={`Remove ${name}`}
           busy={team.busy}
-          onClick={() => team.remove.run(person)}
+          onClick={() => void takeOff(team.remove)}
         >
           <XIcon size={16} />
         </ActionButton>
@@ -152,7 +160,7 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
           items={[
             ...others.map((one) => ({ label: `Transfer to ${one.name}`, onSelect: () => team.handOver.run(one) })),
             isMe && 'divider',
-            isMe && { label: 'Leave this line', danger: true, onSelect: () => team.leave.run(person) },
+            isMe && { label: 'Leave this line', danger: true, onSelect: () => void takeOff(team.leave) },
           ]}
         />
       )}

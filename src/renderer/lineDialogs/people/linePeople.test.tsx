@@ -41,6 +41,8 @@ test('the owner stays on the line while nobody could take it over', async () => 
   show([{ user_id: 'd', role: 'owner' }, { user_id: 'sam@example.com' }, { user_id: 's' }], { addMember, removeMember })
   fireEvent.click(await screen.findByRole('button', { name: 'More actions for Dana Reyes' }))
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Leave this line' }))
+  await screen.findByText(/Clients who wait for an answer on this line leave your Today/)
+  fireEvent.click(screen.getByRole('button', { name: 'Leave it' }))
   await screen.findByText('Failed to leave line')
   expect(addMember.mock.calls).toEqual([['a', 'sam@example.com', 'owner']])
   expect(removeMember).not.toHaveBeenCalled()

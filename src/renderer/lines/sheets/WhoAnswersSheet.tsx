@@ -5,6 +5,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
+import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
 import { nameOfLine, nameOfUser, ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { isPaused } from '#renderer/lines/routing/whoRings.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
@@ -13,7 +14,7 @@ import { deviceWord } from '#shared/devices.ts'
 import type { RingingPerson, ServerLine } from '#shared/lines.ts'
 import { DEFAULT_RING_SECONDS } from '#shared/lineSettings.ts'
 import { roleLabel } from '#shared/roles.ts'
-import { dots, firstName } from '#shared/words.ts'
+import { dots } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Hint } from '#ui/Hint.tsx'
@@ -28,17 +29,6 @@ import './whoAnswers.css'
 
 const RING_LENGTHS = [10, 15, 20, 25, 30, 40, 50, 60].map((value) => ({ value, label: `${value} seconds` }))
 const KEY_NOT_CHANGED = 'They’re off the line. Its key couldn’t be changed just now; Kivo changes it as soon as it can.'
-
-function takeOwnerOffWords(name: string | null) {
-  const full = name?.trim() || 'This person'
-  const first = firstName(name) ?? 'this person'
-  return {
-    title: `Take ${first} off this line?`,
-    text: `This is ${full}’s direct line. Without ${first} it becomes a shared line, and the share card goes back to your practice colour. Clients who saved it still reach this number.`,
-    confirmLabel: `Take ${first} off`,
-    cancelLabel: `Keep ${first}`,
-  }
-}
 
 function devicesText(person: RingingPerson, now: number): string {
   if (isPaused(person, now)) return 'Paused their calls'
@@ -73,8 +63,10 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
       onChanged()
     })
 
-  async function remove({ sub, name }: RingingPerson) {
-    if (sub === ownerIdOf(line) && !(await confirm(takeOwnerOffWords(name)))) return
+  async function remove({ sub, name, me }: RingingPerson) {
+    const isLast = ringing.data?.people.length === 1
+    const question = offLineQuestion({ name, isMe: me, isLast, isOwner: sub === ownerIdOf(line) })
+    if (question && !(await confirm(question))) return
     changePeople(async () => {
       const { keyRotated } = await window.kivo.lines.removeMember(line.id, sub)
       if (!keyRotated) toast.warning(KEY_NOT_CHANGED, { seconds: 10 })

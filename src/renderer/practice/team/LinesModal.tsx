@@ -1,10 +1,14 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import type { LineRecord } from '#shared/lines.ts'
+import { listOf, recordOf } from '#shared/read.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { andList } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { LineChecks } from './LineChecks.tsx'
@@ -25,6 +29,23 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
   const [current, setCurrent] = useState(lineIds)
   const [ticked, setTicked] = useState(lineIds)
   const { user_id: userId } = member
+
+  const confirm = useConfirm()
+  const { data: serverLines = [] } = useServerLines()
+
+  async function askAndSave() {
+    for (const id of current.filter((one) => !ticked.includes(one))) {
+      const line = serverLines.find((one) => one.id === id)
+      const question = offLineQuestion({
+        name: memberName(member),
+        isMe: member.me,
+        isLast: !!line && listOf(line.members).every((one) => recordOf(one).user_id === userId),
+        line: line?.display_name || 'the line',
+      })
+      if (question && !(await confirm(question))) return
+    }
+    save.run()
+  }
 
   async function saveLines() {
     const stillReadable: string[] = []
@@ -59,7 +80,7 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
       title={`Lines for ${memberName(member)}`}
       busy={save.busy}
       error={save.error}
-      action={{ label: 'Save', busyLabel: 'Saving…', onClick: () => save.run() }}
+      action={{ label: 'Save', busyLabel: 'Saving…', onClick: askAndSave }}
       onClose={onClose}
     >
       {lines.length > 0 ? (
