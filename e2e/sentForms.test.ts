@@ -102,7 +102,6 @@ test('a packet is created once, keeps quick changes, and can’t be edited while
   await button(page, `Move up, ${consent.name}`).click()
   expect(await page.locator(':focus').getAttribute('aria-label')).toContain(`Drag to move ${consent.name}`)
   await button(page, 'Turn link off').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Turn link off' }).click()
   await page.getByText('Link off · Saved').waitFor()
   const stored = [{ enabled: false, items: [{ form_id: consent.form_id }, { form_id: intake.form_id }] }]
   expect(bundles(world)).toMatchObject(stored)

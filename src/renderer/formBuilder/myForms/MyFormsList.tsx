@@ -6,7 +6,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { MyFormsListProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
-import { unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
+import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import { filterForms } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -49,6 +49,7 @@ export function MyFormsList({ admin, onNavigate }: MyFormsListProps) {
 function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
   const toast = useToast()
   const confirm = useConfirm()
+  const mayUnpublish = useMayUnpublish()
   const load = useLoad({
     key: ['formBuilder', 'forms'],
     load: async () => (await window.kivo.forms.list()).forms,
@@ -89,7 +90,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
 
   async function unpublish(form: FormRow) {
     const { form_id } = form
-    if (await confirm(unpublishQuestion(form)))
+    if (await mayUnpublish(form))
       change.run(form_id, 'Unpublished. Clients can’t open it now.', () => window.kivo.forms.setEnabled(form_id, false))
   }
 

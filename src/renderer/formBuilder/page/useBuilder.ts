@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { noBookingQuestion, unpublishQuestion } from '#renderer/formBuilder/unpublishQuestion.tsx'
+import { noBookingQuestion } from '#renderer/formBuilder/noBookingQuestion.tsx'
+import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow } from '#shared/forms.ts'
@@ -50,6 +51,7 @@ function useUndoKeys(undo: () => void, redo: () => void) {
 export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: BuilderOptions) {
   const toast = useToast()
   const confirm = useConfirm()
+  const mayUnpublish = useMayUnpublish()
   const document = useBuilderDocument(opened)
   const place = useBuilderPlace()
   const data = useBuilderData()
@@ -122,7 +124,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     dragging,
     preview: preview.run,
     unpublish: async () => {
-      if (await confirm(unpublishQuestion(row))) unpublish.run()
+      if (await mayUnpublish(row)) unpublish.run()
     },
     share,
     setShare,

@@ -4,13 +4,13 @@ import './packetEditor.css'
 import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
+import { useConfirmNeeded } from '#renderer/data/useNeeds.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import { DeletePacketDialog, PacketNameDialog } from '#renderer/forms/packets/PacketDialogs.tsx'
 import { PACKET_FAILURE, packetBlocker } from '#renderer/forms/packets/packetWords.ts'
 import type { Packet, PacketFormOption } from '#shared/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
-import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { SendIcon } from '#ui/icons/icons.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
@@ -32,7 +32,7 @@ interface PacketEditorProps {
 /** The saving and the dialogs that both layouts share. Each change shows at once and is saved in turn. */
 export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBack }: PacketEditorProps) {
   const toast = useToast()
-  const confirm = useConfirm()
+  const confirmNeeded = useConfirmNeeded()
   const sendForms = useSendForms()
   const [dialog, setDialog] = useState<'rename' | 'delete' | null>(null)
   const [lastFailed, setLastFailed] = useState(false)
@@ -61,18 +61,19 @@ export function PacketEditor({ packet: saved, packets, forms, admin, spine, onBa
   }
 
   async function toggleLink() {
+    const thing = { kind: 'packet', id } as const
     const question = {
       title: `Turn off the link to ${packet.name}?`,
       text: (
         <>
           Clients who have the link can’t open it until you turn it on again.
-          <NeededBy thing={{ kind: 'packet', id }} />
+          <NeededBy thing={thing} />
         </>
       ),
       confirmLabel: 'Turn link off',
       danger: true,
     }
-    if (!packet.enabled || (await confirm(question))) await save({ enabled: !packet.enabled })
+    if (!packet.enabled || (await confirmNeeded(thing, question))) await save({ enabled: !packet.enabled })
   }
 
   const blocker = packetBlocker(packet)

@@ -2,18 +2,6 @@ import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import type { FormRow } from '#shared/forms.ts'
 import type { ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 
-export const unpublishQuestion = ({ form_id, name }: FormRow): ConfirmOptions => ({
-  title: `Unpublish ${name}?`,
-  text: (
-    <>
-      Its link and website code stop working until you publish it again. Your questions stay here.
-      <NeededBy thing={{ kind: 'form', id: form_id }} />
-    </>
-  ),
-  confirmLabel: 'Unpublish',
-  danger: true,
-})
-
 export const noBookingQuestion = ({ form_id, name }: FormRow): ConfirmOptions => ({
   title: `Publish ${name} without its booking calendar?`,
   text: (
