@@ -32,6 +32,7 @@ function linkRequestTodo(request: PendingLinkRequest, { person }: Caller) {
     title: own ? `Approve your new ${kind}` : `${requester_name} is waiting on a new ${kind}`,
     detail: `${device_name ?? 'It'} asked to use Kivo. It gets no keys until you compare its code.`,
     action: action('approve_link_request', request_id, 'Review'),
+    created_at: request.created_at,
     data: { own_device: own, request_id, requester_sub, requester_name, device_id, device_kind: kind },
   }
 }

@@ -32,6 +32,19 @@ test('only 911 problems stay urgent, duplicates and untitled items are dropped, 
   })
 })
 
+test('a computer that asks again while it waits shows once, with its newest request', async () => {
+  const asked = (id: string, hour: number, device = 'Front desk') => ({
+    id,
+    kind: 'link_request',
+    title: 'Sam is waiting on a new computer',
+    detail: `${device} asked to use Kivo.`,
+    created_at: `2026-03-04T0${hour}:00:00Z`,
+    data: { requester_sub: 'sam' },
+  })
+  const items = [asked('newest', 9), asked('first', 7), asked('other', 8, 'Laptop')]
+  expect(await todosWith(done({ items })).list()).toMatchObject({ items: [{ id: 'newest' }, { id: 'other' }] })
+})
+
 test('a 404 means no to-dos, but a failed read is an error', async () => {
   expect(await todosWith({ status: 404, data: null, outcome: 'refused' }).list()).toEqual({ available: false })
   await expect(todosWith(lost).list()).rejects.toThrow('Couldn’t load')

@@ -52,11 +52,29 @@ function todoFromApi(value: unknown): PracticeTodo | null {
   }
 }
 
+const deviceOf = ({ kind, title, detail, data }: PracticeTodo) =>
+  kind === 'link_request' ? JSON.stringify([data.requester_sub, title, detail]) : null
+
+/** Whoever signs out and in again while they wait asks anew, and nobody can approve the request before that. */
+function isSuperseded(todo: PracticeTodo, index: number, all: readonly PracticeTodo[]): boolean {
+  const device = deviceOf(todo)
+  const askedAt = todo.created_at ?? ''
+  return all.some((other, at) => {
+    const otherAskedAt = other.created_at ?? ''
+    return (
+      device !== null &&
+      deviceOf(other) === device &&
+      (otherAskedAt > askedAt || (otherAskedAt === askedAt && at > index))
+    )
+  })
+}
+
 export function toPracticeTodosResult(value: unknown): PracticeTodosResult {
   const body = recordOf(value)
   const items = listOf(body.items)
     .flatMap((item) => todoFromApi(item) ?? [])
     .filter(({ id }, index, all) => all.findIndex((other) => other.id === id) === index)
+    .filter((todo, index, all) => !isSuperseded(todo, index, all))
   const count = (name: string, counts: (todo: PracticeTodo) => boolean) => {
     const given = numberOrNull(recordOf(body.counts)[name])
     return given !== null && given >= 0 ? given : items.filter(counts).length
