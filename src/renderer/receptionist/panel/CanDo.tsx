@@ -17,6 +17,8 @@ import { ToggleRow } from './ToggleRow.tsx'
 import { transferOf } from './transfer.ts'
 
 export interface CanDoProps extends SoundsProps {
+  /** Whether the line can text. */
+  canText: boolean
   calendar: Pick<Load<unknown>, 'data' | 'failed' | 'reload'>
   options: Pick<Load<AiTransferOptions | null>, 'data' | 'failed' | 'reload'>
   onTransfer: () => void
@@ -34,7 +36,7 @@ const NotLoaded = ({ reload }: { reload: () => Promise<void> }) => (
 )
 
 /** What the AI may do for a caller besides answering questions. */
-export function CanDoRows({ record, admin, change, calendar, options, onTransfer, onCanDo }: CanDoRowsProps) {
+export function CanDoRows({ record, admin, change, canText, calendar, options, onTransfer, onCanDo }: CanDoRowsProps) {
   const isShort = !!onCanDo
   const canBook = bookingReady(calendar.data)
   const icon = (shown: ReactNode) => !isShort && shown
@@ -50,7 +52,7 @@ export function CanDoRows({ record, admin, change, calendar, options, onTransfer
     if (calendar.failed) return <NotLoaded reload={calendar.reload} />
     if (calendar.data === undefined) return 'Loading…'
     return canBook
-      ? 'Offers open times from your booking page and texts a confirmation'
+      ? `Offers open times from your booking page${canText ? ' and texts a confirmation' : ''}`
       : 'Set up your booking page first'
   }
 
@@ -74,7 +76,13 @@ export function CanDoRows({ record, admin, change, calendar, options, onTransfer
       <ToggleRow
         icon={icon(<LinkIcon size={18} />)}
         title={isShort ? 'Text helpful links' : 'Text links'}
-        sub={isShort ? linksSummary(record) : 'Sends a link by text when it would help the caller'}
+        sub={
+          !canText
+            ? 'Texting isn’t on for this line yet, so no link goes out'
+            : isShort
+              ? linksSummary(record)
+              : 'Sends a link by text when it would help the caller'
+        }
         links={onCanDo && <LinkButton onClick={onCanDo}>{hasLinks ? 'Edit links' : 'Add a link'}</LinkButton>}
         checked={linksOn(record)}
         disabled={!admin || !hasLinks}

@@ -73,7 +73,7 @@ export function MainPage({ lineId, crisis, expanded, onToggle, onPage, onKnowled
           {...section('cando')}
           icon={<PhoneAiIcon size={18} />}
           title="What it can do"
-          summary={canDoSummary(record, calendar.data, options.data)}
+          summary={canDoSummary(record, calendar.data, options.data, canDo.canText)}
         >
           <CanDoRows {...canDo} onCanDo={() => onPage('cando')} />
         </PanelGroup>

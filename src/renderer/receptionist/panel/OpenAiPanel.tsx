@@ -25,7 +25,7 @@ import { useNow } from '#ui/useNow.ts'
 import { CanDoPage } from './CanDo.tsx'
 import { MainPage } from './MainPage.tsx'
 import { SUB_PAGES, type PanelPage, type PanelSection } from './pages.ts'
-import { answersWhen } from './summaries.ts'
+import { answersWhen, canTextFrom } from './summaries.ts'
 import { TransferPage } from './TransferPage.tsx'
 import { useAiRecord } from './useAiRecord.ts'
 import { useTransferOptions } from './useTransferOptions.ts'
@@ -140,7 +140,13 @@ export function OpenAiPanel({ line, admin, startPage, expanded, onToggle, onClos
           <Loaded from={{ ...load, data: record }} what="the AI receptionist’s settings">
             {(loaded) => {
               const shared = { record: loaded, admin, change }
-              const canDo = { ...shared, calendar, options, onTransfer: () => goTo('transfer') }
+              const canDo = {
+                ...shared,
+                canText: canTextFrom(line),
+                calendar,
+                options,
+                onTransfer: () => goTo('transfer'),
+              }
               if (page === 'cando') return <CanDoPage {...canDo} />
               if (page === 'transfer') return <TransferPage {...shared} line={line} options={options.data ?? null} />
               return (

@@ -46,6 +46,7 @@ test('the settings in one line each', () => {
   expect(canDoSummary(all, calendar, { people: [], lines: [] })).toBe(`${summary} reach nobody`)
   expect(canDoSummary({ actions: [link('A', false)] }, null, null)).toBe('Answers questions only')
   expect(canDoSummary({}, undefined, null)).toBe('—')
+  expect(canDoSummary(all, calendar, undefined, false)).not.toContain('links')
   expect(linksSummary({ actions: ['A', 'B', 'C', 'D'].map((name) => link(name)) })).toBe('A, b, c… · 4 links')
   expect(advancedSummary({ system_prompt: ' ' })).toBe('30-minute call limit · voicemail if it fails')
   expect(answersWhen('Desk', 'off', 'ai')).toBe('Answers Desk while it’s closed.')

@@ -1,6 +1,7 @@
 // What the AI receptionist's settings come to, in one line each. The panel and the line's AI tab show them.
 import { voiceOf } from '#renderer/receptionist/voices.ts'
 import type { AiWhen } from '#shared/lineRouting.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import { recordOf } from '#shared/read.ts'
 import type { AiAssistantConfig, AiTransferOptions, LinkAction, TransferTarget } from '#shared/receptionist.ts'
 import { capitalize, dots, plural } from '#shared/words.ts'
@@ -30,11 +31,20 @@ export const bookingReady = (calendar: LineCalendar): boolean => recordOf(calend
 
 type Options = AiTransferOptions | null | undefined
 
-export function canDoSummary(config: AiAssistantConfig, calendar: LineCalendar, options: Options): string {
+/** Whether the AI can text from the line. Lines that the service says nothing of can. */
+export const canTextFrom = ({ sms_enabled }: Pick<ServerLine, 'sms_enabled'>): boolean =>
+  sms_enabled !== false && sms_enabled !== 0
+
+export function canDoSummary(
+  config: AiAssistantConfig,
+  calendar: LineCalendar,
+  options: Options,
+  canText = true,
+): string {
   if (calendar === undefined && config.booking_enabled !== false) return '—'
   const words = [
     config.booking_enabled !== false && bookingReady(calendar) && 'books appointments',
-    linksOn(config) && 'texts links',
+    linksOn(config) && canText && 'texts links',
     callbacksOn(config) && 'takes callbacks',
     transfersOn(config) && (reachesNobody(config, options) ? 'transfers reach nobody' : 'transfers'),
   ].filter((word) => word !== false)

@@ -12,7 +12,7 @@ import { useCrisisSummary } from '#renderer/receptionist/crisis/useCrisisSummary
 import { KNOWS_TITLE, practiceKnowledgeSummary } from '#renderer/receptionist/knowledge/knowledgeSummary.ts'
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
 import { AiPanel, type AiFocus } from '#renderer/receptionist/panel/AiPanel.tsx'
-import { advancedSummary, canDoSummary, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
+import { advancedSummary, canDoSummary, canTextFrom, soundsSummary } from '#renderer/receptionist/panel/summaries.ts'
 import { useStoredAssistant } from '#renderer/receptionist/panel/useStoredAssistant.ts'
 import { useTransferOptions } from '#renderer/receptionist/panel/useTransferOptions.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
@@ -95,7 +95,7 @@ export function AiTab(props: PartProps['AiTab']) {
           {row('Answers just for this line', known(answers, lineAnswersSummary), () => setFocus('knows'))}
           {row(
             'What it can do',
-            known(assistant, (config) => canDoSummary(config ?? {}, calendar.data, options.data)),
+            known(assistant, (config) => canDoSummary(config ?? {}, calendar.data, options.data, canTextFrom(line))),
             () => setFocus('cando'),
           )}
           {row(
