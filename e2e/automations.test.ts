@@ -53,16 +53,24 @@ test('an automation that fails to load isn’t overwritten, and Off wins over a 
   const { page, world, service, formId } = await atTheForms()
   const steps = [{ type: 'action.tag', data: { tag: 'New' } }]
   const flow = addFlow(world, { practiceId: 'willow', name: 'Tags', trigger_form_id: formId, steps })
-  service.router.fail('GET /flows/:id', { kind: 'answer', answer: { status: 503 } })
+  service.router.fail('GET /flows/:id', { kind: 'answer', answer: { status: 503 } }, 99)
   await go(page, `/forms/automations/${flow.flow_id}`)
   await page.getByText('It can’t be changed until it loads.').waitFor()
-  await button(page, 'Try again').click()
+  service.router.heal()
+  const tag = page.getByLabel('Tag', { exact: true })
+  await vi.waitFor(async () => {
+    // Kivo also tries by itself, and takes the button away as soon as that succeeds.
+    await button(page, 'Try again')
+      .click({ timeout: 500 })
+      .catch(() => {})
+    expect(await tag.count()).toBe(1)
+  }, soon)
 
   service.router.fail('PUT /flows/:id', { kind: 'late', ms: 1500 })
-  await page.getByLabel('Tag', { exact: true }).fill('Couples')
+  await tag.fill('Couples')
   await vi.waitFor(() => expect(flow.graph.nodes[1]?.data.tag).toBe('Couples'), soon)
   await page.getByRole('switch', { name: 'Automation is on' }).click()
-  await page.getByLabel('Tag', { exact: true }).fill('Family')
+  await tag.fill('Family')
   await page.getByRole('switch', { name: 'Automation is off' }).waitFor()
   await vi.waitFor(
     () => expect(flow).toMatchObject({ enabled: false, graph: { nodes: [{}, { data: { tag: 'Family' } }] } }),
