@@ -77,6 +77,11 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   await log(page).getByRole('img', { name: 'floor plan.png' }).waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
 
+  for (let index = 0; index < 30; index++) openChannel(service, `room-${index}`)
+  await row(page, /room-29/).waitFor()
+  // The list of conversations scrolls, and never the whole window.
+  expect(await page.evaluate<number>('document.documentElement.scrollHeight - innerHeight')).toBe(0)
+
   await go(sams, '/team-chat')
   await log(sams).getByRole('img', { name: 'floor plan.png' }).waitFor()
   await log(sams).getByText('Maya Chen').waitFor()
