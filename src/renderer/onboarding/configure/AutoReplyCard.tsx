@@ -7,7 +7,7 @@ import { DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, neverOpen, replyRules, type Replies } from './practiceInfo.ts'
+import { endsTooEarly, neverOpen, repliesOf, replyRules } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
 
@@ -28,11 +28,6 @@ const REPLIES = [
 
 const NEVER_OPEN_NOTE =
   'Practice Information has no opening day, so this would answer every text. Choose your days there first.'
-
-const repliesOf = ({ acknowledgment, after_hours }: Partial<AutoReplyRules>): Replies => ({
-  acknowledgment: { enabled: false, message: DEFAULT_REPLIES.every, ...acknowledgment },
-  after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...after_hours },
-})
 
 export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
   tollFree: boolean

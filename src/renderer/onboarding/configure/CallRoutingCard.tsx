@@ -12,7 +12,7 @@ import { Hint } from '#ui/Hint.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, forwardNumber, routingRule } from './practiceInfo.ts'
+import { endsTooEarly, forwardNumber, modesOf, routingRule } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
 
@@ -27,11 +27,6 @@ const SIDES: { side: Side; label: string }[] = [
   { side: 'open', label: 'During business hours, calls should...' },
   { side: 'closed', label: 'After hours, calls should...' },
 ]
-
-function modesOf(stored: ForwardingRule): Record<Side, CallFlowMode> {
-  const { open, closed } = sidesOf(stored)
-  return { open: open.mode, closed: stored.default_mode ? closed.mode : 'voicemail' }
-}
 
 export interface CallRoutingCardProps extends CardProps<ForwardingRule> {
   hours: DayHours

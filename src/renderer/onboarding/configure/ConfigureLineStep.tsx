@@ -79,6 +79,9 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
                 info={info}
                 infoIn={infoIn}
                 business={business}
+                hoursEdited={!!edited.hours}
+                rule={rule}
+                replies={replies}
                 onChange={(fields) => {
                   changeInfo(fields)
                   setEdited((before) => ({ ...before, ...fields }))

@@ -1,21 +1,37 @@
 import { Checkbox, Input, Select } from 'antd'
+import { useState } from 'react'
 
 import type { Load } from '#renderer/data/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
+import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/businessDetails.ts'
+import type { ForwardingRule } from '#shared/lineRouting.ts'
+import type { AutoReplyRules } from '#shared/lineSettings.ts'
 import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/practiceHours.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
-import { capitalize } from '#shared/words.ts'
+import { andList, capitalize } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { CardSave } from './CardSave.tsx'
-import { endsTooEarly, withPracticeInfo, type EditedInfo, type InfoIn, type PracticeInfo } from './practiceInfo.ts'
+import {
+  endsTooEarly,
+  modesOf,
+  repliesOf,
+  replyRules,
+  routingRule,
+  withOtherHours,
+  withPracticeInfo,
+  type EditedInfo,
+  type InfoIn,
+  type PracticeInfo,
+} from './practiceInfo.ts'
 import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
-import type { CardProps } from './StoredForm.tsx'
+import { savingIn, type CardProps } from './StoredForm.tsx'
+import type { LineRecordLoad } from './useLineRecords.ts'
 
 const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
 
@@ -23,15 +39,25 @@ export interface PracticeInfoCardProps extends CardProps<AiAssistantConfig> {
   info: PracticeInfo
   infoIn: InfoIn
   business: Load<BusinessDetails>
+  hoursEdited: boolean
+  /** What keeps hours of its own. */
+  rule: LineRecordLoad<ForwardingRule>
+  replies: LineRecordLoad<Partial<AutoReplyRules>>
   /** Every change reaches the other cards at once. */
   onChange: (fields: EditedInfo) => void
 }
 
 /** The address belongs to the practice; the rest is kept with what the line's AI receptionist knows. */
-export function PracticeInfoCard({ lineId, from, info, infoIn, business, onChange, onSaved }: PracticeInfoCardProps) {
+export function PracticeInfoCard(props: PracticeInfoCardProps) {
+  const { lineId, from, info, infoIn, business, hoursEdited, rule, replies, onChange, onSaved } = props
   const { hours, street, city, state, postalCode } = info
   const stored = business.data
   const registered = stored?.brand_registered === true
+  const [changesOthers, setChangesOthers] = useState(true)
+  const others = withOtherHours(rule.data, replies.data, hours)
+  const otherNames = [others.routing && 'call routing', others.replies && 'the after-hours reply'].filter(
+    (name) => name !== false,
+  )
   const tooEarly = endsTooEarly(hours) && 'Pick a closing time after the opening time.'
 
   async function save() {
@@ -40,12 +66,29 @@ export function PracticeInfoCard({ lineId, from, info, infoIn, business, onChang
       (newest) => withPracticeInfo(newest, infoIn(newest)),
       (config) => lines.updateAiAssistant(lineId, config),
     )
+    if (hoursEdited && changesOthers) await saveOtherHours()
     if (!stored) return
     const address = Object.entries({ street, city, state, postal_code: postalCode }).filter(([, text]) => text.trim())
     const changes = changedBusinessInfo(stored, Object.fromEntries(address), { brandRegistered: registered })
     if (Object.keys(changes).length === 0) return
     await lines.saveBusinessInfo(changes)
     business.set({ ...stored, ...changes })
+  }
+
+  async function saveOtherHours() {
+    const { lines } = window.kivo
+    if (others.routing) {
+      const phoneLinked = await hasLinkedPhone(lineId)
+      await savingIn(rule)(
+        (newest) => routingRule(newest, modesOf(newest), hours, phoneLinked),
+        (changed) => lines.updateForwarding(lineId, changed),
+      )
+    }
+    if (others.replies)
+      await savingIn(replies)(
+        (newest) => replyRules(newest, repliesOf(newest), hours, true),
+        (changed) => lines.updateAutoReply(lineId, changed),
+      )
   }
 
   const time = (edge: 'start' | 'end', label: string) => (
@@ -104,6 +147,11 @@ export function PracticeInfoCard({ lineId, from, info, infoIn, business, onChang
           {time('start', 'Opens')} to {time('end', 'Closes')}
         </Row>
         <ErrorLine>{tooEarly}</ErrorLine>
+        {hoursEdited && otherNames.length > 0 && (
+          <Checkbox checked={changesOthers} onChange={({ target }) => setChangesOthers(target.checked)}>
+            Use these hours for {andList(otherNames)} too. Otherwise the old ones stay there.
+          </Checkbox>
+        )}
       </Labelled>
       <Labelled label="Practice address">
         {business.failed ? (

@@ -18,6 +18,14 @@ export interface CardProps<Data> {
   onSaved: () => void
 }
 
+export const savingIn =
+  <Data,>({ read, set }: LineRecordLoad<Data>): Stored<Data>['save'] =>
+  async (edit, write) => {
+    const record = await changeNewest(read, edit)
+    await write(record)
+    set(record)
+  }
+
 /** Without a good read there is no form: its defaults would replace what is stored. */
 export function StoredForm<Data>({
   from,
@@ -27,10 +35,5 @@ export function StoredForm<Data>({
   children: (from: Stored<Data>) => ReactNode
 }) {
   if (from.data === undefined) return <LoadError what="these settings" onRetry={from.reload} />
-  async function save(edit: (newest: Data) => Data, write: (record: Newest<Data>) => Promise<unknown>) {
-    const record = await changeNewest(from.read, edit)
-    await write(record)
-    from.set(record)
-  }
-  return children({ data: from.data, save })
+  return children({ data: from.data, save: savingIn(from) })
 }

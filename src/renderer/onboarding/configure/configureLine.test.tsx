@@ -65,3 +65,38 @@ test('what a card has stored isn’t stored again over what a colleague made of 
     knowledge_base: { hours },
   })
 })
+
+test('new opening hours reach what a line does outside them', async () => {
+  const weekdays = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], start_time: '09:00', end_time: '17:00' }
+  const routed = vi.fn<(line: string, rule: object) => Promise<void>>(async () => {})
+  const replied = vi.fn<(line: string, rules: object) => Promise<void>>(async () => {})
+  playKivo({
+    lines: {
+      getSettings: async () => ({}),
+      getForwarding: async () => ({ default_mode: 'voicemail', schedule: [{ ...weekdays, mode: 'ring' }] }),
+      getAutoReply: async () => ({
+        enabled: true,
+        after_hours: { enabled: true, message: 'Bye', schedule: [weekdays] },
+      }),
+      getMissedCallText: async () => ({}),
+      getBusinessInfo: async () => ({}),
+      getAiAssistant: async () => ({}),
+      updateAiAssistant: async () => {},
+      listDevices: async () => [],
+      updateForwarding: routed,
+      updateAutoReply: replied,
+    } as never,
+  })
+  render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  await press('Edit: Practice Information')
+  expect(screen.queryByRole('checkbox', { name: /^Use these hours/ })).toBeNull()
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'Sat' }))
+  screen.getByRole('checkbox', { name: /^Use these hours for call routing and the after-hours reply/ })
+  await press('Save Practice Info')
+  const slot = { ...weekdays, days: [...weekdays.days, 'sat'] }
+  await waitFor(() => expect(replied).toHaveBeenCalledOnce())
+  expect(routed.mock.lastCall?.[1]).toMatchObject({ default_mode: 'voicemail', schedule: [{ ...slot, mode: 'ring' }] })
+  expect(replied.mock.lastCall?.[1]).toMatchObject({ after_hours: { enabled: true, message: 'Bye', schedule: [slot] } })
+})

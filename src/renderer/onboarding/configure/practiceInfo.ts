@@ -9,7 +9,7 @@ import {
   type ScheduleSlot,
   type Side,
 } from '#shared/lineRouting.ts'
-import { DEFAULT_COOLDOWN_MINUTES, type AutoReplyRules } from '#shared/lineSettings.ts'
+import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf, textOf, textsIn } from '#shared/read.ts'
 import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
@@ -98,6 +98,11 @@ export function forwardNumber(stored: ForwardingRule, choice: RoutingChoice, sid
   return before[side].forwardTo ?? before.open.forwardTo ?? before.closed.forwardTo
 }
 
+export function modesOf(stored: ForwardingRule): Record<Side, CallFlowMode> {
+  const { open, closed } = sidesOf(stored)
+  return { open: open.mode, closed: stored.default_mode ? closed.mode : 'voicemail' }
+}
+
 /** The rule with the chosen routing. The practice's shared hours would outvote it, so the line leaves them. */
 export function routingRule(
   stored: ForwardingRule,
@@ -130,6 +135,11 @@ export function routingRule(
 
 export type Replies = Pick<AutoReplyRules, 'acknowledgment' | 'after_hours'>
 
+export const repliesOf = ({ acknowledgment, after_hours }: Partial<AutoReplyRules>): Replies => ({
+  acknowledgment: { enabled: false, message: DEFAULT_REPLIES.every, ...acknowledgment },
+  after_hours: { enabled: false, message: DEFAULT_REPLIES.closed, ...after_hours },
+})
+
 /** The hours outside which the reply for closed hours is sent. */
 function replySlots(stored: Partial<AutoReplyRules>, hours: DayHours, hoursEdited: boolean) {
   const slots = stored.after_hours?.schedule ?? []
@@ -155,6 +165,23 @@ export function replyRules(
     enabled: acknowledgment.enabled || closed.enabled || (stored.enabled === true && !!others),
     acknowledgment,
     after_hours: { ...closed, schedule: replySlots(stored, hours, hoursEdited) },
+  }
+}
+
+/** What of a line goes by other hours than these, since it keeps its own. */
+export function withOtherHours(
+  rule: ForwardingRule | undefined,
+  replies: Partial<AutoReplyRules> | undefined,
+  hours: DayHours,
+): { routing: boolean; replies: boolean } {
+  const differs = (slot: Omit<ScheduleSlot, 'mode'> | undefined) =>
+    !!slot &&
+    (slot.start_time !== hours.start ||
+      slot.end_time !== hours.end ||
+      DAY_KEYS.some((day) => slot.days.includes(day) !== hours.days.includes(day)))
+  return {
+    routing: differs(rule?.schedule?.[0]),
+    replies: replies?.after_hours?.enabled === true && differs(replies.after_hours.schedule?.[0]),
   }
 }
 
