@@ -136,14 +136,7 @@ export function LineSpineView({ line, allLines, admin, onTab, onBack, onLinesCha
       />
       {error && <Banner tone="urgent">{error}</Banner>}
       {e911 && <E911Banner {...e911} error={e911Address.error} />}
-      <LineBanners
-        line={line}
-        facts={facts}
-        admin={admin}
-        onResume={resume.run}
-        onSetHours={() => setSheet('hours')}
-        onRuleSaved={(forwarding_rule) => onChanged({ forwarding_rule })}
-      />
+      <LineBanners line={line} facts={facts} admin={admin} onResume={resume.run} onSetHours={() => setSheet('hours')} />
       <PortOutNotice
         number={line.telnyx_number}
         portOut={toLinePortOut(line.port_out)}

@@ -106,6 +106,14 @@ function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | nu
 /** Only the line-only build pauses lines. */
 export const isLinePaused = ({ line_status }: ServerLine): boolean => line_status === 'paused'
 
+/** Why the line rings nobody here, where that can be told without the practice's hours. */
+export function silenceOf(line: ServerLine, now: number): string | null {
+  if (isLinePaused(line)) return 'Paused'
+  const { mode, forwardTo, source } = modeNow(line, null, now)
+  if (source === 'closure') return 'Closed'
+  return mode === 'forward' && source !== 'hours' ? `Forwarding to ${formatPhone(forwardTo)}` : null
+}
+
 function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   const { hours, ringing, now, compact, computer, aiOff = false } = context
   if (isLinePaused(line)) return { text: 'Paused', tone: 'attention' }

@@ -13,7 +13,8 @@ import { useLineFigures } from './useLineFigures.ts'
 interface LineCardProps {
   line: LineRecord
   admin: boolean
-  paused: boolean
+  /** Why it rings nobody here. */
+  silence: string | null
   /** Undefined while unknown. */
   members: number | undefined
   status: ReactNode
@@ -22,7 +23,7 @@ interface LineCardProps {
   onOpen: (dialog: DialogName) => void
 }
 
-export function LineCard({ line, admin, paused, members, status, notice, menu, onOpen }: LineCardProps) {
+export function LineCard({ line, admin, silence, members, status, notice, menu, onOpen }: LineCardProps) {
   const { calls, phone, setUp } = useLineFigures(line.id, admin)
   const facts = [
     formatPhone(line.telnyx_number),
@@ -41,11 +42,11 @@ export function LineCard({ line, admin, paused, members, status, notice, menu, o
     phone !== undefined && <PhoneButton phone={phone} onClick={() => onOpen('phone')} />,
   ]
   return (
-    <li className="kivo-numbers__card" data-paused={paused}>
+    <li className="kivo-numbers__card" data-paused={silence !== null}>
       <div className="kivo-numbers__head">
         <div className="kivo-numbers__about">
           <strong>{line.display_name}</strong>
-          {paused && <StatusTag tone="attention">Paused</StatusTag>}
+          {silence && <StatusTag tone="attention">{silence}</StatusTag>}
           <div className="kivo-numbers__facts">
             {facts.filter(Boolean).map((fact, index) => (
               <span key={index}>{fact}</span>

@@ -12,6 +12,8 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
+import { isLinePaused, silenceOf } from '#renderer/lines/routing/lineStatus.ts'
+import { PAUSED_LINE } from '#renderer/lines/routing/SilentLineBanners.tsx'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
@@ -39,11 +41,12 @@ import {
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import type { RowMenuProps } from '#ui/RowMenu.tsx'
+import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { CardClosure } from './CardClosure.tsx'
 import type { DialogName } from './cardDialog.ts'
 import { CardE911 } from './CardE911.tsx'
+import { CardSilence } from './CardSilence.tsx'
 import { LineCard } from './LineCard.tsx'
 import { LINE_DIALOGS, LINE_MENU } from './lineDialogs.tsx'
 import { PendingRequests } from './PendingRequests.tsx'
@@ -90,6 +93,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   }
   useLiveRefresh(service.reload, { pollMs: RETRY_MS, focus: false }, service.stale)
 
+  const now = useNow().getTime()
   const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
     failure: 'Failed to update line status',
     check: reload,
@@ -99,6 +103,15 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
       void reload()
     },
   })
+
+  async function pause(line: LineRecord) {
+    const agreed = await confirm({
+      title: `Pause ${line.display_name}?`,
+      text: PAUSED_LINE,
+      confirmLabel: 'Pause Line',
+    })
+    if (agreed) setStatus.run(line, 'paused')
+  }
 
   async function deactivate(line: LineRecord) {
     const emergency = e911LossText(line, all.data ?? [])
@@ -146,7 +159,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
       {
         label: paused ? 'Resume Line' : 'Pause Line',
         icon: paused ? <PlayIcon size={16} /> : <PauseIcon size={16} />,
-        onSelect: () => setStatus.run(line, paused ? 'active' : 'paused'),
+        onSelect: () => (paused ? setStatus.run(line, 'active') : void pause(line)),
       },
       'divider',
       { label: 'Deactivate', icon: <TrashIcon size={16} />, danger: true, onSelect: () => void deactivate(line) },
@@ -214,18 +227,17 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
           <ul className="kivo-numbers__cards">
             {lines.map((line) => {
               const server = atService(line.id)
-              const paused = server?.line_status === 'paused'
               return (
                 <LineCard
                   key={line.id}
                   line={line}
                   admin={admin}
-                  paused={paused}
+                  silence={server ? silenceOf(server, now) : null}
                   members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   notice={
                     <>
-                      {server && <CardClosure line={server} nameOf={namesOf(users.data)} />}
+                      {server && <CardSilence line={server} admin={admin} nameOf={namesOf(users.data)} />}
                       {server && <CardE911 line={server} admin={admin} />}
                       <PortOutNotice
                         number={line.telnyx_number}
@@ -237,7 +249,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
                       />
                     </>
                   }
-                  menu={menuOf(line, paused)}
+                  menu={menuOf(line, !!server && isLinePaused(server))}
                   onOpen={(name) => open(name, line)}
                 />
               )

@@ -2,6 +2,7 @@ import './today.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { StillOpenCard } from '#renderer/today/stillOpen/StillOpenCard.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
@@ -60,6 +61,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
   const { session, admin, lines, onNavigate } = shell
   const today = useToday(shell)
   const { state, context, counts, closed, faxes } = today
+  const serverLines = useServerLines()
   const loaded = state === 'day' || state === 'caught-up'
   const reminderShown = closed.reminder !== null
 
@@ -100,7 +102,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                 )}
                 <WeekFigures week={today.week} faxesIn={faxes.receivedThisWeek} />
                 <LinesSection
-                  lines={lineSummaries(lines, new Set(closed.rows.map(({ lineId }) => lineId)))}
+                  lines={lineSummaries(lines, serverLines.data ?? [], context.now)}
                   faxNumbers={faxes.numbers}
                   onNavigate={onNavigate}
                 />

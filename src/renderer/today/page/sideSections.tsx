@@ -32,16 +32,16 @@ export const WeekFigures = ({ week, faxesIn }: { week: WeekStats; faxesIn: numbe
 interface LineButtonProps {
   icon: ComponentType<{ size?: number }>
   name: string
-  closed?: boolean
+  silent?: boolean
   onClick: () => void
   children: ReactNode
 }
 
-const LineButton = ({ icon: Icon, name, closed, onClick, children }: LineButtonProps) => (
+const LineButton = ({ icon: Icon, name, silent, onClick, children }: LineButtonProps) => (
   <button type="button" className="kivo-side-sections__line" onClick={onClick}>
     <Icon size={20} />
     <span className="kivo-text-cut kivo-side-sections__line-name">{name}</span>
-    <span className="kivo-side-sections__line-status" data-closed={closed || undefined}>
+    <span className="kivo-side-sections__line-status" data-silent={silent || undefined}>
       {children}
     </span>
   </button>
@@ -58,8 +58,8 @@ export function LinesSection({ lines, faxNumbers, onNavigate }: LinesSectionProp
   return (
     <section aria-label="Lines">
       <SectionMarker variant="eyebrow">Lines</SectionMarker>
-      {lines.map(({ id, name, closed, ai, status }) => (
-        <LineButton key={id} icon={PhoneLineIcon} name={name} closed={closed} onClick={() => onNavigate(linePath(id))}>
+      {lines.map(({ id, name, silent, ai, status }) => (
+        <LineButton key={id} icon={PhoneLineIcon} name={name} silent={silent} onClick={() => onNavigate(linePath(id))}>
           {ai ? <AiMark size={14}>{status}</AiMark> : status}
         </LineButton>
       ))}

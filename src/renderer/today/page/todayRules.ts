@@ -1,6 +1,7 @@
+import { silenceOf } from '#renderer/lines/routing/lineStatus.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
@@ -22,12 +23,13 @@ export const asOfLabel = (at: number, now: number): string =>
     ? nowLabel(at)
     : `${nowLabel(at)} ${spineTime(new Date(at)).ampm} on ${formatDate(at, 'monthDay')}`
 
-export const lineSummaries = (lines: readonly LineRecord[], closedLineIds: ReadonlySet<string>) =>
+export const lineSummaries = (lines: readonly LineRecord[], atService: readonly ServerLine[], now: number) =>
   lines.map(({ id, display_name, telnyx_number, ai_enabled }) => {
     const number = formatPhone(telnyx_number)
-    const closed = closedLineIds.has(id)
-    const ai = !closed && !!ai_enabled
-    return { id, name: display_name || number, closed, ai, status: closed ? 'Closed' : ai ? 'Kivo AI on' : number }
+    const line = atService.find((one) => one.id === id)
+    const silence = line ? silenceOf(line, now) : null
+    const ai = !silence && !!ai_enabled
+    return { id, name: display_name || number, silent: !!silence, ai, status: silence ?? (ai ? 'Kivo AI on' : number) }
   })
 
 export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
