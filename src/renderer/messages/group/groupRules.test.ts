@@ -43,6 +43,14 @@ test.each([
   expect(bodyProblems(body, 'list', placeholdersFor('list'))).toEqual(problems)
 })
 
+test('nobody picked from Contacts is greeted as "there"', () => {
+  const offered = placeholdersFor('numbers', ['{first_name}', '{practice}'])
+  expect(offered).toEqual(['{practice}'])
+  expect(bodyProblems('Hi {first_name}', 'numbers', offered)).toEqual([
+    'Kivo can’t fill in {first_name} for people picked from Contacts.',
+  ])
+})
+
 test('a placeholder is inserted with a blank before it, and filled in literally', () => {
   expect(insertAt('See you', 3, '{time}')).toEqual({ body: 'See {time} you', cursor: 10 })
   expect(renderSample('{practice} {constructor}', '$& {time}', SUNDAY)).toBe('$& {time} {constructor}')

@@ -16,7 +16,7 @@ const OTHER: MomentInfo = {
   label: 'Something else',
   hint: 'Pick who gets it',
   audiences: ['numbers'],
-  template: 'Hi {first_name}, ',
+  template: 'Hello, ',
 }
 
 export const MOMENTS: MomentInfo[] = [

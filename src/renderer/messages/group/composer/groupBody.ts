@@ -4,14 +4,22 @@ import { fillPlaceholders, placeholdersIn } from '#shared/placeholders.ts'
 
 import { isAppointmentAudience } from './audienceChoice.ts'
 
-const BASE_PLACEHOLDERS = ['{first_name}', '{practice}']
+const NAME = '{first_name}'
+const BASE_PLACEHOLDERS = [NAME, '{practice}']
 const APPOINTMENT_PLACEHOLDERS = ['{date}', '{time}', '{booking_link}']
 const SAMPLE_LINK = '(booking link)'
 
-export function placeholdersFor(kind: AudienceKind | null): string[] {
+function usualPlaceholders(kind: AudienceKind | null): string[] {
   if (isAppointmentAudience(kind)) return [...BASE_PLACEHOLDERS, ...APPOINTMENT_PLACEHOLDERS]
   return kind === 'waitlist' ? [...BASE_PLACEHOLDERS, '{booking_link}'] : BASE_PLACEHOLDERS
 }
+
+/** Contacts are encrypted, so the service has no name for a number that was picked there: it would write "Hi there". */
+const hasNames = (kind: AudienceKind | null) => kind !== 'numbers'
+
+/** What the service says it can fill in, once it has been asked. */
+export const placeholdersFor = (kind: AudienceKind | null, offered?: string[] | null): string[] =>
+  (offered ?? usualPlaceholders(kind)).filter((one) => one !== NAME || hasNames(kind))
 
 const unknownPlaceholders = (body: string, allowed: string[]) =>
   placeholdersIn(body).filter((one) => !allowed.includes(one))
@@ -21,6 +29,8 @@ const unfilledBlanks = (body: string): string[] => body.match(/\[[^[\]]{1,60}\]/
 
 function unfillableText(placeholders: string[], kind: AudienceKind | null): string {
   const listed = placeholders.join(', ')
+  if (placeholders.includes(NAME) && !hasNames(kind))
+    return `Kivo can’t fill in ${listed} for people picked from Contacts.`
   // A mistyped placeholder wouldn't work for appointments either.
   if (isAppointmentAudience(kind) || !placeholders.every((one) => APPOINTMENT_PLACEHOLDERS.includes(one)))
     return `Kivo can’t fill in ${listed}.`

@@ -115,7 +115,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   })
 
   const { preview, lastPreview } = count
-  const placeholders = preview?.placeholders ?? placeholdersFor(kind)
+  const placeholders = placeholdersFor(kind, preview?.placeholders)
   const problems = bodyProblems(body, kind, placeholders)
   const sendAt = draft.when === 'later' ? draft.sendAt : null
   const inQuiet =
