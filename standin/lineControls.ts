@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { HOUR_MS } from '#shared/day.ts'
 import { modeNow, type RouteNow } from '#shared/lineRouting.ts'
-import { endsTooEarly, practiceHoursOf as readHours } from '#shared/practiceHours.ts'
+import { areSound, practiceHoursOf as readHours } from '#shared/practiceHours.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { emergencyAddressRoutes } from './emergencyAddresses.ts'
@@ -71,8 +71,7 @@ export function lineControlRoutes(world: World): Routes {
     ),
     'PUT /practice/hours': adminsOnly(world, ({ body }, { practiceId }) => {
       const hours = readHours(recordOf(body).hours)
-      if (!hours || Object.values(hours.weekly).flat().some(endsTooEarly))
-        return refuse(422, 'INVALID_HOURS', {}, 'Each day must close after it opens.')
+      if (!hours || !areSound(hours)) return refuse(422, 'INVALID_HOURS', {}, 'Check the hours of each day.')
       controls().hours[practiceId] = recordOf(body).hours
       return ok({ hours: controls().hours[practiceId] })
     }),

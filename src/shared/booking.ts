@@ -1,5 +1,5 @@
 // The settings of a line's booking calendar, which a form's booking step shares.
-import { formatDate, timeOfMinutes } from './day.ts'
+import { dayOf, formatDate, MINUTE_MS, minutesOfTime, timeOfMinutes } from './day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, textsIn } from './read.ts'
 
 export interface HoursRange {
@@ -93,9 +93,30 @@ export function clockLabel(time: string): string {
 export const rangesFor = ({ weekly_hours }: Pick<SchedulingConfig, 'weekly_hours'>, day: number): HoursRange[] =>
   weekly_hours.filter((range) => range.day === day).sort((a, b) => a.start_time.localeCompare(b.start_time))
 
-/** Whether the hours, less the time off, leave anything on that day, "YYYY-MM-DD". */
-export const isOpenOn = (config: Pick<SchedulingConfig, 'weekly_hours' | 'blocked_dates'>, day: string): boolean =>
-  rangesFor(config, new Date(day).getUTCDay()).length > 0 && !config.blocked_dates?.includes(day)
+/** What is wrong with the ranges of one day: none may end before it starts, or overlap another. */
+export function rangesProblem(ranges: readonly { start: string; end: string }[]): string | null {
+  const inOrder = ranges.toSorted((one, other) => one.start.localeCompare(other.start))
+  if (inOrder.some(({ start, end }) => end <= start)) return 'Ends before it starts.'
+  return inOrder.some(({ start }, index) => start < (inOrder[index - 1]?.end ?? '')) ? 'Times overlap.' : null
+}
+
+type OpenHours = Pick<SchedulingConfig, 'weekly_hours' | 'blocked_dates'>
+
+/** The ranges in which a calendar is open on that day, "YYYY-MM-DD"; none on a day off. */
+const rangesOn = (config: OpenHours, day: string): HoursRange[] =>
+  config.blocked_dates?.includes(day) ? [] : rangesFor(config, new Date(day).getUTCDay())
+
+/** Whether the hours, less the time off, leave anything on that day. */
+export const isOpenOn = (config: OpenHours, day: string): boolean => rangesOn(config, day).length > 0
+
+/** Whether a visit from `start` to `end` lies in the open hours. */
+export function isWithinHours(config: OpenHours & { timezone: string }, start: number, end: number): boolean {
+  const from = minutesOfTime(formatDate(start, 'clock24', config.timezone))
+  const until = from + (end - start) / MINUTE_MS
+  return rangesOn(config, dayOf(start, config.timezone)).some(
+    ({ start_time, end_time }) => minutesOfTime(start_time) <= from && until <= minutesOfTime(end_time),
+  )
+}
 
 export const hoursIn = (value: unknown): HoursRange[] =>
   listOf(value)

@@ -7,6 +7,7 @@ import {
   HHMM,
   hoursIn,
   rangesFor,
+  rangesProblem,
   SHORT_DAY,
   SLOT_LENGTHS,
   validTz,
@@ -14,7 +15,7 @@ import {
   type HoursSource,
   type SchedulingConfig,
 } from './booking.ts'
-import { numberOrNull, textOrNull } from './read.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from './read.ts'
 import { dots } from './words.ts'
 
 const ALLOWED = [
@@ -82,6 +83,13 @@ export function withBookingDefaults<Spec extends { elements: readonly { type: st
   return { ...spec, elements }
 }
 
+/** The settings of a form's booking step; null for a form without one. */
+export function bookingSettingsIn(formSpec: unknown): Record<string, unknown> | null {
+  const steps = listOf(recordOf(formSpec).elements).map(recordOf)
+  const step = steps.find(({ type }) => type === 'scheduling')
+  return step ? recordOf(step.scheduling_config) : null
+}
+
 type WithHours = Pick<SchedulingConfig, 'weekly_hours'>
 
 /** A day that is turned on copies the hours of the first other day. */
@@ -113,12 +121,9 @@ export function bookingHoursProblems(config: WithHours & WithLink & { timezone?:
   const days: HoursProblems['days'] = {}
   if (linkedCalendarId(config)) return { noZone: false, none: false, days }
   for (const day of BOOKING_WEEK) {
-    let previousEnd = ''
-    for (const { start_time, end_time } of rangesFor(config, day)) {
-      if (end_time <= start_time) days[day] = 'Ends before it starts.'
-      else if (start_time < previousEnd) days[day] = 'Times overlap.'
-      previousEnd = end_time
-    }
+    const ranges = rangesFor(config, day).map(({ start_time, end_time }) => ({ start: start_time, end: end_time }))
+    const problem = rangesProblem(ranges)
+    if (problem) days[day] = problem
   }
   return { noZone: !validTz(config.timezone), none: config.weekly_hours.length === 0, days }
 }

@@ -97,6 +97,13 @@ export function formatDate(at: number, style: DateStyle, zone?: string): string 
 export const formatDay = (day: string, style: DateStyle): string =>
   isDay(day) ? formatDate(Date.parse(day), style, 'UTC') : ''
 
+/** "Wed, Jan 6", "Wed, Jan 6 and Thu, Jan 7", "Wed, Jan 6 and 4 more days" */
+export function dayNames([first = '', second, ...more]: readonly string[]): string {
+  const name = formatDay(first, 'weekdayMonthDay')
+  if (!second) return name
+  return `${name} and ${more.length > 0 ? `${more.length + 1} more days` : formatDay(second, 'weekdayMonthDay')}`
+}
+
 /** The calendar day of a time: "2026-03-04". */
 export const dayOf = (at: number, zone?: string): string =>
   formatDate(at, 'numericDate', zone).replace(/^(\d+)\/(\d+)\/(\d+)$/, '$3-$1-$2')

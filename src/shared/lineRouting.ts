@@ -76,8 +76,14 @@ const localParts = rememberLast((at: number, zone: string | null | undefined) =>
 /** The day that it is for the practice. */
 export const practiceToday = (hours: PracticeHours, now: number): string => localParts(now, hours.timezone).date
 
+const isClosedOn = ({ closed_days }: PracticeHours, date: string) => closed_days.some((closed) => closed.date === date)
+
+/** Whether `at` falls on one of the days on which the practice is closed. */
+export const isClosedDay = (hours: PracticeHours, at: number): boolean =>
+  isClosedOn(hours, localParts(at, hours.timezone).date)
+
 const rangesOnDate = (hours: PracticeHours, date: string) =>
-  hours.closed_days.some((closed) => closed.date === date) ? [] : (hours.weekly[weekdayOf(date)] ?? [])
+  isClosedOn(hours, date) ? [] : (hours.weekly[weekdayOf(date)] ?? [])
 
 /** The ranges of the day on which `at` falls in the practice's zone; none on a closed day. */
 export const rangesOnDay = (hours: PracticeHours, at: number) =>

@@ -17,7 +17,7 @@ const LUNCH = [{ start: '09:00', end: '12:00' }, AFTERNOON]
 const HOURS: PracticeHours = { timezone: 'America/Denver', weekly: { mon: LUNCH, fri: LUNCH }, closed_days: [] }
 
 test.each<{ why: string; day: DayKey; edge?: keyof HoursRange; time?: string; gives: HoursRange[] }>([
-  { why: 'a new day is like the last open one before it', day: 'thu', gives: [{ start: '09:00', end: '12:00' }] },
+  { why: 'a new day is like the last open one before it, with its lunch break', day: 'thu', gives: LUNCH },
   { why: 'later days are no model', day: 'mon', gives: [{ start: '08:00', end: '18:00' }] },
   {
     why: 'the afternoon stays',
@@ -41,7 +41,7 @@ test.each<{ why: string; day: DayKey; edge?: keyof HoursRange; time?: string; gi
     gives: [{ start: '08:30', end: '09:00' }, AFTERNOON],
   },
 ])('$why', ({ day, edge, time, gives }) => {
-  const changed = edge && time ? setDayTime(HOURS, day, edge, time) : toggleDay(HOURS, day, true)
+  const changed = edge && time ? setDayTime(HOURS, day, 0, edge, time) : toggleDay(HOURS, day, true)
   expect(changed.weekly[day]).toEqual(gives)
 })
 

@@ -1,5 +1,5 @@
-import { clockLabel, type SchedulingConfig } from './booking.ts'
-import { HALF_HOURS } from './day.ts'
+import { clockLabel, rangesProblem, type SchedulingConfig } from './booking.ts'
+import { HALF_HOURS, minutesOfTime, timeOfMinutes } from './day.ts'
 import { listOf, isRecordObject, recordOf, textOf, textOrNull } from './read.ts'
 import { capitalize } from './words.ts'
 
@@ -48,16 +48,21 @@ export function practiceHoursOf(value: unknown): PracticeHours | null {
   }
 }
 
+/** The practice's hours and closed days in the form in which bookings have them. */
+export function bookingHoursOf(hours: PracticeHours): Pick<SchedulingConfig, 'weekly_hours' | 'blocked_dates'> {
+  const weekly_hours = DAY_KEYS.flatMap((key, index) =>
+    (hours.weekly[key] ?? []).map(({ start, end }) => ({ day: (index + 1) % 7, start_time: start, end_time: end })),
+  )
+  return { weekly_hours, blocked_dates: hours.closed_days.map(({ date }) => date) }
+}
+
 /**
  * What a booking calendar on "Practice hours" offers. Its record keeps the hours that it had of its own, for the day on which
  * it returns to them, so saves must never send this.
  */
 export function withPracticeHours(config: SchedulingConfig, hours: PracticeHours | null): SchedulingConfig {
   if (!hours) return config
-  const weekly_hours = DAY_KEYS.flatMap((key, index) =>
-    (hours.weekly[key] ?? []).map(({ start, end }) => ({ day: (index + 1) % 7, start_time: start, end_time: end })),
-  )
-  const closed = hours.closed_days.map(({ date }) => date)
+  const { weekly_hours, blocked_dates: closed = [] } = bookingHoursOf(hours)
   return {
     ...config,
     weekly_hours,
@@ -90,7 +95,9 @@ export function hoursSummary(hours: PracticeHours | null, { ampm = false } = {})
   )
 }
 
-export const endsTooEarly = ({ start, end }: HoursRange): boolean => end <= start
+/** Whether the ranges of every day can be right; others are never saved. */
+export const areSound = ({ weekly }: PracticeHours): boolean =>
+  Object.values(weekly).every((ranges) => !rangesProblem(ranges))
 
 /** What the selects offer; "24:00" ends a day. */
 export const OPENING_TIMES: Readonly<Record<keyof HoursRange, readonly string[]>> = {
@@ -115,23 +122,41 @@ const withDay = (hours: PracticeHours, day: DayKey, ranges: HoursRange[]): Pract
   weekly: { ...hours.weekly, [day]: ranges },
 })
 
-/** A day that opens takes the times of the last open day before it. */
+/** A day that opens takes the times of the last open day before it, with its lunch break. */
 export function toggleDay(hours: PracticeHours, day: DayKey, on: boolean): PracticeHours {
   const earlier = DAY_KEYS.slice(0, DAY_KEYS.indexOf(day)).findLast((one) => hours.weekly[one]?.length)
-  const range = (earlier && hours.weekly[earlier]?.[0]) ?? DEFAULT_RANGE
-  return withDay(hours, day, on ? [{ ...range }] : [])
+  return withDay(hours, day, on ? ((earlier && hours.weekly[earlier]) ?? [DEFAULT_RANGE]) : [])
 }
 
-/** Changes the day's first range. The other end moves along if the day would close before it opens. */
-export function setDayTime(hours: PracticeHours, day: DayKey, edge: keyof HoursRange, time: string): PracticeHours {
-  const [first = DEFAULT_RANGE, ...others] = hours.weekly[day] ?? []
-  const range = { ...first, [edge]: time }
-  if (endsTooEarly(range)) {
+/** Changes one of the day's ranges. Its other end moves along if it would end before it starts. */
+export function setDayTime(
+  hours: PracticeHours,
+  day: DayKey,
+  index: number,
+  edge: keyof HoursRange,
+  time: string,
+): PracticeHours {
+  const ranges = hours.weekly[day] ?? []
+  const range = { ...(ranges[index] ?? DEFAULT_RANGE), [edge]: time }
+  if (range.end <= range.start) {
     if (edge === 'start') range.end = OPENING_TIMES.end.find((end) => end > time) ?? '24:00'
     else range.start = OPENING_TIMES.start.findLast((start) => start < time) ?? '00:00'
   }
-  return withDay(hours, day, [range, ...others])
+  return withDay(hours, day, ranges.with(index, range))
 }
+
+/** Another range an hour after the day's last one, such as the afternoon. A day without room for it stays as it is. */
+export function addDayRange(hours: PracticeHours, day: DayKey): PracticeHours {
+  const ranges = hours.weekly[day] ?? []
+  const start = minutesOfTime(ranges.at(-1)?.end ?? '') + 60
+  const end = Math.min(start + 120, 24 * 60)
+  return start < end
+    ? withDay(hours, day, [...ranges, { start: timeOfMinutes(start), end: timeOfMinutes(end) }])
+    : hours
+}
+
+export const removeDayRange = (hours: PracticeHours, day: DayKey, index: number): PracticeHours =>
+  withDay(hours, day, (hours.weekly[day] ?? []).toSpliced(index, 1))
 
 const MAX_REASON = 80
 

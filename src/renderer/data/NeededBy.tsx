@@ -1,9 +1,10 @@
 import './neededBy.css'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import type { Removable } from './neededBy.ts'
+import type { Need, Removable } from './neededBy.ts'
 import { tellPages } from './pageEvents.ts'
-import { useNeeds, type Needs } from './useNeeds.ts'
+import { useAction } from './useAction.ts'
+import { useNeeds, useNeedsLoad, type Needs } from './useNeeds.ts'
 
 /** For a dialog that removes something: what still needs it, each with the way there. Empty if nothing does. */
 export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) => (
@@ -19,19 +20,22 @@ interface StillUsedProps {
 
 /** Beside a setting that was changed: what still goes by the former one. */
 export function StillUsed({ thing, onOpen, unsaved = false }: StillUsedProps) {
-  const found = useNeeds(thing)
+  const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true })
   if (!found || found.needs.length === 0) return null
   const needs = unsaved ? found.needs.map(({ text }) => ({ text })) : found.needs
-  return <NeedList found={{ ...found, needs }} onOpen={onOpen} />
+  return <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
 }
 
 interface NeedListProps {
   found: Needs | undefined
   /** Before another page opens; for a dialog that doesn't close by itself. */
   onOpen?: (() => void) | undefined
+  /** Without it, nothing is put right from here. */
+  onFixed?: () => void
 }
 
-export function NeedList({ found, onOpen }: NeedListProps) {
+export function NeedList({ found, onOpen, onFixed }: NeedListProps) {
+  const fixing = useAction(({ fix }: Need) => fix?.run(), { keyOf: ({ text }) => text, onDone: () => onFixed?.() })
   if (!found) return <p role="status">Looking for what still uses this…</p>
 
   function open(path: string) {
@@ -42,9 +46,17 @@ export function NeedList({ found, onOpen }: NeedListProps) {
     <>
       {found.needs.length > 0 && (
         <ul className="kivo-needed-by">
-          {found.needs.map(({ text, path }) => (
+          {found.needs.map(({ text, path, ...need }) => (
             <li key={text}>
-              {text} {path && <LinkButton onClick={() => open(path)}>Open</LinkButton>}
+              {text}{' '}
+              {onFixed && need.fix && (
+                <>
+                  <LinkButton disabled={fixing.isBusy(text)} onClick={() => fixing.run({ text, ...need })}>
+                    {need.fix.label}
+                  </LinkButton>{' '}
+                </>
+              )}
+              {path && <LinkButton onClick={() => open(path)}>Open</LinkButton>}
             </li>
           ))}
         </ul>

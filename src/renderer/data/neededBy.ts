@@ -2,6 +2,7 @@ import { createContext } from 'react'
 
 import type { PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 
 interface Kinds {
   colleague: { name: string; email: string | null }
@@ -23,8 +24,10 @@ interface Kinds {
   timeZone: object
   /** The former video link of a calendar is its id. */
   videoLink: object
-  /** Days on which the practice is closed, joined by commas. */
-  closedDays: object
+  /** What was set; the id changes with it. */
+  practiceHours: { hours: PracticeHours }
+  /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */
+  calendarHours: { lineId: string }
   /** Visits that are cancelled. Their ids, joined by commas, are the id. */
   visits: { clients: readonly { clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */
@@ -51,6 +54,8 @@ export interface Need {
   text: string
   /** The page where it can be changed. */
   path?: string
+  /** Puts it right from where it is read. */
+  fix?: { label: string; run: () => Promise<unknown> }
   /** For a colleague who leaves: puts somebody else in their place. Rejects with what the person should read. */
   handOver?: (successor: Successor) => Promise<unknown>
   /** Too grave to fall to somebody who didn't notice: the successor must be chosen. */

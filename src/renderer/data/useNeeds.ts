@@ -32,8 +32,8 @@ export function useConfirmNeeded(): (thing: Removable, question: ConfirmOptions)
   }
 }
 
-/** Asks every feature what still needs the thing. */
-export function useNeedsLoad(thing: Removable): Load<Needs> {
+/** Asks every feature what still needs the thing. `keepPrevious` shows the last answer while a change of it is asked about. */
+export function useNeedsLoad(thing: Removable, { keepPrevious = false } = {}): Load<Needs> {
   const sources = use(NeedSourcesContext)
   return useLoad({
     // Each question is asked anew: an earlier answer may name what has been changed since.
@@ -41,5 +41,6 @@ export function useNeedsLoad(thing: Removable): Load<Needs> {
     load: () => needsFrom(sources, thing),
     // The answers hold functions.
     compare: false,
+    keepPrevious,
   })
 }

@@ -1,9 +1,13 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
 import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
+import { bookingSettingsIn } from '#shared/bookingStep.ts'
+import { dayNames } from '#shared/day.ts'
 import type { FormRow } from '#shared/forms.ts'
+import { practiceToday } from '#shared/lineRouting.ts'
 import { mapNewest } from '#shared/newest.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { daysClosedFrom } from '#shared/practiceHours.ts'
+import { recordOf, textOf } from '#shared/read.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, firstName } from '#shared/words.ts'
 
@@ -58,11 +62,8 @@ async function bookingForms(
   const pages = links.filter(({ kind, has_scheduling }) => kind === 'form' && has_scheduling === true)
   return needsOfEach(pages, async ({ id, name }) => {
     const formId = textOf(id)
-    const { elements } = recordOf((await window.kivo.forms.getConfig(formId))?.form_spec)
-    const step = listOf(elements)
-      .map(recordOf)
-      .find(({ type }) => type === 'scheduling')
-    const text = step && sentence(recordOf(step.scheduling_config), `“${textOf(name)}”`)
+    const settings = bookingSettingsIn((await window.kivo.forms.getConfig(formId))?.form_spec)
+    const text = settings && sentence(settings, `“${textOf(name)}”`)
     return text ? { text, path: pathOf(formId) } : null
   })
 }
@@ -79,12 +80,17 @@ export const formNeeds: NeedSource = async (thing) => {
         ? `The booking hours of ${name} are on ${timezoneName(textOf(timezone))}.`
         : null,
     )
-  if (thing.kind === 'closedDays')
-    return bookingForms((settings, name) =>
-      !settings.calendar_line_id && thing.id.split(',').some((day) => isOpenOn(schedulingConfigFrom(settings), day))
-        ? `Clients can still book with the form ${name} then: it has hours of its own.`
-        : null,
-    )
+  if (thing.kind === 'practiceHours') {
+    const closed = daysClosedFrom(thing.hours, practiceToday(thing.hours, Date.now()))
+    return bookingForms((settings, name) => {
+      const open = settings.calendar_line_id
+        ? []
+        : closed.filter((day) => isOpenOn(schedulingConfigFrom(settings), day))
+      return open.length > 0
+        ? `Clients can still book with the form ${name} on ${dayNames(open)}: it has hours of its own.`
+        : null
+    })
+  }
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name
   const { forms } = await window.kivo.forms.list()

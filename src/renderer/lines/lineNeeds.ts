@@ -1,6 +1,6 @@
 import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
-import { everRings, forwardNumbers } from '#shared/lineRouting.ts'
+import { forwardNumbers } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { listOf, recordOf } from '#shared/read.ts'
@@ -58,21 +58,12 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   return [...forwardedOutside(first, lines), ...(await linesLostWith(id, first, lines))]
 }
 
-/**
- * Lines whose callers would reach a number that is no longer the practice's, and for days on which the practice is closed
- * those that ring all the same.
- */
+/** Lines whose callers would reach a number that is no longer the practice's. */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
   if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
-  if (thing.kind !== 'line' && thing.kind !== 'closedDays' && thing.kind !== 'formerMobile') return []
+  if (thing.kind !== 'line' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
-  if (thing.kind === 'closedDays')
-    return needsOfEach(lines, async (line) =>
-      line.forwarding_rule?.hours !== 'practice' && everRings(line.forwarding_rule ?? {})
-        ? { text: `${nameOfLine(line)} still rings then: it doesn’t follow these hours.`, path: pathOf(line) }
-        : null,
-    )
   const isLine = thing.kind === 'line'
   const number = isLine ? lines.find(({ id }) => id === thing.id)?.telnyx_number : thing.id
   return needsOfEach(lines, async (line) =>

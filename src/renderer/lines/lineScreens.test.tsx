@@ -131,7 +131,7 @@ test('what a colleague’s change made wrong isn’t saved', async () => {
 test('hours that end before they start can’t be saved', async () => {
   const hours = { timezone: 'Mars/Olympus', weekly: { mon: [{ start: '17:00', end: '09:00' }] }, closed_days: [] }
   show(<HoursSheet admin onClose={() => {}} />, { lineControls: { hours: async () => ({ hours }) } })
-  await screen.findByText('Pick a closing time after the opening time.')
+  await screen.findByText('Ends before it starts.')
   screen.getByText(/doesn’t know the time zone “Mars\/Olympus”/)
   expect(button('Save hours').disabled).toBe(true)
 })
@@ -155,7 +155,7 @@ test('a save of the hours keeps the day that a colleague has closed meanwhile', 
   fireEvent.click(button('Save hours'))
   await waitFor(() => expect(setHours).toHaveBeenCalled())
   const [saved] = setHours.mock.calls[0] ?? []
-  expect(saved).toMatchObject({ closed_days: hours.closed_days, weekly: { sat: [{ start: '09:00' }] } })
+  expect(saved).toMatchObject({ closed_days: hours.closed_days, weekly: { sat: [{ start: '08:00' }] } })
 })
 
 function addInDrawer(firstRun: boolean) {

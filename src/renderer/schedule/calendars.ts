@@ -1,9 +1,7 @@
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
+import type { CalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatLineNumber } from '#shared/phone.ts'
-import { textOrNull } from '#shared/read.ts'
 
 const CALENDAR_COLOURS = ['#2A9D8F', '#7C6FD6', '#D9822B', '#3B82C4', '#C95C8A', '#6A9A3B']
 const GREY = '#6B7280'
@@ -13,16 +11,6 @@ export interface NamedCalendar {
   id: string
   name: string
   colour: string
-}
-
-export interface CalendarSettings {
-  /** Null while booking isn't set up for the line. */
-  config: SchedulingConfig | null
-  enabled: boolean
-  notifyLineId: string | null
-  /** Null when the service offers no such choice. */
-  hoursSource: HoursSource | null
-  practiceSummary: string | null
 }
 
 export type Calendar = NamedCalendar & CalendarSettings
@@ -52,17 +40,3 @@ export const calendarOfVisit = (
   { kind, lineId, calendarId }: ScheduleItem,
   seesAllLines: boolean,
 ): NamedCalendar => (kind === 'booking' && lineId ? unlistedLine(seesAllLines) : calendarNamed(calendars, calendarId))
-
-export async function readCalendarSettings(lineId: string): Promise<CalendarSettings> {
-  const answer = await window.kivo.lines.getScheduling(lineId)
-  const data = answer.data ?? {}
-  // Saves send the whole record, so a calendar without a zone would be moved to the default one.
-  const timezone = textOrNull(data.timezone) ?? (answer.form_id ? await readPracticeZone().catch(() => null) : null)
-  return {
-    config: answer.form_id ? schedulingConfigFrom({ ...data, ...(timezone && { timezone }) }) : null,
-    enabled: answer.enabled,
-    notifyLineId: answer.notify_line_id,
-    hoursSource: answer.hours_source ?? null,
-    practiceSummary: answer.practice_hours_summary ?? null,
-  }
-}

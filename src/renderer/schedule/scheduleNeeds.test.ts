@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 
 import { scheduleNeeds } from './scheduleNeeds.ts'
 import { march, testAppointment } from './testSchedule.ts'
@@ -11,29 +12,62 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('whoever closes the practice for a day reads who comes all the same, and where clients can still book', async () => {
+test('whoever takes open time away reads who comes all the same, and where clients can still book', async () => {
   const monday = { form_id: 'form', enabled: true, notify_line_id: null }
-  const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }] }
+  const data = { weekly_hours: [{ day: 1, start_time: '09:00', end_time: '17:00' }], timezone: 'UTC' }
   const calendars: Record<string, object> = {
     Own: { ...monday, data },
     Practice: { ...monday, data, hours_source: 'practice' },
     Off: { ...monday, data: { ...data, blocked_dates: ['2026-03-09'] } },
   }
-  const visits = [testAppointment('a', march(9, 9), march(9, 10)), testAppointment('b', march(11, 9), march(11, 10))]
+  const utc = (day: number, hour: number) => Date.UTC(2026, 2, day, hour)
+  const visits: Record<string, ReturnType<typeof testAppointment>[]> = {
+    Own: [testAppointment('a', utc(9, 9), utc(9, 10)), testAppointment('b', utc(10, 9), utc(10, 10))],
+    // Before, in and after a lunch break.
+    Practice: [11, 12, 13].map((hour) => testAppointment(`${hour}`, utc(11, hour), utc(11, hour + 1))),
+    Off: [testAppointment('c', utc(9, 12), utc(9, 13))],
+  }
+  const hours: PracticeHours = {
+    timezone: 'UTC',
+    weekly: {
+      wed: [
+        { start: '09:00', end: '12:00' },
+        { start: '13:00', end: '17:00' },
+      ],
+    },
+    closed_days: [{ date: '2026-03-09' }],
+  }
+  const updateScheduling = vi.fn<typeof window.kivo.lines.updateScheduling>(async () => ({ ok: true, data: null }))
   playKivo({
     lines: {
       list: async () => Object.keys(calendars).map((id) => ({ id, display_name: id })) as never,
       getScheduling: async (id) => calendars[id] as never,
-      getSchedulingAppointments: async (id) => (id === 'Own' ? visits : []),
+      getSchedulingAppointments: async (id) => visits[id] ?? [],
+      updateScheduling,
     },
+    lineControls: { hours: async () => ({ hours }) },
     schedule: { formsBookings: async () => [] },
-    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
+    settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) },
   })
-  const needs = await scheduleNeeds({ kind: 'closedDays', id: '2026-03-09,2026-03-10' })
-  expect(needs.map(({ text }) => text)).toEqual([
-    '1 visit on Mon, Mar 9 stays booked.',
-    expect.stringMatching(/^Clients can still book Own then/),
+  const textsOf = async (thing: Parameters<typeof scheduleNeeds>[0]) =>
+    (await scheduleNeeds(thing)).map(({ text }) => text)
+  expect(await textsOf({ kind: 'practiceHours', id: '', hours })).toEqual([
+    '2 visits on Mon, Mar 9 stay booked.',
+    '1 visit on Wed, Mar 11 stays booked.',
+    'Clients can still book Own on Mon, Mar 9: it has hours of its own.',
   ])
+  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Practice' })).toEqual([
+    '1 visit on Wed, Mar 11 stays booked.',
+  ])
+  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
+    '1 visit on Mon, Mar 9 stays booked.',
+  ])
+
+  await (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).at(-1)?.fix?.run()
+  expect(updateScheduling).toHaveBeenCalledExactlyOnceWith(
+    'Own',
+    expect.objectContaining({ blocked_dates: ['2026-03-09'] }),
+  )
 })
 
 test('whoever removes a colleague reads of the visits on that person’s own line, which name no clinician', async () => {

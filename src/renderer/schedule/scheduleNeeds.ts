@@ -1,15 +1,24 @@
-import { addressText, needsOfEach, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
+import { addressText, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
-import { isOpenOn, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, apptInZone, dayOf, formatDay } from '#shared/day.ts'
+import {
+  createBookableReader,
+  readCalendarSettings,
+  type CalendarSettings,
+} from '#renderer/lines/hours/calendarSettings.ts'
+import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
+import { addDay, apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
+import { groupBy } from '#shared/groupBy.ts'
+import { isClosedDay, practiceToday } from '#shared/lineRouting.ts'
 import { samePhone } from '#shared/phone.ts'
+import { daysClosedFrom, withPracticeHours } from '#shared/practiceHours.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { firstName, plural } from '#shared/words.ts'
 
-import { namedCalendars, readCalendarSettings, type CalendarSettings, type NamedCalendar } from './calendars.ts'
+import { namedCalendars, type NamedCalendar } from './calendars.ts'
 
 const MAX_DAYS_AHEAD = 365
 
@@ -50,13 +59,41 @@ async function needOf(
 
 type OpenCalendar = NamedCalendar & CalendarSettings & { config: SchedulingConfig }
 
+const settingsPath = (lineId: string) => `${PATH}?booking=1&calendar=${encodeURIComponent(lineId)}`
+
+async function openCalendars(): Promise<OpenCalendar[]> {
+  const calendars = await Promise.all(
+    namedCalendars(await window.kivo.lines.list()).map(async (named) => {
+      const { config, ...settings } = await readCalendarSettings(named.id)
+      return config ? [{ ...named, ...settings, config }] : []
+    }),
+  )
+  return calendars.flat()
+}
+
 /** Of the calendars that clients can book, those of which there is something to say. */
 async function calendarNeeds(sentence: (calendar: OpenCalendar) => string | false): Promise<Need[]> {
-  return needsOfEach(namedCalendars(await window.kivo.lines.list()), async (named) => {
-    const { config, ...settings } = await readCalendarSettings(named.id)
-    const text = config && settings.enabled && sentence({ ...named, ...settings, config })
-    return text ? { text, path: `${PATH}?booking=1&calendar=${encodeURIComponent(named.id)}` } : null
+  return (await openCalendars()).flatMap((calendar) => {
+    const text = calendar.enabled && sentence(calendar)
+    return text ? [{ text, path: settingsPath(calendar.id) }] : []
   })
+}
+
+const DAYS_NAMED = 5
+
+/** The visits in time that was open when they were booked, by day: nobody has cancelled them, so the clients come. */
+async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promise<Need[]> {
+  const [zone, visits] = await Promise.all([readPracticeZone(), visitsAhead()])
+  const byDay = groupBy(visits.filter(isOutside), ({ start }) => dayOf(start, zone ?? undefined))
+  const days = [...byDay].map(([day, [first, ...others]]): Need => {
+    const count = plural(others.length + 1, 'visit')
+    const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} stay${others.length > 0 ? '' : 's'} booked.`
+    return { text, ...(first && { path: appointmentPath(first.id, first.start) }) }
+  })
+  const later = [...byDay.values()].slice(DAYS_NAMED).flat().length
+  const more =
+    later > 0 ? [{ text: `So ${later === 1 ? 'does' : 'do'} ${plural(later, 'later visit')}.`, path: PATH }] : []
+  return [...days.slice(0, DAYS_NAMED), ...more]
 }
 
 /** Calendars with hours of their own, which clients book in the zone that the practice had. */
@@ -143,22 +180,38 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       )
     case 'timeZone':
       return otherZones(thing.id)
-    case 'closedDays': {
-      const days = thing.id.split(',')
-      const [zone, visits] = await Promise.all([readPracticeZone(), visitsAhead()])
-      const booked = days.flatMap((day): Need[] => {
-        const [first, ...others] = visits.filter(({ start }) => dayOf(start, zone ?? undefined) === day)
-        const count = plural(others.length + 1, 'visit')
-        const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} stay${others.length > 0 ? '' : 's'} booked.`
-        return first ? [{ text, path: appointmentPath(first.id, first.start) }] : []
-      })
-      const bookable = calendarNeeds(
-        ({ name, config, hoursSource }) =>
-          hoursSource !== 'practice' &&
-          days.some((day) => isOpenOn(config, day)) &&
-          `Clients can still book ${name} then: it has hours of its own. Add time off in its booking settings.`,
+    case 'practiceHours': {
+      const { hours } = thing
+      const closed = daysClosedFrom(hours, practiceToday(hours, Date.now()))
+      const calendars = await openCalendars()
+      const following = new Map(
+        calendars.flatMap(({ id, config, hoursSource }) =>
+          hoursSource === 'practice' ? [[id, withPracticeHours(config, hours)]] : [],
+        ),
       )
-      return [...booked, ...(await bookable)]
+      const booked = bookedOutside((visit) => {
+        const config = following.get(visit.lineId ?? visit.calendarId)
+        return isClosedDay(hours, visit.start) || (!!config && !isWithinHours(config, visit.start, visit.end))
+      })
+      const bookable = calendars.flatMap(({ id, name, config, enabled, hoursSource }): Need[] => {
+        const open = enabled && hoursSource !== 'practice' ? closed.filter((day) => isOpenOn(config, day)) : []
+        if (open.length === 0) return []
+        return [
+          {
+            text: `Clients can still book ${name} on ${dayNames(open)}: it has hours of its own.`,
+            path: settingsPath(id),
+            fix: { label: 'Add time off', run: () => addTimeOff(id, open) },
+          },
+        ]
+      })
+      return [...(await booked), ...bookable]
+    }
+    case 'calendarHours': {
+      const { config } = await createBookableReader()(thing.lineId)
+      return bookedOutside(
+        ({ lineId, calendarId, start, end }) =>
+          (lineId ?? calendarId) === thing.lineId && !!config && !isWithinHours(config, start, end),
+      )
     }
     case 'form':
     case 'bookingStep':

@@ -4,11 +4,11 @@ import { queryClient } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { FORMS_CALENDAR, mergeItems, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { addDays, dayOf, MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import { withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'
 
-import { namedCalendars, readCalendarSettings, type Calendar, type CalendarSettings } from './calendars.ts'
+import { namedCalendars, type Calendar } from './calendars.ts'
 
 /** No signal announces a new appointment. */
 export const SCHEDULE_LIVE = { pollMs: 5 * MINUTE_MS }
@@ -33,24 +33,13 @@ async function readSources<Value>(
   return { byId: Object.fromEntries(answers), incomplete }
 }
 
-/** The calendars as they can be booked. Booking settings read them as they are stored. */
-async function readBookable(lineIds: string[], key: readonly unknown[]): Promise<Sources<CalendarSettings>> {
-  let hours: Promise<PracticeHours | null> | undefined
-  const readHours = async () => (await window.kivo.lineControls.hours())?.hours ?? null
-  return readSources(key, lineIds, async (id) => {
-    const settings = await readCalendarSettings(id)
-    if (!settings.config || settings.hoursSource !== 'practice') return settings
-    return { ...settings, config: withPracticeHours(settings.config, await (hours ??= readHours())) }
-  })
-}
-
 /** The booking calendars of these lines, and the visits of one week with a day's margin on both sides. */
 export function useWeek(lines: readonly LineRecord[], weekStart: number) {
   const lineIds = lines.map(({ id }) => id)
   const settingsKey = ['schedule', 'calendars', lineIds] as const
   const settings = useLoad({
     key: settingsKey,
-    load: () => readBookable(lineIds, settingsKey),
+    load: () => readSources(settingsKey, lineIds, createBookableReader()),
     live: SCHEDULE_LIVE,
     keepPrevious: true,
   })

@@ -1,4 +1,4 @@
-import { Button, Input, Select, Switch } from 'antd'
+import { Button, Input } from 'antd'
 
 import './hoursSheet.css'
 import { useState } from 'react'
@@ -9,23 +9,20 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
+import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
+import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
 import { knownZone, practiceToday } from '#shared/lineRouting.ts'
 import {
   addClosedDay,
-  DAY_KEYS,
-  daysClosedFrom,
-  endsTooEarly,
+  areSound,
   mergeHours,
-  OPENING_TIMES,
-  openingTimeLabel,
   PAST_CLOSED_DAY,
   suggestedHours,
-  type HoursRange,
   type PracticeHours,
 } from '#shared/practiceHours.ts'
-import { capitalize, dots } from '#shared/words.ts'
+import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -67,8 +64,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
     },
   })
   const today = value ? practiceToday(value.hours, now) : ''
-  const valid =
-    value && !value.needsZone && !Object.values(value.hours.weekly).flat().some(endsTooEarly) && !isPastDay(date, today)
+  const valid = value && !value.needsZone && areSound(value.hours) && !isPastDay(date, today)
 
   return (
     <Sheet
@@ -136,7 +132,7 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
-  const closing = daysClosedFrom(isPast ? hours : withClosedDay(hours, date), today).join()
+  const following = isPast ? hours : withClosedDay(hours, date)
   return (
     <>
       <p>
@@ -154,17 +150,7 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
           every hour as open, so “When you’re closed” never runs.
         </Banner>
       )}
-      <div>
-        {DAY_KEYS.map((day) => (
-          <Day
-            key={day}
-            label={capitalize(day)}
-            ranges={hours.weekly[day] ?? []}
-            admin={admin}
-            onChange={(ranges) => onChange({ ...hours, weekly: { ...hours.weekly, [day]: ranges } })}
-          />
-        ))}
-      </div>
+      <WeekHours hours={hours} disabled={!admin} onChange={onChange} />
       <Labelled label="Days closed">
         {hours.closed_days.length === 0 && <Hint>None set</Hint>}
         {hours.closed_days.map((day) => (
@@ -201,55 +187,15 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
           </Row>
         )}
         <ErrorLine>{isPast && PAST_CLOSED_DAY}</ErrorLine>
-        {admin && closing && (
-          <StillUsed unsaved={edited} onOpen={onClose} thing={{ kind: 'closedDays', id: closing }} />
-        )}
       </Labelled>
-    </>
-  )
-}
-
-interface DayProps {
-  label: string
-  ranges: HoursRange[]
-  admin: boolean
-  onChange: (ranges: HoursRange[]) => void
-}
-
-function Day({ label, ranges, admin, onChange }: DayProps) {
-  const timeSelect = (range: HoursRange, index: number, edge: keyof HoursRange) => (
-    <Select
-      className="kivo-hours-sheet__time"
-      aria-label={`${label} ${edge === 'start' ? 'opens' : 'closes'}${index > 0 ? ' again' : ''}`}
-      disabled={!admin}
-      status={endsTooEarly(range) ? 'error' : ''}
-      options={OPENING_TIMES[edge].map((value) => ({ value, label: openingTimeLabel(value) }))}
-      labelRender={() => openingTimeLabel(range[edge])}
-      value={range[edge]}
-      onChange={(time) => onChange(ranges.with(index, { ...range, [edge]: time }))}
-    />
-  )
-  return (
-    <div className="kivo-hours-sheet__day">
-      <div className="kivo-hours-sheet__label">
-        <Switch
-          size="small"
-          aria-label={`Open on ${label}`}
-          disabled={!admin}
-          checked={ranges.length > 0}
-          onChange={(on) => onChange(on ? [{ start: '09:00', end: '17:00' }] : [])}
+      {admin && <LinesOnOtherHours />}
+      {admin && areSound(following) && (
+        <StillUsed
+          unsaved={edited}
+          onOpen={onClose}
+          thing={{ kind: 'practiceHours', id: JSON.stringify(following), hours: following }}
         />
-        {label}
-      </div>
-      <div className="kivo-hours-sheet__ranges">
-        {ranges.length === 0 && <Hint>Closed</Hint>}
-        {ranges.map((range, index) => (
-          <Row key={index}>
-            {timeSelect(range, index, 'start')} to {timeSelect(range, index, 'end')}
-          </Row>
-        ))}
-        <ErrorLine>{ranges.some(endsTooEarly) && 'Pick a closing time after the opening time.'}</ErrorLine>
-      </div>
-    </div>
+      )}
+    </>
   )
 }

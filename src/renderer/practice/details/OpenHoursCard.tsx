@@ -1,28 +1,15 @@
-import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
+import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
+import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { formatDay } from '#shared/day.ts'
 import { practiceToday } from '#shared/lineRouting.ts'
-import {
-  DAY_KEYS,
-  daysClosedFrom,
-  OPENING_TIMES,
-  openingTimeLabel,
-  removeClosedDay,
-  setDayTime,
-  toggleDay,
-  type ClosedDay,
-  type DayKey,
-  type HoursRange,
-  type PracticeHours,
-} from '#shared/practiceHours.ts'
-import { capitalize } from '#shared/words.ts'
+import { areSound, removeClosedDay, type ClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
-import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -37,7 +24,7 @@ import { useScrollTo } from './useScrollTo.ts'
 const HEAD = { title: 'Open hours', description: 'Your lines, automatic texts and website chat follow these.' }
 
 export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boolean }) {
-  const { from, value, isSaved, isSaving, failure, edit } = hours
+  const { from, value, stored, isSaved, isSaving, failure, edit } = hours
   const place = useScrollTo<HTMLDivElement>(focus, !from.loading)
   // The service keeps no practice hours.
   if (from.data === null) return null
@@ -53,11 +40,8 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
         )}
         {value && !hours.needsZone && (
           <CardBody>
-            <div>
-              {DAY_KEYS.map((day) => (
-                <DayRow key={day} day={day} hours={value} onChange={edit} />
-              ))}
-            </div>
+            <WeekHours hours={value} onChange={edit} />
+            {!areSound(value) && <ErrorLine>Your last change isn’t saved: a day’s times can’t be right yet.</ErrorLine>}
             {!isSaved && (
               <div className="kivo-open-hours__suggested">
                 <p>Suggested hours, not saved yet. Until you save, Kivo treats you as open all the time.</p>
@@ -67,6 +51,12 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
               </div>
             )}
             <ClosedDays hours={value} onChange={edit} />
+            {stored && (
+              <>
+                <LinesOnOtherHours />
+                <StillUsed thing={{ kind: 'practiceHours', id: JSON.stringify(stored), hours: stored }} />
+              </>
+            )}
             {failure && (
               <ErrorLine>
                 {failure.text} <LinkButton onClick={hours.retry}>Try again</LinkButton>
@@ -79,58 +69,22 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
   )
 }
 
-interface EditorProps {
-  hours: PracticeHours
-  onChange: (hours: PracticeHours) => void
-}
-
-/** Edits the day's first range; others, such as an afternoon after a lunch break, stay as they are. */
-function DayRow({ day, hours, onChange }: EditorProps & { day: DayKey }) {
-  const label = capitalize(day)
-  const [range, ...more] = hours.weekly[day] ?? []
-  const timeSelect = (edge: keyof HoursRange, { [edge]: time }: HoursRange, name: string) => (
-    <Select
-      className="kivo-open-hours__time"
-      aria-label={`${label} ${name}`}
-      options={OPENING_TIMES[edge].map((value) => ({ value, label: openingTimeLabel(value) }))}
-      labelRender={() => openingTimeLabel(time)}
-      value={time}
-      onChange={(value) => onChange(setDayTime(hours, day, edge, value))}
-    />
-  )
-  return (
-    <div className="kivo-open-hours__day">
-      <Switch
-        size="small"
-        aria-label={`Open on ${label}`}
-        checked={range !== undefined}
-        onChange={(on) => onChange(toggleDay(hours, day, on))}
-      />
-      <span className="kivo-open-hours__label">{label}</span>
-      {range ? (
-        <>
-          {timeSelect('start', range, 'opens')} – {timeSelect('end', range, 'closes')}
-          {more.length > 0 && <Hint>+ more</Hint>}
-        </>
-      ) : (
-        <Hint>Closed</Hint>
-      )}
-    </div>
-  )
-}
-
 /** "Thu, Nov 27", with the year unless it is this one */
 function closedDayLabel({ date }: ClosedDay, now: Date): string {
   return formatDay(date, date.startsWith(`${now.getFullYear()}-`) ? 'weekdayMonthDay' : 'weekdayDate') || date
 }
 
-function ClosedDays({ hours, onChange }: EditorProps) {
+interface ClosedDaysProps {
+  hours: PracticeHours
+  onChange: (hours: PracticeHours) => void
+}
+
+function ClosedDays({ hours, onChange }: ClosedDaysProps) {
   const now = useNow()
   const [adding, setAdding] = useState(false)
   const today = practiceToday(hours, now.getTime())
   // Past days stay in the record.
   const upcoming = hours.closed_days.filter(({ date }) => date >= today)
-  const closing = daysClosedFrom(hours, today).join()
   return (
     <>
       <div className="kivo-open-hours__closed-head">
@@ -151,7 +105,6 @@ function ClosedDays({ hours, onChange }: EditorProps) {
           ))}
         </Chips>
       )}
-      {closing && <StillUsed thing={{ kind: 'closedDays', id: closing }} />}
       {adding && <AddDayModal hours={hours} onAdd={onChange} onClose={() => setAdding(false)} />}
     </>
   )

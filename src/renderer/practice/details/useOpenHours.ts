@@ -1,10 +1,10 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
+import { areSound, mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 interface EditedHours {
@@ -42,18 +42,26 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     },
   })
   const { hours, applyTo } = saver.value
-  const edit = (next: PracticeHours) =>
+  // A day whose ranges overlap stays here; the record keeps the last sound hours.
+  const [unsound, setUnsound] = useState<PracticeHours | null>(null)
+  const change = (next: PracticeHours) =>
     saver.change({
       hours: next,
       applyTo: (newest) => mergeHours(hours, next, applyTo?.(newest) ?? newest),
       isSaved: true,
     })
+  function edit(next: PracticeHours) {
+    const isSound = areSound(next)
+    setUnsound(isSound ? null : next)
+    if (isSound) change(next)
+  }
 
   return {
     from,
     /** Undefined until they are known. */
-    value: from.data ? hours : undefined,
-    /** The service has hours of the practice. */
+    value: from.data ? (unsound ?? hours) : undefined,
+    /** As the service has them; none until the practice has saved any. */
+    stored,
     isSaved: !!stored,
     /** Hours mean nothing before the practice has chosen a time zone. */
     needsZone: !stored && !practiceZone,
@@ -63,11 +71,12 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     edit,
     /** For saved hours; suggested ones take the practice's time zone by themselves. */
     setZone: useStableCallback((timezone: string) => {
-      edit({ ...hours, timezone })
+      change({ ...hours, timezone })
+      setUnsound((edited) => edited && { ...edited, timezone })
       void saver.flush()
     }),
     acceptSuggested: () => {
-      edit(hours)
+      change(hours)
       void saver.flush()
     },
   }

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import './bookingSettings.css'
 import { useAction } from '#renderer/data/useAction.ts'
-import type { CalendarSettings } from '#renderer/schedule/calendars.ts'
+import type { CalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { LineRecord } from '#shared/lines.ts'
@@ -124,8 +124,8 @@ function NoCalendar({ line, store, canManage }: NoCalendarProps) {
   const setUp = useAction(
     async (id: string) => {
       store.setStatus({ state: 'idle' })
-      await window.kivo.lines
-        .enableScheduling(id)
+      await store
+        .setUp(id)
         .catch((error: unknown) =>
           store.setStatus({ state: 'error', text: saveErrorText(error, 'Couldn’t set up booking. Try again.') }),
         )

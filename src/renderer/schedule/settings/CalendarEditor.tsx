@@ -2,6 +2,7 @@ import { Select, Switch } from 'antd'
 import { useEffect, useMemo, useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
@@ -174,6 +175,14 @@ export function CalendarEditor(props: CalendarEditorProps) {
             dates={config.blocked_dates ?? []}
             canManage={canManage}
             onChange={(blocked_dates) => change({ blocked_dates })}
+          />
+          <StillUsed
+            key={calendar.id}
+            thing={{
+              kind: 'calendarHours',
+              id: JSON.stringify([hoursSource, saved.weekly_hours, saved.blocked_dates, saved.timezone]),
+              lineId: calendar.id,
+            }}
           />
         </SettingsCard>
       </div>

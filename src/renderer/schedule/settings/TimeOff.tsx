@@ -51,7 +51,7 @@ export function TimeOff({ dates, canManage, onChange }: TimeOffProps) {
           <CalendarOffIcon size={18} />
           <p className="kivo-schedule__lines">
             {rangeLabel(run)}
-            <small>No bookings</small>
+            <small>Nobody can book</small>
           </p>
           {canManage && (
             <ActionButton

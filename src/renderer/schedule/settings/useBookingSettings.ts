@@ -4,16 +4,18 @@ import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { namedCalendars, readCalendarSettings, type CalendarSettings } from '#renderer/schedule/calendars.ts'
+import {
+  calendarInTurn,
+  readCalendarSettings,
+  readPracticeHours,
+  type CalendarSettings,
+} from '#renderer/lines/hours/calendarSettings.ts'
+import { namedCalendars } from '#renderer/schedule/calendars.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
-import { createInTurn } from '#shared/inTurn.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { recordOf } from '#shared/read.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
-
-/** One request at a time for each calendar, also across openings of the screen, so that none overtakes another. */
-const inTurn = createInTurn()
 
 type SchedulingChange = Parameters<typeof window.kivo.lines.updateScheduling>[1]
 
@@ -32,7 +34,8 @@ export const saveErrorText = (error: unknown, otherwise: string): string => pars
 export function useBookingSettings(lines: readonly LineRecord[]) {
   const lineIds = lines.map(({ id }) => id)
   const key = ['bookingSettings', useId(), lineIds] as const
-  const read = async (id: string) => [id, await inTurn(id, () => readCalendarSettings(id)).catch(() => null)] as const
+  const read = async (id: string) =>
+    [id, await calendarInTurn(id, () => readCalendarSettings(id)).catch(() => null)] as const
   const settings = useLoad<ByLine>({
     key,
     load: async () => Object.fromEntries(await Promise.all(lineIds.map(read))),
@@ -53,7 +56,7 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
     onSaved?: (data: Record<string, unknown>, sent: Body) => void,
   ): Promise<void> {
     const isCurrent = sameSession()
-    const saved = inTurn(id, async () => {
+    const saved = calendarInTurn(id, async () => {
       if (!isCurrent()) throw new Error('The session ended before the change was sent.')
       const sent = await body()
       const { data } = await window.kivo.lines.updateScheduling(id, sent)
@@ -78,6 +81,13 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
         ),
       (_data, config) => show(id, { config }),
     )
+
+  /** The new calendar follows the practice's hours, if there are any. */
+  async function setUp(id: string) {
+    await window.kivo.lines.enableScheduling(id)
+    const [{ hoursSource }, hours] = await Promise.all([readCalendarSettings(id), readPracticeHours()])
+    if (hoursSource === 'own' && hours) await update(id, () => ({ hours_source: 'practice' }))
+  }
 
   const saveVideoLink = (id: string, link: string | null) =>
     update(
@@ -119,6 +129,7 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
     status: recordStatus.state === 'idle' ? status : recordStatus,
     setStatus,
     setRecordStatus,
+    setUp,
     saveRecord,
     saveVideoLink,
     saveSwitch,

@@ -1,0 +1,29 @@
+import { isWithinHours, schedulingConfigFrom } from '#shared/booking.ts'
+import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
+import { dayOf, MINUTE_MS } from '#shared/day.ts'
+import { isClosedDay } from '#shared/lineRouting.ts'
+
+import { createBookableReader, readPracticeHours } from './calendarSettings.ts'
+
+/** A line's calendar, or a booking page. */
+export type Bookable = { line_id: string } | { form_id: string }
+
+/** Whether a client could book that time now: the day may be closed, or the time taken. Whoever offers a time asks first. */
+export async function isTimeOpen(on: Bookable, at: number): Promise<boolean> {
+  if ('form_id' in on) return isOpenOnPage(on.form_id, at)
+  const readBookable = createBookableReader()
+  const { config } = await readBookable(on.line_id)
+  const times = config && (await window.kivo.schedule.openTimes(on.line_id, dayOf(at, config.timezone)))
+  return !!times && !times.closed && times.slots.some(({ start, available }) => available && Date.parse(start) === at)
+}
+
+/** Of a page with hours of its own, only the service knows what is taken. */
+async function isOpenOnPage(formId: string, at: number): Promise<boolean> {
+  const settings = bookingSettingsIn((await window.kivo.forms.getConfig(formId))?.form_spec)
+  const lineId = linkedCalendarId(settings)
+  if (lineId) return isTimeOpen({ line_id: lineId }, at)
+  if (!settings) return false
+  const config = schedulingConfigFrom(settings)
+  const hours = await readPracticeHours()
+  return isWithinHours(config, at, at + config.slot_duration_minutes * MINUTE_MS) && !(hours && isClosedDay(hours, at))
+}
