@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 
 import { timezoneOptions } from './booking.ts'
 import {
-  bookingDefaultsFrom,
+  bookingCalendarOf,
   bookingHoursProblems,
   calendarHoursLine,
   calendarLinkProblem,
   calendarRulesLine,
-  defaultCalendar,
+  firstStepSettings,
   linkedCalendarId,
   linkToCalendar,
   pick,
@@ -16,9 +16,9 @@ import {
   shortTime,
   validHours,
   weeklyHoursLine,
-  withBookingDefaults,
   type BookingCalendar,
 } from './bookingStep.ts'
+import type { PracticeHours } from './practiceHours.ts'
 
 const on = (days: number[], start_time = '09:00', end_time = '17:00') =>
   days.map((day) => ({ day, start_time, end_time }))
@@ -35,15 +35,30 @@ const calendar = (more: Partial<BookingCalendar> = {}): BookingCalendar => ({
 test('a step takes only the calendar’s settings that it allows, and keeps the rest of its own', () => {
   const own = { slot_duration_minutes: 30, buffer_minutes: 15, waitlist_enabled: true, weekly_hours: on([2]) }
   const taken = { ...own, timezone: 'America/Denver', buffer_minutes: 0, weekly_hours: on([1]) }
-  const spec = { elements: [{ type: 'text' }, { type: 'scheduling', scheduling_config: own }] }
-  expect(withBookingDefaults(spec, bookingDefaultsFrom('Mars/Olympus', calendar().config)).elements).toEqual([
-    { type: 'text' },
-    { type: 'scheduling', scheduling_config: taken },
-  ])
   expect(linkToCalendar(own, calendar())).toEqual({ ...taken, calendar_line_id: 'front' })
-  expect(bookingDefaultsFrom(' ', null)).toEqual({})
   expect(pick([0, 5], '5')).toBeUndefined()
   expect(timezoneOptions('America/Puerto_Rico').at(7)?.label).toBe('America/Puerto Rico')
+})
+
+const HOURS: PracticeHours = {
+  timezone: 'America/Denver',
+  weekly: { tue: [{ start: '10:00', end: '24:00' }] },
+  closed_days: [{ date: '2027-01-01' }],
+}
+const followed = { weekly_hours: on([2], '10:00', '23:59'), blocked_dates: ['2027-01-01'] }
+const scheduling = { form_id: 'form', data: { weekly_hours: on([1]) }, notify_line_id: null, enabled: true }
+
+test.each([
+  { why: 'on the calendar that takes bookings', linkSupported: true, gives: { calendar_line_id: 'dana', ...followed } },
+  { why: 'with its hours, for a service without links', gives: followed },
+  { why: 'with the practice’s hours and closed days, where there is no calendar', calendars: [], gives: followed },
+])('a new booking step begins $why', ({ gives, linkSupported = false, calendars }) => {
+  const line = { id: 'dana', display_name: 'Dana', telnyx_number: '' }
+  const dana = bookingCalendarOf(line, { ...scheduling, hours_source: 'practice' }, HOURS)
+  const practice = { timezone: 'America/Denver', hours: HOURS, linkSupported }
+  const settings = firstStepSettings({}, { ...practice, calendars: calendars ?? [calendar(), ...(dana ? [dana] : [])] })
+  expect(settings).toMatchObject({ timezone: 'America/Denver', ...gives })
+  expect('calendar_line_id' in settings).toBe(linkSupported)
 })
 
 test.each([[on([1], '09:00', '09:00')], [on([7])], [on([1.5])], [on([1], '09:00', '99:99')], [[null]]])(
@@ -76,7 +91,7 @@ test.each([
   ['always', 'No hours'],
 ])('weekly hours in one line: %j', (hours, line) => expect(weeklyHoursLine(hours)).toBe(line))
 
-test('a calendar’s summaries, the default choice and a link to one that is gone', () => {
+test('a calendar’s summaries, and a link to one that is gone', () => {
   expect(shortTime('00:00')).toBe('12')
   expect([calendar(), calendar({ hoursSource: 'practice' })].map(calendarHoursLine)).toEqual(['Mon 9–5', 'Weekdays'])
   expect(
@@ -84,7 +99,6 @@ test('a calendar’s summaries, the default choice and a link to one that is gon
       calendarRulesLine(calendar({ config })),
     ),
   ).toEqual(['50-minute appointments · 10-minute gap', '50-minute appointments', null])
-  expect(defaultCalendar([calendar(), calendar({ lineId: 'dana', enabled: true })])?.lineId).toBe('dana')
   expect(linkedCalendarId({ calendar_line_id: '' })).toBeNull()
   expect([null, [calendar()], []].map((list) => calendarLinkProblem({ calendar_line_id: 'front' }, list))).toEqual([
     null,

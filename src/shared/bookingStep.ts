@@ -8,6 +8,7 @@ import {
   hoursIn,
   rangesFor,
   rangesProblem,
+  schedulingConfigFrom,
   SHORT_DAY,
   SLOT_LENGTHS,
   validTz,
@@ -15,7 +16,10 @@ import {
   type HoursSource,
   type SchedulingConfig,
 } from './booking.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from './read.ts'
+import { isDay } from './day.ts'
+import type { LineRecord, LineScheduling } from './lines.ts'
+import { bookingHoursOf, withPracticeHours, type PracticeHours } from './practiceHours.ts'
+import { listOf, numberOrNull, recordOf, textOrNull, textsIn } from './read.ts'
 import { dots } from './words.ts'
 
 const ALLOWED = [
@@ -25,7 +29,9 @@ const ALLOWED = [
   ['advance_days_max', ADVANCE_MAX],
 ] as const
 
-export type BookingDefaults = Partial<Pick<SchedulingConfig, 'timezone' | 'weekly_hours' | (typeof ALLOWED)[number][0]>>
+type StepSettings = Partial<
+  Pick<SchedulingConfig, 'timezone' | 'weekly_hours' | 'blocked_dates' | (typeof ALLOWED)[number][0]>
+>
 
 /** Settings that haven't been checked yet. */
 type CalendarSettings = { readonly [Key in keyof SchedulingConfig]?: unknown }
@@ -36,7 +42,36 @@ export interface BookingCalendar {
   enabled: boolean
   hoursSource: HoursSource
   practiceSummary: string | null
+  /** As clients can book it: with the practice's hours, if it follows those. */
   config: CalendarSettings
+}
+
+/** Null while booking isn't set up for the line. */
+export function bookingCalendarOf(
+  line: Pick<LineRecord, 'id' | 'display_name' | 'telnyx_number'>,
+  { form_id, data, enabled, hours_source: hoursSource = 'own', practice_hours_summary }: LineScheduling,
+  hours: PracticeHours | null,
+): BookingCalendar | null {
+  if (!form_id || !data) return null
+  return {
+    lineId: line.id,
+    name: line.display_name || line.telnyx_number,
+    enabled,
+    hoursSource,
+    practiceSummary: practice_hours_summary ?? null,
+    config: hoursSource === 'practice' ? withPracticeHours(schedulingConfigFrom(data), hours) : data,
+  }
+}
+
+/** What a practice has for a new booking step. */
+export interface PracticeBooking {
+  /** Null until one is chosen. */
+  timezone: string | null
+  /** Null until some are saved. */
+  hours: PracticeHours | null
+  calendars: readonly BookingCalendar[]
+  /** Whether the service lets a booking step use a line's calendar. */
+  linkSupported: boolean
 }
 
 export interface HoursProblems {
@@ -57,30 +92,23 @@ export function validHours(value: unknown): HoursRange[] | undefined {
   return hours.length > 0 && hours.every(passes) ? hours : undefined
 }
 
-export function bookingDefaultsFrom(
-  practiceZone: unknown,
-  calendar: CalendarSettings | null | undefined,
-): BookingDefaults {
-  const timezone = [practiceZone, calendar?.timezone].find(validTz)
-  const weekly_hours = validHours(calendar?.weekly_hours)
-  const defaults: BookingDefaults = { ...(timezone && { timezone }), ...(weekly_hours && { weekly_hours }) }
+const withoutMidnight = (end_time: string) => (end_time === '24:00' ? '23:59' : end_time)
+
+/** Those of a calendar's settings that a booking step may have. */
+export function stepSettingsFrom(calendar: CalendarSettings | null | undefined): StepSettings {
+  const hours = hoursIn(calendar?.weekly_hours)
+  const weekly_hours = validHours(hours.map((range) => ({ ...range, end_time: withoutMidnight(range.end_time) })))
+  const blocked_dates = textsIn(calendar?.blocked_dates).filter(isDay)
+  const settings: StepSettings = {
+    ...(validTz(calendar?.timezone) && { timezone: calendar.timezone }),
+    ...(weekly_hours && { weekly_hours }),
+    ...(blocked_dates.length > 0 && { blocked_dates }),
+  }
   for (const [key, allowed] of ALLOWED) {
     const value = pick(allowed, calendar?.[key])
-    if (value !== undefined) defaults[key] = value
+    if (value !== undefined) settings[key] = value
   }
-  return defaults
-}
-
-export function withBookingDefaults<Spec extends { elements: readonly { type: string; scheduling_config?: object }[] }>(
-  spec: Spec,
-  defaults: BookingDefaults,
-): Spec {
-  const elements = spec.elements.map((element) =>
-    element.type === 'scheduling'
-      ? { ...element, scheduling_config: { ...element.scheduling_config, ...bookingDefaultsFrom(null, defaults) } }
-      : element,
-  )
-  return { ...spec, elements }
+  return settings
 }
 
 /** The settings of a form's booking step; null for a form without one. */
@@ -161,12 +189,23 @@ export function calendarRulesLine({ config }: BookingCalendar): string | null {
 
 export const linkToCalendar = <Config extends object>(config: Config, calendar: BookingCalendar): Config => ({
   ...config,
-  ...bookingDefaultsFrom(null, calendar.config),
+  ...stepSettingsFrom(calendar.config),
   calendar_line_id: calendar.lineId,
 })
 
-export const defaultCalendar = (calendars: readonly BookingCalendar[]): BookingCalendar | null =>
-  calendars.find(({ enabled }) => enabled) ?? calendars[0] ?? null
+/**
+ * How a new booking step begins: on a line's calendar, so that no time is booked twice. Without one it has the practice's
+ * hours. Without a zone the step can't be published: this computer's may not be where the clients are.
+ */
+export function firstStepSettings<Config extends object>(
+  own: Config,
+  { timezone, hours, calendars, linkSupported }: PracticeBooking,
+): Config & { timezone: string } {
+  const config = { ...own, timezone: timezone ?? '' }
+  const calendar = calendars.find(({ enabled }) => enabled) ?? calendars[0]
+  if (calendar && linkSupported) return linkToCalendar(config, calendar)
+  return { ...config, ...stepSettingsFrom(calendar?.config ?? (hours && bookingHoursOf(hours))) }
+}
 
 /** `calendars` is null until they have loaded. */
 export function calendarLinkProblem(config: WithLink, calendars: readonly BookingCalendar[] | null): string | null {

@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto'
 
-import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
 import { apiErrorText } from '#shared/apiErrorText.ts'
-import { withBookingDefaults, type BookingDefaults } from '#shared/bookingStep.ts'
+import { firstStepSettings, type PracticeBooking } from '#shared/bookingStep.ts'
 import type { NewForm } from '#shared/forms.ts'
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
 import { specForService } from '#shared/formspec/olderShapes.ts'
@@ -25,11 +24,10 @@ export interface FormsCreatorDeps {
     id: string,
     practiceName?: string,
   ) => Promise<{ id: string; version: number; name: string; form_spec: object; theme_spec: object } | null>
-  getBookingDefaults: () => Promise<BookingDefaults>
+  getBooking: () => Promise<PracticeBooking>
   /** The earliest time that the service can have given to what was sent at this local time. */
   earliestAt: (localTime: number) => number
   epochGuard: () => () => boolean
-  warn: LogEvent
 }
 
 function newIdIn(data: unknown): string | null {
@@ -39,8 +37,17 @@ function newIdIn(data: unknown): string | null {
 
 const failure = (tag: string, { status, data }: ServiceAnswer) => new Error(apiErrorText(tag, status, data))
 
+function withBooking(element: Element, booking: PracticeBooking): Element {
+  if (element.type !== 'scheduling') return element
+  const scheduling_config = firstStepSettings(recordOf(element.scheduling_config), booking)
+  // In another zone, clients would be offered the middle of the night.
+  if (!scheduling_config.timezone)
+    throw new Error('Choose your practice’s time zone in Settings › Practice details first.')
+  return { ...element, scheduling_config }
+}
+
 /** The one way in which forms are made. Every new form is a secure intake form. */
-export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps) {
+export function createFormsCreator({ request, ...deps }: FormsCreatorDeps) {
   async function sourceOf(input: NewForm): Promise<Source> {
     if ('form_spec' in input) return input
     const { spec, theme } = buildEmptyForm('contact')
@@ -125,10 +132,11 @@ export function createFormsCreator({ request, warn, ...deps }: FormsCreatorDeps)
     const elements = listOf(recordOf(source.form_spec).elements).filter(isRecordObject) as Element[]
     let spec = withSecureWording({ ...source.form_spec, kind: 'secure_intake', elements })
     if ('templateId' in input && elements.some(({ type }) => type === 'scheduling')) {
-      const defaults = await deps.getBookingDefaults().catch(warnOf(warn, 'forms_booking_defaults_failed'))
-      // In another zone, clients would be offered the middle of the night.
-      if (!defaults?.timezone) throw new Error('Choose your practice’s time zone in Settings › Practice details first.')
-      spec = withBookingDefaults(spec, defaults)
+      // With hours of its own, the page would take clients on closed days and at times that are booked.
+      const booking = await deps.getBooking().catch((cause: unknown) => {
+        throw new Error('Your booking calendars couldn’t be read. Try again.', { cause })
+      })
+      spec = { ...spec, elements: spec.elements.map((element) => withBooking(element, booking)) }
     }
     const form_id = await createUnderFreeSlug(source, isCurrent)
     if (spec.elements.length > 0) await configure(form_id, spec, source)

@@ -2,7 +2,6 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { jsonFile } from '#main/core/jsonFile.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
-import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
@@ -10,8 +9,9 @@ import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { FORMS_DRAFTS_FILE } from '#main/core/wipeClasses.ts'
+import { lineControls } from '#main/lines/lineControlsService.ts'
 import { linesService } from '#main/lines/linesService.ts'
-import { bookingDefaultsFrom } from '#shared/bookingStep.ts'
+import { bookingCalendarOf, type PracticeBooking } from '#shared/bookingStep.ts'
 
 import { createFormDrafts } from './formDraftsCore.ts'
 import { createForms } from './formsCore.ts'
@@ -19,16 +19,21 @@ import { createFormsCreator } from './formsCreateCore.ts'
 
 const common = { request: signedInRequest, epochGuard: sessionEpoch.guard, warn: logger.warn }
 
-/** The settings of the first line that takes bookings, else of the first that has any. */
-async function practiceCalendar(): Promise<Record<string, unknown> | null> {
-  let fallback: Record<string, unknown> | null = null
-  for (const { id } of linesService.list()) {
-    const booking = await linesService.getScheduling(id).catch(warnOf(logger.warn, 'forms_booking_defaults_failed'))
-    if (!booking?.form_id || !booking.data) continue
-    if (booking.enabled) return booking.data
-    fallback ??= booking.data
-  }
-  return fallback
+async function practiceBooking(): Promise<PracticeBooking> {
+  const lines = linesService.list()
+  const [timezone, practice] = await Promise.all([practiceTimeZone(), lineControls.hours()])
+  const hours = practice?.hours ?? null
+  const answers = await Promise.allSettled(lines.map(({ id }) => linesService.getScheduling(id)))
+  const calendars = answers.flatMap((answer, index) => {
+    const line = lines[index]
+    return (line && answer.status === 'fulfilled' && bookingCalendarOf(line, answer.value, hours)) || []
+  })
+  const unread = answers.find((answer) => answer.status === 'rejected')
+  if (unread && calendars.length === 0) throw unread.reason
+  const linkSupported = answers.some(
+    (answer) => answer.status === 'fulfilled' && answer.value.booking_pages_link === true,
+  )
+  return { timezone, hours, calendars, linkSupported }
 }
 
 const createForm = createFormsCreator({
@@ -36,7 +41,7 @@ const createForm = createFormsCreator({
   unsettled,
   getTemplate: async (id, practiceName) =>
     (await import('#main/formTemplates/formTemplatesService.ts')).formsTemplatesService.get(id, practiceName),
-  getBookingDefaults: async () => bookingDefaultsFrom(await practiceTimeZone(), await practiceCalendar()),
+  getBooking: practiceBooking,
   earliestAt: serviceClock.earliestAt,
 })
 

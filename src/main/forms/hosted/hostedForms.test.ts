@@ -17,6 +17,14 @@ import { formSlugFor, withSecureWording } from './newFormSpec.ts'
 
 const WARNING = 'Please avoid including sensitive health details. This form is for general inquiries.'
 const BOOKING = { id: 'when', type: 'scheduling', scheduling_config: { buffer_minutes: 15 } }
+const CALENDAR = {
+  lineId: 'front',
+  name: 'Front desk',
+  enabled: true,
+  hoursSource: 'own',
+  practiceSummary: null,
+  config: { buffer_minutes: 0 },
+} as const
 const NAMES = { name: 'Intake', public_title: '', public_description: '' }
 
 const fromSpec = (...elements: object[]): NewForm => ({
@@ -40,7 +48,12 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string) {
       form_spec: { elements: [BOOKING] },
       theme_spec: {},
     }),
-    getBookingDefaults: async () => ({ timezone: 'America/Los_Angeles', buffer_minutes: 0 }),
+    getBooking: async () => ({
+      timezone: 'America/Los_Angeles',
+      hours: null,
+      calendars: [CALENDAR],
+      linkSupported: true,
+    }),
     earliestAt: (at) => at,
   })
   const forms = createForms({
@@ -177,7 +190,7 @@ test('a refused configuration is sent again without subscribe questions, and the
   expect(paths().at(-1)).toBe('DELETE /forms/f')
 })
 
-test('only a template’s booking step takes the practice’s settings; a copy keeps its own, and a name that fits', async () => {
+test('only a template’s booking step is put on the practice’s calendar; a copy keeps its own, and a name that fits', async () => {
   const { forms, createForm, bodies } = setUp({
     ...CREATES,
     'GET /forms': gives({ data: [{ id: 'old', name: 'n'.repeat(200) }] }),
@@ -188,7 +201,9 @@ test('only a template’s booking step takes the practice’s settings; a copy k
   await createForm({ templateId: 'blank' })
   await forms.duplicate('old')
   expect(bodies('PUT /forms/f/config')).toMatchObject(
-    [0, 15].map((buffer_minutes) => ({ form_spec: { elements: [{ scheduling_config: { buffer_minutes } }] } })),
+    [{ buffer_minutes: 0, calendar_line_id: 'front' }, { buffer_minutes: 15 }].map((scheduling_config) => ({
+      form_spec: { elements: [{ scheduling_config }] },
+    })),
   )
   expect(bodies('POST /forms')[2]).toMatchObject({ name: `${'n'.repeat(193)} (copy)` })
 })

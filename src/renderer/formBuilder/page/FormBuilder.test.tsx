@@ -46,7 +46,8 @@ async function openBuilder(...elements: FormElement[]) {
   }
   const openExternal = vi.fn<KivoBridge['system']['openExternal']>(async () => {})
   const lines = vi.fn<KivoBridge['lines']['list']>(() => Promise.reject(new Error('offline')))
-  playKivo({ forms: played, system: { openExternal }, lines: { list: lines } })
+  const lineControls = { hours: async () => null }
+  playKivo({ forms: played, system: { openExternal }, lines: { list: lines }, lineControls })
   return { ...played, config, lines, openExternal, unmount: await show() }
 }
 

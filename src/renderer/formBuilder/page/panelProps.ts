@@ -2,22 +2,18 @@
 // whole new one, which becomes one undo step.
 import type { Load } from '#renderer/data/useLoad.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
-import type { BookingCalendar } from '#shared/bookingStep.ts'
+import type { BookingCalendar, PracticeBooking } from '#shared/bookingStep.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 
 import type { SettingsSection, SettingsTab } from './rail.ts'
 
-export interface BuilderBooking {
-  /** The practice's, for a step with hours of its own; null until one is chosen. */
-  timezone: string | null
+export interface BuilderBooking extends Omit<PracticeBooking, 'calendars'> {
   /** Null until they are read. */
   calendars: BookingCalendar[] | null
   /** Some calendars couldn't be read, so one that is missing may still exist. */
   incomplete: boolean
   reload: () => void
-  /** Whether the service lets a booking step use a line's calendar. */
-  linkSupported: boolean
 }
 
 /** formBuilder/inspector/QuestionEditor.tsx, beside the canvas while an element is selected. */

@@ -14,7 +14,7 @@ export function useBuilderData() {
   const timezone = usePracticeZone()
   const booking: BuilderBooking = {
     timezone,
-    ...(calendars.data ?? { calendars: null, linkSupported: false, incomplete: calendars.failed }),
+    ...(calendars.data ?? { calendars: null, hours: null, linkSupported: false, incomplete: calendars.failed }),
     reload: () => void calendars.reload(),
   }
   return {

@@ -7,7 +7,7 @@ import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { newElements } from '#renderer/formspec/edit/newElements.ts'
 import { insertNodes, moveNode, slotForAdd, stepSlot, type Placed } from '#renderer/formspec/edit/placement.ts'
 import { childrenAt, describePlace, findNode, type LayoutSlot } from '#renderer/formspec/edit/tree.ts'
-import { defaultCalendar, linkToCalendar } from '#shared/bookingStep.ts'
+import { firstStepSettings } from '#shared/bookingStep.ts'
 import { isRow, isSection } from '#shared/formspec/elementTypes.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { documentOrder, treeOf } from '#shared/formspec/layoutTree.ts'
@@ -57,13 +57,12 @@ export function useElementActions({ latest, edit, booking, selectedId, select, s
 
   function made(item: PaletteItem): ReturnType<typeof newElements> {
     const elements = newElements(item)
-    const calendar = booking.linkSupported ? defaultCalendar(booking.calendars ?? []) : null
-    const add = elements.add.map((element) => {
-      if (element.type !== 'scheduling') return element
-      // Without a zone the step can't be published: this computer's may not be where the clients are.
-      const own = { ...element.scheduling_config, timezone: booking.timezone ?? '' }
-      return { ...element, scheduling_config: calendar ? linkToCalendar(own, calendar) : own }
-    })
+    const practice = { ...booking, calendars: booking.calendars ?? [] }
+    const add = elements.add.map((element) =>
+      element.type === 'scheduling'
+        ? { ...element, scheduling_config: firstStepSettings(element.scheduling_config, practice) }
+        : element,
+    )
     return { ...elements, add }
   }
 

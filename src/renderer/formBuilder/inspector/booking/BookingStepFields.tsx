@@ -1,14 +1,15 @@
+import type { ComponentProps } from 'react'
+
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarHoursLine,
   calendarRulesLine,
-  defaultCalendar,
   linkedCalendarId,
   linkToCalendar,
+  type BookingCalendar,
 } from '#shared/bookingStep.ts'
 import { dots } from '#shared/words.ts'
-import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -36,17 +37,21 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
       </>
     )
   }
-  const calendar = linkSupported && calendars ? defaultCalendar(calendars) : null
+  const choices = linkSupported && calendars ? calendars : []
   return (
     <>
-      {calendar && (
+      {choices.length > 0 && (
         <div className="kivo-inspector__note">
           <strong>This form has its own hours</strong>
           <p>
             Use a calendar’s hours so this page, the AI receptionist and your Schedule offer the same times, and
             bookings land on that calendar.
           </p>
-          <ActionButton onClick={() => onChange(linkToCalendar(config, calendar))}>Use a calendar’s hours</ActionButton>
+          <CalendarChoice
+            label="Use a calendar’s hours"
+            calendars={choices}
+            onChoose={(calendar) => onChange(linkToCalendar(config, calendar))}
+          />
         </div>
       )}
       {linkSupported && calendars?.length === 0 && !incomplete && (
@@ -62,6 +67,26 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
   )
 }
 
+type CalendarChoiceProps = Omit<ComponentProps<typeof SelectField<string>>, 'options' | 'onChange'> & {
+  calendars: readonly BookingCalendar[]
+  onChoose: (calendar: BookingCalendar) => void
+}
+
+const CalendarChoice = ({ calendars, onChoose, ...field }: CalendarChoiceProps) => (
+  <SelectField
+    placeholder="Choose a calendar"
+    {...field}
+    options={calendars.map(({ lineId, name, enabled }) => ({
+      value: lineId,
+      label: enabled ? name : `${name} (booking off)`,
+    }))}
+    onChange={(id) => {
+      const chosen = calendars.find(({ lineId }) => lineId === id)
+      if (chosen) onChoose(chosen)
+    }}
+  />
+)
+
 interface LinkedCalendarProps extends BookingStepFieldsProps {
   linkedId: string
 }
@@ -72,22 +97,16 @@ function LinkedCalendar({ config, onChange, booking, linkedId }: LinkedCalendarP
   const isLoading = !calendars && !incomplete
   return (
     <>
-      <SelectField
+      <CalendarChoice
         label="Calendar"
         placeholder={isLoading ? 'Loading calendars…' : 'Choose a calendar'}
         loading={isLoading}
         error={
           !calendar && !isLoading && !incomplete && 'This calendar isn’t set up for booking any more. Choose another.'
         }
-        options={(calendars ?? []).map(({ lineId, name, enabled }) => ({
-          value: lineId,
-          label: enabled ? name : `${name} (booking off)`,
-        }))}
+        calendars={calendars ?? []}
         value={calendar?.lineId}
-        onChange={(id) => {
-          const chosen = calendars?.find(({ lineId }) => lineId === id)
-          if (chosen) onChange(linkToCalendar(config, chosen))
-        }}
+        onChoose={(chosen) => onChange(linkToCalendar(config, chosen))}
       />
       {!calendar && incomplete && (
         <ErrorLine>
