@@ -23,6 +23,13 @@ export function addDays(at: number, days: number): number {
 export const addDay = (day: string, days = 1): string =>
   new Date(Date.parse(day) + days * DAY_MS).toISOString().slice(0, 10)
 
+/** Every day from the first to the last, both included. */
+export function datesBetween({ from, to }: { from: string; to: string }): string[] {
+  const dates: string[] = []
+  for (let date = from; date <= to; date = addDay(date)) dates.push(date)
+  return dates
+}
+
 /** Weeks start on Monday. */
 export const startOfWeek = (at: number): number => startOfDay(addDays(at, -((new Date(at).getDay() + 6) % 7)))
 

@@ -10,6 +10,7 @@ import type {
   BulkTextPreview,
 } from '#shared/bulkTexts.ts'
 import type { LineAppointment, LineRecord } from '#shared/lines.ts'
+import type { PracticeHours } from '#shared/practiceHours.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'
@@ -34,7 +35,7 @@ async function press(name: string | RegExp) {
 }
 
 /** A composer that Schedule opened for tomorrow's closure, late in the evening. */
-async function openComposer() {
+async function openComposer(counts: Partial<BulkTextPreview> = {}, played: Parameters<typeof playKivo>[0] = {}) {
   vi.useFakeTimers({ now: new Date(2026, 2, 4, 23, 0) })
   const counted: BulkTextAudience[] = []
   const create = vi.fn<() => Promise<BulkCreateAnswer>>(async () => ({
@@ -47,9 +48,9 @@ async function openComposer() {
   const onSent = vi.fn<(item: BulkText) => void>()
   const preview = async (_line: string, audience: BulkTextAudience) => {
     counted.push(audience)
-    return { ok: true, ...PREVIEW } as const
+    return { ok: true, ...PREVIEW, ...counts } as const
   }
-  playKivo({ bulkTexts: { preview, create, cancel } })
+  playKivo({ bulkTexts: { preview, create, cancel }, ...played })
   openGroupText({ moment: 'office_closed', audience: { kind: 'appointments', ...CLOSED } })
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={onSent} />, {
     wrapper: KivoThemeProvider,
@@ -101,6 +102,42 @@ test.each<{ why: string; answer: BulkTextAnswer; says: string; handedOn: number 
   await wait(3000)
   await wait(100)
   expect([document.body.textContent, onSent.mock.calls.length]).toEqual([expect.stringContaining(says), handedOn])
+})
+
+test('a day is closed before its appointments are cancelled, and opens again with "Undo"', async () => {
+  let hours: PracticeHours = { timezone: '', weekly: {}, closed_days: [{ date: '2026-12-25' }] }
+  const happened: string[] = []
+  const { create, cancel } = await openComposer(
+    { cancel_allowed: true, would_cancel: 3 },
+    {
+      lines: {
+        list: async () => [LINE],
+        getScheduling: async () => ({ data: null, enabled: false, notify_line_id: null }),
+      },
+      lineControls: {
+        hours: async () => ({ hours }),
+        setHours: async (saved) => {
+          hours = saved as typeof hours
+          happened.push(hours.closed_days.map(({ date }) => date).join())
+          return { hours }
+        },
+      },
+    },
+  )
+  create.mockImplementationOnce(async () => {
+    happened.push('sent')
+    return { ok: true, bulk_text: groupText(), queued_for_quiet_hours: false, undo_until: '2026-03-04T00:00:30Z' }
+  })
+  cancel.mockResolvedValue({ ok: true, bulk_text: groupText() })
+  screen.getByText('First choose what happens to their appointments.')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Send to 3 people' }).disabled).toBe(true)
+  fireEvent.click(screen.getByRole('radio', { name: /^Cancel these 3 appointments/ }))
+  await wait(500)
+  screen.getByRole('checkbox', { name: 'Close Your practice on Thu, Mar 5', checked: true })
+  await press('Send to 3 people')
+  await press('Undo')
+  screen.getByText('Undone. Nothing was sent.')
+  expect(happened).toEqual(['2026-03-05,2026-12-25', 'sent', '2026-12-25'])
 })
 
 const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>

@@ -1,13 +1,13 @@
 import { DatePicker } from 'antd'
 import { useState } from 'react'
 
-import { dayOf } from '#shared/day.ts'
+import { datesBetween, dayOf } from '#shared/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarOffIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
 
-import { datesBetween, rangeLabel, timeOffRanges } from './hoursRules.ts'
+import { rangeLabel, timeOffRanges } from './hoursRules.ts'
 
 interface TimeOffProps {
   /** Past days stay in the record, though they aren't shown. */

@@ -77,11 +77,5 @@ export function timeOffRanges(dates: readonly string[]): DayRun[] {
   return runs
 }
 
-export function datesBetween({ from, to }: DayRun): string[] {
-  const dates = []
-  for (let date = from; date <= to; date = addDay(date)) dates.push(date)
-  return dates
-}
-
 export const rangeLabel = ({ from, to }: DayRun): string =>
   from === to ? formatDay(to, 'date') : `${formatDay(from, 'monthDay')} – ${formatDay(to, 'date')}`

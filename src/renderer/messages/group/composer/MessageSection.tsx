@@ -6,10 +6,12 @@ import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/mes
 import { showsNoPromotionsNote } from '#renderer/messages/group/moments.ts'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
 import { CANCEL_WHO_COPY } from '#shared/cancelWhoDraft.ts'
+import { dayNames } from '#shared/day.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { formatCount } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ComposerField } from '#ui/chat/ComposerField.tsx'
+import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { insertAt } from './groupBody.ts'
 import type { GroupComposer } from './useGroupComposer.ts'
@@ -30,23 +32,48 @@ function FromLine({ textLines, line, setLineId }: GroupComposer) {
   )
 }
 
-function CancelOption({ draft: { cancelTicked, body }, change, count: { lastPreview } }: GroupComposer) {
+function CancelOption({ draft, change, count: { lastPreview }, closable }: GroupComposer) {
+  const { visits, closes, body } = draft
   const count = lastPreview?.would_cancel ?? null
   const appointments =
     count === 1 ? 'this appointment' : `these ${count === null ? '' : `${formatCount(count)} `}appointments`
   const untexted = lastPreview?.cancel_without_text ?? 0
-  const Untexted = cancelTicked ? Banner : GroupHint
+  const cancels = visits === 'cancel'
+  const Untexted = cancels ? Banner : GroupHint
   return (
     <div className="kivo-group-composer__cancel">
-      <Checkbox checked={cancelTicked} onChange={({ target }) => change({ cancelTicked: target.checked })}>
-        Also cancel {appointments}
-      </Checkbox>
-      <GroupHint>
-        {cancelTicked && !body.includes('{booking_link}')
-          ? 'Add {booking_link} so people can pick a new time.'
-          : 'Their times open up again, and {booking_link} lets people pick a new time.'}
-      </GroupHint>
-      {cancelTicked && <GroupHint>{CANCEL_WHO_COPY.bulk}</GroupHint>}
+      <RadioCardGroup
+        aria-label="Their appointments"
+        value={visits}
+        onChange={(chosen) => change({ visits: chosen })}
+        options={[
+          {
+            value: 'cancel',
+            label: `Cancel ${appointments}`,
+            description: CANCEL_WHO_COPY.bulk,
+            details: cancels && (
+              <>
+                {closable && (
+                  <Checkbox checked={closes} onChange={({ target }) => change({ closes: target.checked })}>
+                    Close {closable.what} on {dayNames(closable.days)}
+                  </Checkbox>
+                )}
+                <GroupHint>
+                  {closable && closes
+                    ? 'Nobody can book then.'
+                    : 'Their times open up again, and others can book them.'}
+                  {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
+                </GroupHint>
+              </>
+            ),
+          },
+          {
+            value: 'keep',
+            label: `Keep ${appointments}`,
+            description: 'They stay booked, and reminders still go out.',
+          },
+        ]}
+      />
       {untexted > 0 && (
         <Untexted>
           {formatCount(untexted)} of these can’t be texted;{' '}
@@ -81,6 +108,7 @@ export function MessageSection(composer: GroupComposer) {
 
   return (
     <GroupSection label="Message" aside={<FromLine {...composer} />}>
+      {offersCancel && <CancelOption {...composer} />}
       <ComposerField
         ref={field}
         outlined
@@ -119,7 +147,6 @@ export function MessageSection(composer: GroupComposer) {
           Texts aren’t private. Keep it to things like times, closures and how to reach you.
         </Banner>
       )}
-      {offersCancel && <CancelOption {...composer} />}
     </GroupSection>
   )
 }

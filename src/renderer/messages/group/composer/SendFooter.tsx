@@ -39,11 +39,12 @@ function buttonOf({ sending, count, request }: GroupComposer): { label: string; 
 }
 
 export function SendFooter(composer: GroupComposer) {
-  const { sending, change, count } = composer
+  const { sending, change, count, isUndecided } = composer
   const { state } = sending
   const { label, press } = buttonOf(composer)
 
-  let status: ReactNode = state.phase === 'composing' && state.note
+  let status: ReactNode =
+    state.phase === 'composing' && (isUndecided ? 'First choose what happens to their appointments.' : state.note)
   if (state.phase === 'undo')
     status = <Countdown people={reachedCount(state.item) || (count.preview?.sendable ?? 0)} deadline={state.deadline} />
   const allowedAt = state.phase === 'composing' ? state.nextAllowedAt : undefined

@@ -22,6 +22,7 @@ import {
   type AudienceChoice,
 } from './audienceChoice.ts'
 import { bodyProblems, placeholdersFor, renderSample } from './groupBody.ts'
+import { useClosing } from './useClosing.ts'
 import { useGroupCount } from './useGroupCount.ts'
 import { useGroupSend } from './useGroupSend.ts'
 import { useUntold } from './useUntold.ts'
@@ -40,7 +41,10 @@ interface Draft extends AudienceChoice {
   body: string
   /** An edited body survives a change of the moment. */
   edited: boolean
-  cancelTicked: boolean
+  /** What happens to the appointments of those who get the text. It is asked, since neither goes without saying. */
+  visits: 'cancel' | 'keep' | null
+  /** With the appointments, the day is closed for bookings. */
+  closes: boolean
   when: 'now' | 'later'
   sendAt: number | null
 }
@@ -55,7 +59,8 @@ function initialDraft(prefill: GroupTextPrefill | null, today: string): Draft {
     moment: prefill?.moment ?? null,
     body: prefill ? prefillBody(prefill) : '',
     edited: false,
-    cancelTicked: false,
+    visits: null,
+    closes: true,
     when: 'now',
     sendAt: null,
   }
@@ -100,12 +105,21 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const kind = audience?.kind ?? draft.row
   const isOver = !!audience && 'to' in audience && !!audience.to && audience.to < today
   const mayCancel = canCancelAppointments(moment, kind)
-  const cancelOn = mayCancel && draft.cancelTicked
+  const cancelOn = mayCancel && draft.visits === 'cancel'
   const target =
     line && audience && moment
       ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
       : null
   const count = useGroupCount(target, body)
+  const closable = useClosing({
+    moment,
+    audience: cancelOn ? audience : null,
+    lineId: prefill?.lineId,
+    today,
+    practiceName,
+    lines,
+    clinicians: clinicians.data ?? [],
+  })
   const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
   const concerned = (isAsOpened && prefill?.concerned) || audience
   const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
@@ -120,10 +134,15 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const sendAt = draft.when === 'later' ? draft.sendAt : null
   const inQuiet =
     sendAt !== null && lastPreview !== null && inQuietHours(lastPreview.quiet_hours, lastPreview.timezone, sendAt)
+  // A chosen cancellation stays in sight whatever the server says: it is still part of the request.
+  const offersCancel =
+    cancelOn || (mayCancel && (!lastPreview || (lastPreview.cancel_allowed ?? lastPreview.group_ready)))
+  const isUndecided = offersCancel && draft.visits === null
   const hasPeople = preview !== null && preview.sendable > 0 && preview.sendable <= preview.daily_limit
   const isReady =
     hasPeople &&
     !isOver &&
+    !isUndecided &&
     body.trim() !== '' &&
     problems.length === 0 &&
     !inQuiet &&
@@ -135,7 +154,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     change({
       moment: picked,
       row,
-      cancelTicked: false,
+      visits: null,
       ...(!(draft.edited && body.trim()) && { body: template, edited: false }),
     })
   }
@@ -162,11 +181,16 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     placeholders,
     problems,
     sample: body.trim() && (lastPreview?.sample ?? renderSample(body, practiceName, today)),
-    // A ticked box stays in sight whatever the server says: it is still part of the request.
-    offersCancel: cancelOn || (mayCancel && (!lastPreview || (lastPreview.cancel_allowed ?? lastPreview.group_ready))),
+    offersCancel,
+    /** It must be chosen first what happens to the appointments. */
+    isUndecided,
+    closable,
     inQuiet,
     sending,
     /** Null while the text can't be sent. */
-    request: target && preview && isReady ? { target, body, sendAt, shown: preview } : null,
+    request:
+      target && preview && isReady
+        ? { target, body, sendAt, shown: preview, closing: draft.closes ? closable : null }
+        : null,
   }
 }

@@ -1,11 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
+import { closeDays, type Closing } from '#renderer/lines/hours/closeDays.ts'
 import { reloadGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { sendLaterError } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { findCreated, type BulkText, type BulkTextPreview, type CreateAttempt } from '#shared/bulkTexts.ts'
 import { useMounted } from '#ui/useMounted.ts'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import type { GroupCount, GroupTarget } from './useGroupCount.ts'
 
@@ -19,6 +20,8 @@ const COPY = {
   notThere: 'It didn’t go out. You can send it again.',
   checkFailed: 'Kivo still can’t tell whether this group text went out. Check your connection, then check again.',
   undoUnreachable: 'Couldn’t reach the server to undo. Open it in Group texts and cancel it there.',
+  notClosed: 'The day couldn’t be closed for bookings. Nothing was sent. Try again.',
+  stillClosed: 'The day is still closed for bookings. Open it again in your hours.',
   undoneLate: 'Cancelled, but sending had already started.',
 }
 
@@ -26,8 +29,11 @@ export type SendState =
   | { phase: 'composing'; note?: string; error?: string; nextAllowedAt?: string | undefined }
   | { phase: 'sending' }
   /** The response was lost. Sending stays shut until a look at the list has succeeded. */
-  | { phase: 'unknown'; lookFor: CreateAttempt; error: string; busy?: true }
-  | { phase: 'undo'; item: BulkText; deadline: number; error?: string; busy?: true }
+  | { phase: 'unknown'; lookFor: CreateAttempt; reopen: Reopen; error: string; busy?: true }
+  | { phase: 'undo'; item: BulkText; deadline: number; reopen: Reopen; error?: string; busy?: true }
+
+/** Opens the days again that were closed along with the appointments. */
+type Reopen = () => Promise<unknown>
 
 export interface GroupSendRequest {
   target: GroupTarget
@@ -35,6 +41,8 @@ export interface GroupSendRequest {
   sendAt: number | null
   /** The count that the person saw. */
   shown: BulkTextPreview
+  /** The days that are closed for bookings before any appointment is cancelled. */
+  closing: Closing | null
 }
 
 const hasStarted = ({ counts, cancelled_appointments }: BulkText) =>
@@ -64,7 +72,9 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
     if (isMounted()) onSent(item)
   }
 
-  async function create({ target, body, sendAt, shown }: GroupSendRequest): Promise<void> {
+  const takeBack = (reopen: Reopen) => reopen().catch(() => toast.warning(COPY.stillClosed, UNTIL_READ))
+
+  async function create({ target, body, sendAt, shown, closing }: GroupSendRequest): Promise<void> {
     // Someone may have booked or signed up since the count on screen was made.
     const { preview, error } = await count()
     if (!preview) return fail(error ?? COPY.unreachable)
@@ -75,18 +85,25 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
       return fail(COPY.countGrew)
     if (!isSameSession()) return
 
+    // Once an appointment is cancelled, its time could be booked at once.
+    const reopen = closing ? await closeDays(closing).catch(() => null) : async () => {}
+    if (!reopen) return fail(COPY.notClosed)
+    if (!isSameSession()) return
+
     const pressedAt = Date.now()
     const options = { ...target.options, ...(sendAt === null && { start_after_seconds: UNDO_SECONDS }) }
     const when = sendAt === null ? null : new Date(sendAt).toISOString()
     const answer = await window.kivo.bulkTexts.create(target.lineId, target.audience, body.trim(), when, options)
     if (!answer.ok) {
       const { lookFor, error, next_allowed_at } = answer
-      return lookFor ? moveTo({ phase: 'unknown', lookFor, error }) : fail(error, next_allowed_at)
+      if (lookFor) return moveTo({ phase: 'unknown', lookFor, reopen, error })
+      await takeBack(reopen)
+      return fail(error, next_allowed_at)
     }
     void reloadGroupTexts()
     const item = answer.bulk_text
     const deadline = sendAt === null ? undoDeadline(item, answer.undo_until, pressedAt) : null
-    if (deadline) moveTo({ phase: 'undo', item, deadline })
+    if (deadline) moveTo({ phase: 'undo', item, deadline, reopen })
     else handOn(item)
   }
 
@@ -105,8 +122,9 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
     const list = await window.kivo.bulkTexts.list().catch(() => null)
     if (!list?.available) return moveTo({ ...state, error: COPY.checkFailed })
     const found = findCreated(list.items, state.lookFor)
-    if (found) handOn(found)
-    else moveTo({ phase: 'composing', note: COPY.notThere })
+    if (found) return handOn(found)
+    await takeBack(state.reopen)
+    moveTo({ phase: 'composing', note: COPY.notThere })
   }
 
   async function undo(): Promise<void> {
@@ -122,7 +140,10 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
           : `Couldn’t undo: ${answer.error}`
       return moveTo({ ...state, error })
     }
-    if (!hasStarted(answer.bulk_text)) return moveTo({ phase: 'composing', note: COPY.undone })
+    if (!hasStarted(answer.bulk_text)) {
+      await takeBack(state.reopen)
+      return moveTo({ phase: 'composing', note: COPY.undone })
+    }
     toast.warning(COPY.undoneLate)
     handOn(answer.bulk_text)
   }

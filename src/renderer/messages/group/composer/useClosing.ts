@@ -1,0 +1,54 @@
+import { useLoad } from '#renderer/data/useLoad.ts'
+import type { Closing } from '#renderer/lines/hours/closeDays.ts'
+import { ownCalendars } from '#renderer/lines/hours/ownCalendars.ts'
+import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
+import type { ClinicianOption } from '#shared/contacts.ts'
+import { datesBetween } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { lineLabel } from '#shared/placeText.ts'
+
+/** Whoever is away with the cancelled appointments: everybody, the calendar of one line, or a clinician. */
+type Away = { lineId: string } | { clinicianId: string } | 'everybody'
+
+function awayIn(moment: GroupMoment, audience: BulkTextAudience, lineId: string | undefined): Away {
+  if (audience.kind === 'clinician_day') return { clinicianId: audience.clinician_sub }
+  if (audience.kind === 'appointments' && audience.line_id) return { lineId: audience.line_id }
+  return moment === 'clinician_out' && audience.kind === 'appointment_ids' && lineId ? { lineId } : 'everybody'
+}
+
+export interface Closable extends Closing {
+  /** "Willow Counseling", "the calendar of Front desk" */
+  what: string
+}
+
+interface ClosingOptions {
+  moment: GroupMoment | null
+  /** Null while no appointments are to be cancelled. */
+  audience: BulkTextAudience | null
+  /** The calendar from which the appointments were chosen. */
+  lineId: string | undefined
+  today: string
+  practiceName: string
+  lines: readonly LineRecord[]
+  clinicians: readonly ClinicianOption[]
+}
+
+/** What can be closed for bookings along with the appointments, or all their times would be open again. */
+export function useClosing(options: ClosingOptions): Closable | null {
+  const { moment, audience, today, practiceName, lines, clinicians } = options
+  const away = moment && audience && awayIn(moment, audience, options.lineId)
+  const clinicianId = away && typeof away === 'object' && 'clinicianId' in away ? away.clinicianId : null
+  const team = clinicians.map(({ id }) => id)
+  const own = useLoad({
+    key: ['lines', 'ownCalendars', clinicianId, team],
+    load: () => ownCalendars(clinicianId ?? '', team),
+    enabled: clinicianId !== null,
+  })
+  if (!away || !('from' in audience) || !audience.from || !audience.to) return null
+  const days = datesBetween({ from: audience.from > today ? audience.from : today, to: audience.to })
+  if (days.length === 0) return null
+  if (away === 'everybody') return { days, lineIds: null, what: practiceName }
+  const lineIds = 'lineId' in away ? [away.lineId] : (own.data ?? [])
+  const names = lines.filter(({ id }) => lineIds.includes(id)).map(lineLabel)
+  return names.length > 0 ? { days, lineIds, what: `the calendar of ${names.join(', ')}` } : null
+}
