@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { matchPeopleByName } from './nameSearch.ts'
+import { matchPeopleByName, searchPeople } from './nameSearch.ts'
 
 const people = ['Mary O’Brien', 'José Álvarez', "Ana O'Brien", 'Álvaro Jones', 'Li Ana'].map((name, at) => {
   const [first_name = '', last_name = ''] = name.split(' ')
@@ -20,3 +20,13 @@ test.each([
 
 test('payments from before a merge are found under the merged contact', () =>
   expect(matchPeopleByName([{ person_id: 'a', merged_ids: ['b'], first_name: 'Ana' }], 'ana', 5)).toEqual(['a', 'b']))
+
+test.each([
+  { typed: 'ana', finds: ["Ana O'Brien", 'Li Ana', 'Susana Diaz'] },
+  { typed: '0142', finds: ['Li Ana'] },
+  { typed: '', finds: ['Susana Diaz', 'Li Ana', "Ana O'Brien"] },
+])('Enter after “$typed” takes whose name begins like that', ({ typed, finds }) => {
+  const listed = ['Susana Diaz', 'Li Ana', "Ana O'Brien"]
+  const shown = (name: string) => ({ name, phones: name === 'Li Ana' ? ['+15035550142'] : [] })
+  expect(searchPeople(listed, typed, shown)).toEqual(finds)
+})

@@ -1,5 +1,5 @@
 import { fullName } from './contacts.ts'
-import { fold } from './words.ts'
+import { fold, searchFor, startsWord } from './words.ts'
 
 const wordsOf = (text: string): string[] =>
   fold(text)
@@ -42,4 +42,23 @@ export function matchPeopleByName(contacts: readonly Named[], typed: string, max
     .toSorted((one, other) => one.rank - other.rank || (one.name < other.name ? -1 : Number(one.name > other.name)))
     .flatMap(({ ids }) => ids)
     .slice(0, max)
+}
+
+interface ShownPerson {
+  name: string | null
+  phones: readonly (string | null)[]
+}
+
+/**
+ * For a list from which a client is picked: whoever matches by the name and numbers that it shows, and first those whose name
+ * begins with what was typed, since Enter takes the first.
+ */
+export function searchPeople<Item>(items: readonly Item[], typed: string, shown: (item: Item) => ShownPerson): Item[] {
+  const [matches, start] = [searchFor(typed), fold(typed).trim()]
+  const rankOf = (name: string) => (name.startsWith(start) ? 0 : startsWord(name, start) ? 1 : 2)
+  const found = items.flatMap((item) => {
+    const { name, phones } = shown(item)
+    return matches([name], phones) ? { item, rank: start ? rankOf(fold(name ?? '')) : 0 } : []
+  })
+  return found.toSorted((one, other) => one.rank - other.rank).map(({ item }) => item)
 }

@@ -6,6 +6,7 @@ import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
+import { searchPeople } from '#shared/nameSearch.ts'
 import { MAX_CARDS, MAX_FILES, type TeamChatCard, type TeamChatMessage, type TeamChatPerson } from '#shared/teamChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { arrowIndex } from '#ui/arrowIndex.ts'
@@ -79,11 +80,11 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
   useFocusBack()
   const [query, setQuery] = useState('')
   const { data } = useDirectory()
-  const wanted = query.trim().toLowerCase()
-  const found = (data?.entries ?? [])
-    .map(({ contact }) => contact)
-    .filter((contact) => displayName(contact).toLowerCase().includes(wanted))
-    .slice(0, MOST_CONTACTS)
+  const contacts = (data?.entries ?? []).map(({ contact }) => contact)
+  const found = searchPeople(contacts, query, (contact) => ({ name: displayName(contact), phones: [] })).slice(
+    0,
+    MOST_CONTACTS,
+  )
   return (
     <div className="kivo-team-composer__picker">
       <SearchField
@@ -93,7 +94,7 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
         onChange={setQuery}
         onKeyDown={(event) => {
           if (event.key === 'ArrowDown') focusChoices()
-          if (!wanted || !found[0] || !isEnterInField(event)) return
+          if (!query.trim() || !found[0] || !isEnterInField(event)) return
           // The message takes the focus, and must not take this key as well.
           event.preventDefault()
           onPick(found[0])

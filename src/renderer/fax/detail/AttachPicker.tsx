@@ -4,8 +4,9 @@ import { useMemo, useRef, useState, type KeyboardEvent } from 'react'
 
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { displayName, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
+import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
-import { dots, searchFor } from '#shared/words.ts'
+import { dots } from '#shared/words.ts'
 import { ActionButton, type ActionButtonProps } from '#ui/ActionButton.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 
@@ -21,19 +22,9 @@ interface ChoiceProps {
 }
 
 function rankClients(people: readonly PersonRecord[], query: string, number: string | null): PersonRecord[] {
-  const [matches, start] = [searchFor(query), query.trim().toLowerCase()]
-  const rankOf = (person: PersonRecord) =>
-    person.phones.some((phone) => samePhone(phone, number))
-      ? 0
-      : displayName(person).toLowerCase().startsWith(start)
-        ? 1
-        : 2
-  return people
-    .filter((person) => matches([displayName(person)], person.phones))
-    .map((person) => ({ person, rank: rankOf(person) }))
-    .sort((one, other) => one.rank - other.rank)
-    .slice(0, MOST_ROWS)
-    .map(({ person }) => person)
+  const found = searchPeople(people, query, (person) => ({ name: displayName(person), phones: person.phones }))
+  const hasNumber = ({ phones }: PersonRecord) => phones.some((phone) => samePhone(phone, number))
+  return found.toSorted((one, other) => Number(hasNumber(other)) - Number(hasNumber(one))).slice(0, MOST_ROWS)
 }
 
 /** A button that opens the search for a client. */

@@ -3,8 +3,9 @@ import { AutoComplete, Input } from 'antd'
 import { useId, useMemo, useRef, useState, type ComponentRef, type KeyboardEvent } from 'react'
 
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
+import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { peopleCount, searchFor } from '#shared/words.ts'
+import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { XIcon } from '#ui/icons/icons.ts'
@@ -31,10 +32,11 @@ export function RecipientsField({ to }: { to: Recipients }) {
   const hidden = phones.length - shown.length
 
   const suggestions = useMemo(() => {
-    const matches = searchFor(typed)
     // Enter would take a client whose number has these digits, in place of the warning that 911 can't be texted.
     const searches = typed.trim() !== '' && !isEmergencyNumber(typed)
-    const found = searches ? contacts.filter(({ name, phone }) => matches([name], [phone])) : []
+    const found = searches
+      ? searchPeople(contacts, typed, ({ name, phone }) => ({ name: name ?? null, phones: [phone] }))
+      : []
     return found.slice(0, MOST_SUGGESTIONS).map((contact, place) => ({
       value: `${contact.phone} ${place}`,
       contact,

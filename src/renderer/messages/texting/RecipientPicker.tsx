@@ -2,8 +2,8 @@ import './recipientPicker.css'
 import { Checkbox } from 'antd'
 import { useMemo, useState } from 'react'
 
+import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
-import { searchFor } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
@@ -31,8 +31,8 @@ function OpenPicker({ contacts, chosen, onClose, onAdd }: Omit<RecipientPickerPr
   const [picked, setPicked] = useState<readonly string[]>([])
   // Members of a family may share a number, so a row's key is its place among the contacts.
   const rows = useMemo(() => {
-    const matches = searchFor(filter)
-    return contacts.flatMap((one, place) => (matches([one.name], [one.phone]) ? { key: String(place), ...one } : []))
+    const listed = contacts.map((one, place) => ({ key: String(place), ...one }))
+    return searchPeople(listed, filter, ({ name, phone }) => ({ name: name ?? null, phones: [phone] }))
   }, [contacts, filter])
 
   function add() {

@@ -1,9 +1,9 @@
 import { Select } from 'antd'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 
-import { contactSearch } from '#renderer/data/directory.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
+import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -22,7 +22,8 @@ interface ClientFieldProps {
 export function ClientField({ client, onChange }: ClientFieldProps) {
   const { data, failed, reload } = useDirectory()
   const entries = data?.entries
-  const options = useMemo(
+  const [typed, setTyped] = useState('')
+  const clients = useMemo(
     () =>
       (entries ?? []).map(({ contact }) => {
         const phone = toE164Number(contact.phones[0] ?? '') ?? ''
@@ -37,13 +38,17 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
         }
         // Whoever isn't listed would be added a second time.
         const label = dots(name, formatPhone(phone) || 'Add a phone number in Contacts first')
-        return { value: id, label, disabled: !phone, person, contact }
+        return { value: id, label, disabled: !phone, person }
       }),
     [entries],
   )
+  const options = useMemo(
+    () => searchPeople(clients, typed, ({ person }) => ({ name: person.name, phones: [person.phone] })),
+    [clients, typed],
+  )
 
   function withoutMatch(): string {
-    if (options.length > 0) return 'No one by that name'
+    if (clients.length > 0) return 'No one by that name'
     if (!data) return failed ? 'Contacts couldn’t load' : 'Loading contacts…'
     return data.state === 'locked' || data.state === 'waiting'
       ? 'Contacts aren’t open on this computer yet'
@@ -69,7 +74,7 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
           aria-label="Client"
           placeholder="Search contacts"
           autoFocus
-          showSearch={{ filterOption: (typed, option) => !!option && contactSearch(typed)(option.contact) }}
+          showSearch={{ onSearch: setTyped, filterOption: false }}
           options={options}
           notFoundContent={withoutMatch()}
           onSelect={(_id, { person }) => onChange(person)}
