@@ -7,16 +7,18 @@ import { createWaitlist, type WaitlistDeps } from './waitlistCore.ts'
 
 function serviceWith(routes: Parameters<typeof createTestRequest>[0], more: Partial<WaitlistDeps> = {}) {
   const { request, seen } = createTestRequest(routes)
-  const api = { request, requireSession: async () => {} }
+  const nameFor = async (phone: string | null) => (phone === '+3' ? 'Grace' : null)
+  const api = { request, requireSession: async () => {}, nameFor }
   return {
     seen,
     ...createSchedule({
       ...api,
       now: Date.now,
       openSealedForLine: () => null,
-      isOwnOrGone: (lineId) => lineId === 'front',
+      isOwnOrGone: (lineId) => lineId !== 'sams',
       icsUidDomain: 'kivo.example',
       openFile: async () => {},
+      ...more,
     }),
     ...createWaitlist({
       ...api,
@@ -86,6 +88,19 @@ test('visits from booking pages are shown to those, too, who may not see every l
     [`GET /scheduling/bookings?${day}`]: gives({ bookings: rows.slice(0, 1) }),
   }
   expect(await shown(routes)).toEqual(['page'])
+})
+
+test('whoever booked or waits without a name has the one in Contacts, also on a line that was removed', async () => {
+  const row = { id: 1, hold_id: 1, line_id: 'gone', contact_sealed_b64: 'x' }
+  const service = serviceWith(
+    {
+      'GET /scheduling/bookings': gives({ bookings: [row] }),
+      'GET /scheduling/waitlist': gives({ entries: [row] }),
+    },
+    { openSealedForLine: () => ({ from_number: '+3' }) },
+  )
+  const read = [service.formsBookings('2026-03-01', '2026-03-09'), service.waitlist()]
+  expect((await Promise.all(read)).flat().map(({ client_name }) => client_name)).toEqual(['Grace', 'Grace'])
 })
 
 test('the waitlist prefers the sealed contact, fills gaps from the form, and waits once for a missing form', async () => {

@@ -13,9 +13,13 @@ import { calendarFile } from './calendarFile.ts'
 import { bookingFromApi, openTimesFromApi } from './scheduleRecords.ts'
 import { cleanBooking, cleanVideoLink, requiredDay, requiredId } from './scheduleRequests.ts'
 
+/** The practice's own name for whoever had the number at that time. */
+export type CallerName = (phone: string | null, at: unknown, email: unknown) => Promise<string | null>
+
 export interface ScheduleDeps extends AskDeps {
   now: () => number
   openSealedForLine: OpenSealed['openSealedForLine']
+  nameFor: CallerName
   icsUidDomain: string
   /** Whether the person is on that line, or this computer keeps what the practice had on it. */
   isOwnOrGone: (lineId: string) => boolean
@@ -53,12 +57,17 @@ export function createSchedule(deps: ScheduleDeps) {
     const isRefused = [400, 403, 422].includes(all.status)
     const answer = isRefused ? await deps.request(`/scheduling/bookings?${days}`) : all
     if (answer.status === 403 || answer.status === 404) return []
-    return listOf(recordOf(bodyOrThrow('schedule_bookings_failed', answer)).bookings).flatMap((value) => {
-      const row = recordOf(value)
-      if (typeof row.line_id === 'string' && !deps.isOwnOrGone(row.line_id)) return []
-      const caller = openSealedCaller(deps.openSealedForLine, row.line_id, row.contact_sealed_b64, row.key_version)
-      return bookingFromApi(row, caller) ?? []
-    })
+    const rows = listOf(recordOf(bodyOrThrow('schedule_bookings_failed', answer)).bookings).map(recordOf)
+    const found = await Promise.all(
+      rows.map(async (row) => {
+        const { line_id, contact_sealed_b64, key_version, held_at, client_email } = row
+        if (typeof line_id === 'string' && !deps.isOwnOrGone(line_id)) return null
+        const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
+        const name = caller && (caller.name ?? (await deps.nameFor(caller.number, held_at, client_email)))
+        return bookingFromApi(row, caller && { ...caller, name })
+      }),
+    )
+    return found.filter((booking) => booking !== null)
   }
 
   async function cancelFormsBooking(holdId: string, who?: CancelWho): Promise<void> {

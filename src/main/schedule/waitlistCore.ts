@@ -6,6 +6,7 @@ import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
 import { errorCodeIn, isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 
+import type { CallerName } from './scheduleCore.ts'
 import { offerResultFromApi, waitlistEntryFromApi, type Contact } from './scheduleRecords.ts'
 import { cleanOfferOpening, requiredId } from './scheduleRequests.ts'
 
@@ -13,6 +14,7 @@ const INBOX_WAIT_MS = 8000
 
 export interface WaitlistDeps extends AskDeps {
   openSealedForLine: OpenSealed['openSealedForLine']
+  nameFor: CallerName
   localSubmissionContact: (submissionId: string) => Promise<Contact | null>
   syncFormsInbox: () => Promise<unknown>
 }
@@ -44,9 +46,11 @@ export function createWaitlist(deps: WaitlistDeps) {
     return found
   }
 
-  function sealedContact({ line_id, contact_sealed_b64, key_version }: Record<string, unknown>) {
-    const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
-    return caller && { phone: caller.number, name: caller.name }
+  async function sealedContact(row: Record<string, unknown>) {
+    const caller = openSealedCaller(deps.openSealedForLine, row.line_id, row.contact_sealed_b64, row.key_version)
+    if (!caller) return null
+    const { number: phone, name } = caller
+    return { phone, name: name ?? (await deps.nameFor(phone, row.created_at, row.client_email)) }
   }
 
   async function waitlist(): Promise<WaitlistEntry[]> {
@@ -55,7 +59,11 @@ export function createWaitlist(deps: WaitlistDeps) {
     if (answer.status === 404) return []
     const rows = listOf(recordOf(bodyOrThrow('schedule_waitlist_failed', answer)).entries).map(recordOf)
     const local = await localContacts(rows.flatMap((row) => textOrNull(row.submission_id) ?? []))
-    return rows.map((row) => waitlistEntryFromApi(row, sealedContact(row), local.get(textOf(row.submission_id))))
+    return Promise.all(
+      rows.map(async (row) =>
+        waitlistEntryFromApi(row, await sealedContact(row), local.get(textOf(row.submission_id))),
+      ),
+    )
   }
 
   async function offerWaitlist(id: string, text: unknown) {

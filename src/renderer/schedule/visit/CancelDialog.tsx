@@ -25,13 +25,23 @@ const WORDS = {
 
 type Outcome = 'cancelled' | { badTime: string }
 
-function cancelAttempt({ kind, id, calendarId, start }: ScheduleItem, who: CancelWho): Attempt<Outcome> {
+/** A visit on a line that was removed is listed with the booking pages', but is still the line's appointment. */
+async function cancelVisit({ kind, id, lineId }: ScheduleItem, who: CancelWho): Promise<void> {
+  const { lines, schedule } = window.kivo
+  if (kind !== 'booking') return lines.cancelAppointment(id, who)
+  if (!lineId) return schedule.cancelFormsBooking(id, who)
+  await lines.cancelAppointment(id, who).catch((error: unknown) => {
+    if (parseApiError(error)?.status !== 404) throw error
+    return schedule.cancelFormsBooking(id, who)
+  })
+}
+
+function cancelAttempt(item: ScheduleItem, who: CancelWho): Attempt<Outcome> {
+  const { id, calendarId, start } = item
   return {
     async send() {
       try {
-        await (kind === 'booking'
-          ? window.kivo.schedule.cancelFormsBooking(id, who)
-          : window.kivo.lines.cancelAppointment(id, who))
+        await cancelVisit(item, who)
         return 'cancelled'
       } catch (error) {
         const refusal = parseApiError(error)
