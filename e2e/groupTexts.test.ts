@@ -48,7 +48,7 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
   await button(page, 'Count again').waitFor()
   expect(await button(page, /^Send to/).isDisabled()).toBe(true)
   await button(page, 'Count again').click()
-  await page.getByRole('radio', { name: /^Cancel these 3 appointments/ }).check()
+  await page.getByText('Cancel these 3 appointments').click()
   await vi.waitUntil(() => button(page, 'Send to 3 people').isEnabled(), soon)
   expect(await accessibilityFaults(page)).toEqual([])
 
@@ -84,7 +84,7 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
 
 test('after a lost answer, sending stays shut until a look at the list finds the group text', async () => {
   const { service, world, page } = await withComposer()
-  await page.getByRole('radio', { name: /^Keep this appointment/ }).check()
+  await page.getByText('Keep this appointment').click()
   service.router.fail('POST /bulk-texts', { kind: 'lost-answer' })
   service.router.fail('GET /bulk-texts', refusing(503, 'UNAVAILABLE'), Infinity)
   await button(page, 'Send to 1 person').click()

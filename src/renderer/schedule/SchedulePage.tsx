@@ -1,5 +1,6 @@
 import './schedule.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useAction } from '#renderer/data/useAction.ts'
 
 import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
 import { useBookedToast } from './booking/useBookedToast.ts'
@@ -16,6 +17,12 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
   const { lines } = props
   const schedule = useSchedule({ ...props, lines, spine })
   const tellBooked = useBookedToast()
+  // Others who are booked stay: many of them wait for an earlier time.
+  const leaveWaitlist = useAction((id: string) => window.kivo.schedule.removeWaitlist(id), {
+    check: ['schedule', 'waitlist'],
+    failure: 'Booked, but they’re still on the waitlist. Remove them there.',
+    onDone: reloadSchedule,
+  })
   const { screen, lineCalendars, filter, cancelling, openSchedule } = schedule
 
   if (screen === 'settings') {
@@ -32,42 +39,54 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
       />
     )
   }
-  if (screen === 'waitlist') {
-    return (
-      <WaitlistView
-        waitlist={schedule.waitlist}
-        calendars={lineCalendars}
-        initialCalendar={filter}
-        opening={schedule.opening}
-        onBack={openSchedule}
-      />
-    )
-  }
 
   function closeSheet() {
     schedule.stopBooking()
     reloadSchedule()
   }
 
+  const { booking } = schedule
+  const sheet = booking && (
+    <NewAppointmentSheet
+      calendars={lineCalendars}
+      lines={lines}
+      initialCalendar={filter}
+      shownDay={schedule.days[0] ?? schedule.anchor}
+      openTime={booking.openTime}
+      client={booking.waiting?.client}
+      now={schedule.now}
+      onClose={closeSheet}
+      onBooked={(booked) => {
+        closeSheet()
+        tellBooked(booked)
+        if (booking.waiting) leaveWaitlist.run(booking.waiting.entryId)
+      }}
+    />
+  )
+
+  if (screen === 'waitlist') {
+    return (
+      <>
+        <WaitlistView
+          waitlist={schedule.waitlist}
+          calendars={lineCalendars}
+          lines={lines}
+          canManage={props.canManage}
+          initialCalendar={filter}
+          opening={schedule.opening}
+          onBook={schedule.canBook ? schedule.bookWaiting : undefined}
+          onBack={openSchedule}
+        />
+        {sheet}
+      </>
+    )
+  }
+
   return (
     <>
       {spine ? <ScheduleSpineView schedule={schedule} /> : <ClassicGrid schedule={schedule} />}
       {cancelling && <CancelDialog item={cancelling} schedule={schedule} />}
-      {schedule.booking && (
-        <NewAppointmentSheet
-          calendars={lineCalendars}
-          lines={lines}
-          initialCalendar={filter}
-          shownDay={schedule.days[0] ?? schedule.anchor}
-          openTime={schedule.booking.openTime}
-          now={schedule.now}
-          onClose={closeSheet}
-          onBooked={(booked) => {
-            closeSheet()
-            tellBooked(booked)
-          }}
-        />
-      )}
+      {sheet}
     </>
   )
 }

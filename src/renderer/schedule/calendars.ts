@@ -17,8 +17,8 @@ export type Calendar = NamedCalendar & CalendarSettings
 
 export const PAGES_CALENDAR: NamedCalendar = { id: FORMS_CALENDAR, name: 'Booking pages', colour: GREY }
 
-/** Of a visit whose line isn't listed. Only owners and admins see every line, and know by that that it was removed. */
-const unlistedLine = (seesAllLines: boolean): NamedCalendar => ({
+/** Of a line that isn't listed. Only owners and admins see every line, and know by that that it was removed. */
+export const unlistedLine = (seesAllLines: boolean): NamedCalendar => ({
   id: FORMS_CALENDAR,
   name: seesAllLines ? 'A line that was removed' : 'A line you aren’t on',
   colour: GREY,

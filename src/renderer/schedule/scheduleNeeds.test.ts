@@ -52,15 +52,15 @@ test('whoever takes open time away reads who comes all the same, and where clien
   const textsOf = async (thing: Parameters<typeof scheduleNeeds>[0]) =>
     (await scheduleNeeds(thing)).map(({ text }) => text)
   expect(await textsOf({ kind: 'practiceHours', id: '', hours })).toEqual([
-    '2 visits on Mon, Mar 9 stay booked.',
-    '1 visit on Wed, Mar 11 stays booked.',
+    '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
+    '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
     'Clients can still book Own on Mon, Mar 9: it has hours of its own.',
   ])
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Practice' })).toEqual([
-    '1 visit on Wed, Mar 11 stays booked.',
+    '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
   ])
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
-    '1 visit on Mon, Mar 9 stays booked.',
+    '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
   ])
 
   await (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).at(-1)?.fix?.run()

@@ -1,7 +1,6 @@
 import { addressText, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
   createBookableReader,
@@ -10,7 +9,7 @@ import {
 } from '#renderer/lines/hours/calendarSettings.ts'
 import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
+import { apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
 import { isClosedDay, practiceToday } from '#shared/lineRouting.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -19,25 +18,10 @@ import { sameEmail } from '#shared/sameEmail.ts'
 import { firstName, plural } from '#shared/words.ts'
 
 import { namedCalendars, type NamedCalendar } from './calendars.ts'
-
-const MAX_DAYS_AHEAD = 365
+import { visitsAhead } from './visitsAhead.ts'
 
 const PATH = '/schedule'
 const WAITLIST = `${PATH}?view=waitlist`
-
-async function visitsAhead(): Promise<ScheduleItem[]> {
-  const lines = await window.kivo.lines.list()
-  const today = dayOf(Date.now())
-  const { rows, incomplete } = await readVisits(
-    lines,
-    // Its own zone may have an earlier day than this computer.
-    { from: addDay(today, -1), to: addDay(today, MAX_DAYS_AHEAD) },
-  )
-  if (incomplete) throw new Error('visits_unread')
-  return rows
-    .filter(({ start, status }) => start > Date.now() && isLive(status))
-    .sort((one, other) => one.start - other.start)
-}
 
 /** Visits whose reminders go to that address. */
 async function emailedTo(email: string): Promise<ScheduleItem[]> {
@@ -87,7 +71,8 @@ async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promi
   const byDay = groupBy(visits.filter(isOutside), ({ start }) => dayOf(start, zone ?? undefined))
   const days = [...byDay].map(([day, [first, ...others]]): Need => {
     const count = plural(others.length + 1, 'visit')
-    const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} stay${others.length > 0 ? '' : 's'} booked.`
+    const [are, stay] = others.length > 0 ? ['are', 'stay'] : ['is', 'stays']
+    const text = `${count} on ${formatDay(day, 'weekdayMonthDay')} ${are} outside the open hours, and ${stay} booked.`
     return { text, ...(first && { path: appointmentPath(first.id, first.start) }) }
   })
   const later = [...byDay.values()].slice(DAYS_NAMED).flat().length

@@ -10,7 +10,7 @@ import type {
   BulkTextPreview,
 } from '#shared/bulkTexts.ts'
 import type { LineAppointment, LineRecord } from '#shared/lines.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'
@@ -117,7 +117,7 @@ test('a day is closed before its appointments are cancelled, and opens again wit
       lineControls: {
         hours: async () => ({ hours }),
         setHours: async (saved) => {
-          hours = saved as typeof hours
+          hours = practiceHoursOf(saved) ?? hours
           happened.push(hours.closed_days.map(({ date }) => date).join())
           return { hours }
         },

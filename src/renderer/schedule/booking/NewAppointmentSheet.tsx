@@ -1,6 +1,7 @@
 import './newAppointment.css'
 import { Button, Input, Select, Switch } from 'antd'
 
+import { whyNoTimes } from '#renderer/schedule/model/noTimes.ts'
 import { slotTime } from '#renderer/schedule/model/openTimes.ts'
 import { visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { formatDate, formatDay } from '#shared/day.ts'
@@ -93,7 +94,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
           date={date}
           onChange={(day) => form.choose({ date: day, start: undefined })}
         />
-        {date && <Times form={form} date={date} />}
+        {date && <Times form={form} date={date} now={props.now} />}
         {form.calendarLink && <Where form={form} />}
         {client && !!line?.sms_enabled && (
           <label className="kivo-schedule__card">
@@ -123,7 +124,8 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
   )
 }
 
-function Times({ form: { calendar, times, slots, slot, choose }, date }: FormProps & { date: string }) {
+function Times({ form, date, now }: FormProps & { date: string; now: number }) {
+  const { calendar, times, slots, slot, choose } = form
   const label = `Open times on ${formatDay(date, 'shortWeekday')} ${formatDay(date, 'longMonthDay')}`
   const choices = slots.map((one) => {
     const time = slotTime(one, date, calendar?.config?.timezone)
@@ -139,7 +141,7 @@ function Times({ form: { calendar, times, slots, slot, choose }, date }: FormPro
           <LinkButton onClick={() => void times.reload()}>Try again</LinkButton>
         </ErrorLine>
       )}
-      {times.data !== undefined && choices.length === 0 && <p>No times on this day.</p>}
+      {times.data !== undefined && choices.length === 0 && <p>{whyNoTimes(calendar?.config, date, now)}</p>}
       {choices.length > 0 && (
         <ChoiceChips
           label={label}

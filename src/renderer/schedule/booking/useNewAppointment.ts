@@ -24,8 +24,9 @@ export interface NewAppointmentProps {
   initialCalendar: string
   /** The first day that the schedule shows. Whoever books from it means that day, not today. */
   shownDay: number
-  /** The open time that was pressed in the schedule. */
+  /** What was pressed: an open time in the schedule, or the client's row on the waitlist. */
   openTime?: OpenTime | undefined
+  client?: BookingClient | undefined
   now: number
   onClose: () => void
   onBooked: (booked: Booked) => void
@@ -33,8 +34,8 @@ export interface NewAppointmentProps {
 
 export interface OpenTime {
   calendarId: string
-  date: string
-  start: string
+  date?: string
+  start?: string
 }
 
 /** What is chosen for one calendar. Another calendar keeps only the day. */
@@ -48,14 +49,15 @@ interface Choice {
 }
 
 export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }: NewAppointmentProps) {
-  const [client, setClient] = useState<BookingClient | null>(null)
+  const [client, setClient] = useState<BookingClient | null>(opened.client ?? null)
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
   const { data: directory } = useDirectory()
   /** Who else reads what is texted to the client. */
   const sharers = useMemo(() => {
     const others = directory?.entries.filter(
-      ({ key, contact }) => key !== client?.id && contact.phones.some((phone) => samePhone(phone, client?.phone)),
+      ({ key, name, contact }) =>
+        key !== client?.id && name !== client?.name && contact.phones.some((phone) => samePhone(phone, client?.phone)),
     )
     return others?.map(({ name }) => name) ?? []
   }, [directory, client])

@@ -1,6 +1,8 @@
 import { gather } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
+import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
+import { whyNoTimes } from '#renderer/schedule/model/noTimes.ts'
 import { openAhead, slotTime } from '#renderer/schedule/model/openTimes.ts'
 import { SCHEDULE_COPY, SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
@@ -94,7 +96,7 @@ export function ScheduleTools({ schedule }: { schedule: Schedule }) {
 function OpenTimes({ schedule, calendars }: { schedule: Schedule; calendars: readonly Calendar[] }) {
   const { anchor, now } = schedule
   const day = dayOf(anchor)
-  const { data, failed } = useLoad({
+  const { data, failed, stale, reload } = useLoad({
     key: ['schedule', 'openAhead', day, calendars.map(({ id }) => id)],
     load: () =>
       gather(calendars, async ({ id, name, config }) => {
@@ -111,16 +113,18 @@ function OpenTimes({ schedule, calendars }: { schedule: Schedule; calendars: rea
   })
   const times = openAhead(data?.rows ?? [], now)
   const named = schedule.calendars.length > 1
-  const without =
-    failed || data?.incomplete ? 'Couldn’t check open times.' : data ? 'No open times left.' : 'Checking open times…'
+  const isIncomplete = failed || stale || data?.incomplete
+  const [only] = calendars.length === 1 ? calendars : []
+  const without = data ? (only ? whyNoTimes(only.config, day, now) : 'No open times left.') : 'Checking open times…'
 
   return (
     <section className="kivo-schedule__field">
       <SectionMarker variant="eyebrow">
         {anchor === startOfDay(now) ? 'Open today' : `Open ${formatDate(anchor, 'weekday')}`}
       </SectionMarker>
+      <LoadNote text={isIncomplete ? 'Some open times couldn’t be read.' : null} onRetry={() => void reload()} />
       {times.length === 0 ? (
-        <p className="kivo-schedule__hint">{without}</p>
+        !isIncomplete && <p className="kivo-schedule__hint">{without}</p>
       ) : (
         <>
           <ul className="kivo-schedule__list kivo-spine-view__times">

@@ -2,7 +2,9 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo, submissionPath, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { apptInZone } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { dots } from '#shared/words.ts'
@@ -12,22 +14,35 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import type { WaitlistActions } from './useWaitlistActions.ts'
-import { waitlistSourceLabel, waitlistWhen, waitlistWho } from './waitlistRules.ts'
+import {
+  isVisitOf,
+  waitingClient,
+  waitlistSourceLabel,
+  waitlistWhen,
+  waitlistWho,
+  type WaitingClient,
+} from './waitlistRules.ts'
 
 interface WaitlistRowProps {
   entry: WaitlistEntry
   /** Null when the list shows one calendar only. */
   calendarName: string | null
   actions: WaitlistActions
+  /** Those of all clients that are still to come. */
+  visits: readonly ScheduleItem[]
+  canOffer: boolean
+  onBook: ((waiting: WaitingClient) => void) | undefined
 }
 
-export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) {
+export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, onBook }: WaitlistRowProps) {
   const { id, client_name, client_email, submission_id } = entry
   const phone = useReachNow(entry.client_phone, entry.created_at)
   const { name, known, hint, openForm } = waitlistWho(entry)
   const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'
   const calling = useCallBack(entry.action_line_id, phone)
+  const visit = visits.find((one) => isVisitOf(entry, phone, one))
+  const client = waitingClient(entry, phone)
   const note = actions.note?.id === id ? actions.note : null
   return (
     <li className="kivo-waitlist__row">
@@ -46,6 +61,7 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
       <div className="kivo-schedule__lines">
         {waitlistWhen(entry, zone)}
         <small>{dots(calendarName, waitlistSourceLabel(entry))}</small>
+        {visit && <small>Booked for {apptInZone(visit.start, zone)}</small>}
       </div>
       <div className="kivo-waitlist__actions">
         {phone && (
@@ -58,9 +74,12 @@ export function WaitlistRow({ entry, calendarName, actions }: WaitlistRowProps) 
             </ActionButton>
           </>
         )}
-        <ActionButton onClick={() => actions.setOffering(entry)}>
-          {isOffered ? 'Offer again' : 'Offer a time'}
-        </ActionButton>
+        {canOffer && (
+          <ActionButton onClick={() => actions.setOffering(entry)}>
+            {isOffered ? 'Offer again' : 'Offer a time'}
+          </ActionButton>
+        )}
+        {onBook && client && <ActionButton onClick={() => onBook(client)}>Book</ActionButton>}
         <LinkButton tone="urgent" disabled={actions.remove.isBusy(id)} onClick={() => actions.remove.run(id)}>
           Remove
         </LinkButton>

@@ -3,11 +3,14 @@ import { Select } from 'antd'
 import './waitlist.css'
 import { useState } from 'react'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import { useSeen } from '#renderer/data/useSeen.ts'
-import { calendarNamed, type NamedCalendar } from '#renderer/schedule/calendars.ts'
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import { calendarNamed, unlistedLine, type NamedCalendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
+import { visitsAhead } from '#renderer/schedule/visitsAhead.ts'
+import type { LineRecord } from '#shared/lines.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
@@ -21,13 +24,17 @@ import { OfferTimeDialog } from './OfferTimeDialog.tsx'
 import { useWaitlistActions } from './useWaitlistActions.ts'
 import { markWaitlistSeen, type WaitlistOpening } from './waitlistAttention.ts'
 import { WaitlistRow } from './WaitlistRow.tsx'
-import { waitlistCalendarId, waitlistCounts, waitlistFor } from './waitlistRules.ts'
+import { waitlistCalendarId, waitlistCounts, waitlistFor, type WaitingClient } from './waitlistRules.ts'
 
 interface WaitlistViewProps {
   waitlist: Load<WaitlistEntry[]>
   calendars: readonly NamedCalendar[]
+  lines: readonly LineRecord[]
+  canManage: boolean
   initialCalendar: string
   opening: WaitlistOpening | null
+  /** Absent while nobody can be booked. */
+  onBook: ((waiting: WaitingClient) => void) | undefined
   onBack: () => void
 }
 
@@ -37,7 +44,8 @@ function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt = 0) {
   useSeen('waitlist', shown, async () => markWaitlistSeen())
 }
 
-export function WaitlistView({ waitlist, calendars, initialCalendar, opening, onBack }: WaitlistViewProps) {
+export function WaitlistView({ waitlist, calendars, initialCalendar, opening, ...props }: WaitlistViewProps) {
+  const { lines, canManage, onBook, onBack } = props
   const now = useNow().getTime()
   const [filter, setFilter] = useState(initialCalendar)
   const [dialog, setDialog] = useState<'closed' | 'open' | 'olderServer'>('closed')
@@ -47,16 +55,21 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
   const entries = waitlist.data ?? []
   const { total, byCalendar } = waitlistCounts(entries)
   const rows = waitlistFor(entries, filter)
-  const nameOf = (id: string) => calendarNamed(calendars, id).name
+  const isListed = (id: string) => id === FORMS_CALENDAR || lines.some((line) => line.id === id)
+  const nameOf = (id: string) => (isListed(id) ? calendarNamed(calendars, id) : unlistedLine(canManage)).name
   const withPeople = [...new Set(entries.map(waitlistCalendarId))]
+  // On a line that was removed, no time can be offered. Whoever waits there can be booked on another.
+  const offering = withPeople.filter((id) => isListed(id) || !canManage)
+  const ahead = useLoad({ key: ['schedule', 'ahead'], load: visitsAhead, enabled: entries.length > 0 })
   const choices = [...new Set(['all', ...calendars.map(({ id }) => id), ...withPeople, filter])]
   const labelOf = (id: string) =>
     id === 'all' ? `All calendars (${total})` : `${nameOf(id)} (${byCalendar.get(id) ?? 0})`
 
-  const likeliest = withPeople.find((id) => id === opening?.calendarId) ?? (rows[0] && waitlistCalendarId(rows[0]))
+  const likeliest =
+    offering.find((id) => id === opening?.calendarId) ??
+    rows.map(waitlistCalendarId).find((id) => offering.includes(id))
   const offerCalendar = filter === 'all' ? likeliest : filter
   const hasSlot = opening && opening.calendarId === offerCalendar && Date.parse(opening.slotStart ?? '') > now
-  const { offering } = actions
 
   return (
     <CrumbPage
@@ -80,7 +93,11 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
             </p>
           )}
           {entries.length > 0 && dialog !== 'olderServer' && (
-            <ActionButton look="filled" disabled={rows.length === 0} onClick={() => setDialog('open')}>
+            <ActionButton
+              look="filled"
+              disabled={!offerCalendar || !offering.includes(offerCalendar)}
+              onClick={() => setDialog('open')}
+            >
               <CalendarClockIcon size={16} />
               Offer this time
             </ActionButton>
@@ -89,6 +106,10 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
         <LoadNote
           text={waitlist.failed || waitlist.stale ? SCHEDULE_COPY.waitlistError : null}
           onRetry={() => void waitlist.reload()}
+        />
+        <LoadNote
+          text={ahead.failed ? 'Couldn’t check who has a visit by now.' : null}
+          onRetry={() => void ahead.reload()}
         />
         {waitlist.loading && <p className="kivo-schedule__hint">Loading…</p>}
         {waitlist.data && rows.length === 0 && (
@@ -106,16 +127,19 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
                 entry={entry}
                 calendarName={filter === 'all' ? nameOf(waitlistCalendarId(entry)) : null}
                 actions={actions}
+                visits={ahead.data ?? []}
+                canOffer={offering.includes(waitlistCalendarId(entry))}
+                onBook={onBook}
               />
             ))}
           </ul>
         )}
       </div>
-      {offering && (
+      {actions.offering && (
         <OfferTimeDialog
-          entry={offering}
-          busy={actions.offer.isBusy(offering.id)}
-          onOffer={(text) => actions.offer.run(offering.id, text)}
+          entry={actions.offering}
+          busy={actions.offer.isBusy(actions.offering.id)}
+          onOffer={(text) => actions.offering && actions.offer.run(actions.offering.id, text)}
           onClose={() => actions.setOffering(null)}
         />
       )}
@@ -123,7 +147,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, on
         <OfferOpeningModal
           calendarId={offerCalendar}
           calendarName={nameOf(offerCalendar)}
-          calendarChoices={filter === 'all' ? withPeople.map((id) => calendarNamed(calendars, id)) : []}
+          calendarChoices={filter === 'all' ? offering.map((id) => calendarNamed(calendars, id)) : []}
           entries={entries}
           slotStart={hasSlot ? opening.slotStart : null}
           onClose={() => {

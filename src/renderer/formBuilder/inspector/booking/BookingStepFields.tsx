@@ -49,6 +49,7 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
           </p>
           <CalendarChoice
             label="Use a calendar’s hours"
+            value={null}
             calendars={choices}
             onChoose={(calendar) => onChange(linkToCalendar(config, calendar))}
           />
