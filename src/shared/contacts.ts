@@ -21,6 +21,8 @@ export interface ContactFields {
   v: 1
   first_name: string
   last_name: string
+  /** Whole names under which visits may still be booked. */
+  former_names?: string[] | undefined
   /** E.164; the first is the main one. */
   phones: string[]
   /** `phoneOwners.ts` tells whose a call or a visit at such a number was. */

@@ -99,6 +99,7 @@ export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> }
   v: { read: () => 1, merge: kept },
   first_name: { read: textOf, tidy: nameOf, merge: fullerName },
   last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
+  former_names: { read: (names) => (names === undefined ? names : textsIn(names)), merge: joined },
   phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
   former_phones: { read: formerPhonesIn, merge: bothLists },
   taken_phones: { read: takenPhonesIn, merge: bothLists },

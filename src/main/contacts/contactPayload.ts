@@ -1,5 +1,6 @@
 import {
   CONTACT_STATUSES,
+  fullName,
   type ContactFields,
   type ContactInput,
   type ContactPayload,
@@ -76,7 +77,12 @@ export function applyPatch(
     ...(contact.former_phones ?? []),
     ...givenUp.map((phone) => ({ phone, until: now, ...(shared.includes(phone) && { shared: true as const }) })),
   ]
-  const patched = givenUp.length > 0 ? { ...edited, former_phones } : edited
+  const former = fullName(contact)
+  const patched = {
+    ...edited,
+    ...(givenUp.length > 0 && { former_phones }),
+    ...(former && former !== fullName(edited) && { former_names: [...(contact.former_names ?? []), former] }),
+  }
   const status = oneOf(CONTACT_STATUSES, patch.status)
   return status && status !== contact.status ? withStatus(patched, status, 'person', now) : patched
 }

@@ -66,7 +66,9 @@ export const contactHandlers: HandlersOf<{ contacts: typeof contacts; people: ty
   PEOPLE_CHANGES: checked(z.object({ cursor: z.string().nullable() }), ({ cursor }) => peopleApi.changes(cursor)),
   PEOPLE_PAST_OWNERS: peopleApi.pastOwners,
   PEOPLE_CHANNEL_PREFS: checked(z.object({ to: z.array(z.string()) }), ({ to }) => peopleApi.channelPrefs(to)),
-  PEOPLE_CREATE: checked(z.object({ input: person }), ({ input }) => peopleApi.create(input)),
+  PEOPLE_CREATE: checked(z.object({ input: person, sharesPhone: z.boolean().optional() }), ({ input, sharesPhone }) =>
+    sharesPhone ? peopleApi.createSharing(input) : peopleApi.create(input),
+  ),
   PEOPLE_UPDATE: checked(strings('personId').extend({ patch: person }), ({ personId, patch }) =>
     peopleApi.update(personId, patch),
   ),

@@ -73,6 +73,17 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
   expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
 })
 
+test('a second client with a phone is added, and says that the phone is shared', async () => {
+  const { people, api } = await office()
+  await api.create({ first_name: 'Ana', phones: [ANA] })
+  expect(await api.create({ first_name: 'Ben', phones: [ANA] })).toMatchObject({ ok: false })
+  expect(await api.createSharing({ first_name: 'Ben', phones: [ANA] })).toMatchObject({
+    ok: true,
+    contact: { first_name: 'Ben', phones: [ANA] },
+  })
+  expect((await people.findAllByPhone(ANA)).map(({ first_name }) => first_name)).toEqual(['Ana', 'Ben'])
+})
+
 test('an edit keeps the numbers and tags that a colleague has changed meanwhile', async () => {
   const { people, colleague, api } = await office()
   const { person_id } = await people.create(newPayload({ first_name: 'Ana', phones: [ANA], tags: ['new', 'vip'] }))

@@ -72,6 +72,18 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     }
   }
 
+  /**
+   * The service makes no contact whose number somebody has, so this one gets it afterwards. `phone` says what became of it:
+   * nobody can tell whose calls come from a shared number.
+   */
+  async function createSharing({ phones = [], ...input }: ContactInput): Promise<CreatedPerson> {
+    const made = await add(input, { kind: 'manual' }, false)
+    if (!made.ok) return made
+    const saved = await update(made.contact.person_id, { phones }).catch(() => null)
+    if (!saved || saved.contact.phones.length === 0) return { ...made, phone: 'missing' }
+    return { ok: true, contact: saved.contact, ...(saved.taken.length > 0 && { phone: 'shared' }) }
+  }
+
   async function channelPrefs(to: string[]): Promise<Record<string, ChannelPref>> {
     if (!isOpen()) return {}
     const found: [string, ChannelPref][] = []
@@ -137,6 +149,7 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
     channelPrefs,
     pastOwners: async (): Promise<PastOwner[]> => (isOpen() ? people.pastOwners() : []),
     create: (input: ContactInput) => add(input, { kind: 'manual' }, true),
+    createSharing,
     /** Some faxes name a client without a way to reach them. */
     createFromFax: (input: ContactInput, faxId: string) => add(input, { kind: 'fax', fax_id: faxId }, false),
     update,

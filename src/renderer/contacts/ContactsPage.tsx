@@ -26,6 +26,11 @@ import { useActivity } from './useActivity.ts'
 
 const PERSON_LINK = 'person:'
 
+const SHARED_PHONE = {
+  shared: 'Added. Calls and texts from this phone show for everybody who shares it.',
+  missing: 'Added, but without the phone: it stays with whoever had it first. Try again in “Edit details”.',
+}
+
 type Sheet = { mode: 'new'; known?: Partial<Writer> } | { mode: 'edit'; personId: string } | null
 
 export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
@@ -94,8 +99,13 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   }, [initialPhone, reload])
 
   const edited = editing ? selected : undefined
-  async function save(input: ContactInput) {
-    if (!edited) return reveal(await changes.create(input))
+  async function add(input: ContactInput, sharesPhone: boolean) {
+    const answer = await changes.create(input, sharesPhone)
+    reveal(answer.ok ? answer.contact : answer.existing)
+    if (answer.ok && answer.phone) toast.info(SHARED_PHONE[answer.phone], { seconds: 10 })
+  }
+  async function save(input: ContactInput, sharesPhone = false) {
+    if (!edited) return add(input, sharesPhone)
     if (Object.keys(input).length > 0) await changes.update(edited.person_id, input)
     setSheet(null)
   }

@@ -4,6 +4,7 @@ import { sameSession } from '#renderer/data/resets.ts'
 import { currentDirectory, type Directory } from '#renderer/data/useDirectory.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import type { ContactInput, PersonRecord } from '#shared/contacts.ts'
+import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 
 /** Contacts with a new number or address for which the service doesn't have their "No texts" or fee exemption yet. */
 export const pendingHandovers = createStore<readonly string[]>([])
@@ -38,11 +39,10 @@ export function createContactChanges(setDirectory: Load<Directory>['set'], onHan
     put: (contact: PersonRecord) => show([contact]),
 
     /** Resolves the new contact, or the one that the service already has for the number or address. */
-    async create(input: ContactInput): Promise<PersonRecord> {
-      const answer = await people.create(input)
-      const contact = answer.ok ? answer.contact : answer.existing
-      show([contact])
-      return contact
+    async create(input: ContactInput, sharesPhone: boolean): Promise<CreatedPerson> {
+      const answer = await people.create(input, sharesPhone)
+      show([answer.ok ? answer.contact : answer.existing])
+      return answer
     },
 
     /** The whole list is saved, so each change waits for the one before and starts from its result. */

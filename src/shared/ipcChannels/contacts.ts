@@ -27,7 +27,9 @@ export interface CardInput {
 }
 
 /** A second contact for the same person isn't made; the one that is there comes back. */
-export type CreatedPerson = { ok: true; contact: PersonRecord } | { ok: false; existing: PersonRecord }
+export type CreatedPerson =
+  | { ok: true; contact: PersonRecord; phone?: 'shared' | 'missing' }
+  | { ok: false; existing: PersonRecord }
 
 export const contacts = {
   create: call('CONTACTS_CREATE', (input: CardInput & { phoneNorm: string }) => ({ input })).gives<ContactCard>(),
@@ -50,7 +52,11 @@ export const people = {
   pastOwners: call('PEOPLE_PAST_OWNERS').gives<PastOwner[]>(),
   /** What clients asked for, by number and address. Whoever takes any way has no entry. */
   channelPrefs: call('PEOPLE_CHANNEL_PREFS', (to: string[]) => ({ to })).gives<Record<string, ChannelPref>>(),
-  create: call('PEOPLE_CREATE', (input: ContactInput) => ({ input })).gives<CreatedPerson>(),
+  /** `sharesPhone`: the number is another client's too, as in a family. */
+  create: call('PEOPLE_CREATE', (input: ContactInput, sharesPhone?: boolean) => ({
+    input,
+    sharesPhone,
+  })).gives<CreatedPerson>(),
   update: call('PEOPLE_UPDATE', (personId: string, patch: ContactInput) => ({ personId, patch })).gives<
     ({ contact: PersonRecord; taken: unknown[] } & HandedOver) | null
   >(),

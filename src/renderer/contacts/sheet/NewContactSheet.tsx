@@ -58,7 +58,8 @@ export interface NewContactSheetProps {
   members: readonly ClinicianOption[]
   lines: readonly KnownLine[]
   onClose: () => void
-  onSave: (input: ContactInput) => Promise<void>
+  /** `sharesPhone`: the new contact's number is another client's too. */
+  onSave: (input: ContactInput, sharesPhone?: boolean) => Promise<void>
   onOpenExisting: (contact: PersonRecord) => void
   /** Merges another contact into the one being edited. */
   onMerge: (other: PersonRecord) => Promise<void>
@@ -71,7 +72,10 @@ export function NewContactSheet(props: NewContactSheetProps) {
   const [opened] = useState(() => formOf(contact, known))
   const [form, setForm] = useState(opened)
   const edit = (change: Partial<ContactForm>) => setForm((current) => ({ ...current, ...change }))
-  const save = useAction(() => onSave(inputOf(form, opened, contact)), {
+  const editedId = contact?.person_id
+  const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
+  const { phoneInvalid, emailInvalid, taken, sharesWith, canSave } = checkForm(form, opened, others, contact)
+  const save = useAction(() => onSave(inputOf(form, opened, contact), !!sharesWith), {
     check: ['contacts'],
     inline: true,
     failure: COPY.saveFailed,
@@ -97,10 +101,6 @@ export function NewContactSheet(props: NewContactSheetProps) {
     })
     if (agreed) merge.run(other)
   }
-
-  const editedId = contact?.person_id
-  const others = useMemo(() => contacts.filter(({ person_id }) => person_id !== editedId), [contacts, editedId])
-  const { phoneInvalid, emailInvalid, taken, canSave } = checkForm(form, opened, others, contact)
 
   const replaced = replacedPhone(form, opened)
   const formerEmail = replacedEmail(form, opened)
@@ -188,10 +188,18 @@ export function NewContactSheet(props: NewContactSheetProps) {
                   Merge
                 </LinkButton>
               )}
+              {taken.what === 'number' && (
+                <LinkButton onClick={() => edit({ sharedPhone: form.phone })}>They share this phone</LinkButton>
+              )}
               <LinkButton onClick={() => onOpenExisting(taken.owner)}>
                 Open {taken.owner.first_name.trim() || listName(taken.owner)}
               </LinkButton>
             </div>
+          )}
+          {sharesWith && !save.busy && (
+            <p className="kivo-text-quiet" role="status">
+              {listName(sharesWith)} has this number too.
+            </p>
           )}
           <Field label="Email" error={emailInvalid && 'Check the email address.'}>
             {(control) => (

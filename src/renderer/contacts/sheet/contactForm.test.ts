@@ -37,11 +37,15 @@ test('an edit sends only what was changed, and keeps numbers that a colleague ad
   expect(inputOf({ ...opened, phone: '503 555 0199' }, opened, now)).toEqual({ phones: [SECOND] })
 })
 
-test('a number or address of another contact can’t be saved, and the number’s owner is named first', () => {
+test('a number or address of another contact can’t be saved unless they share the phone, and the number’s owner is named first', () => {
   const others = [testContact({ person_id: 'email', phones: [], emails: ['a@example.com'] }), testContact()]
   const form = { ...blank, first_name: 'Ana', email: 'A@example.com' }
   expect(checkForm(form, blank, others)).toMatchObject({ canSave: false, taken: { what: 'email' } })
   expect(checkForm({ ...form, phone: '5035550142' }, blank, others).taken?.owner.person_id).toBe('maya')
+
+  const shared = { ...blank, first_name: 'Ben', phone: '5035550142', sharedPhone: '5035550142' }
+  expect(checkForm(shared, blank, others)).toMatchObject({ canSave: true, sharesWith: { person_id: 'maya' } })
+  expect(checkForm({ ...shared, email: 'a@example.com' }, blank, others)).toMatchObject({ canSave: false })
 
   // A daughter on her mother's phone can still be renamed.
   const daughter = testContact({ person_id: 'lena' })

@@ -18,6 +18,8 @@ export interface ContactForm {
   phone: string
   /** The number that `phone` replaces is still theirs. */
   keepsOldPhone: boolean
+  /** A number that another client has, and that both are meant to have. */
+  sharedPhone: string | null
   email: string
   status: ContactStatus
   assigned_to: string | null
@@ -31,6 +33,7 @@ export function formOf(contact: PersonRecord | undefined, known: Partial<Writer>
     last_name: contact?.last_name ?? last,
     phone: contact?.phones[0] ?? known.phone ?? '',
     keepsOldPhone: false,
+    sharedPhone: null,
     email: contact?.emails[0] ?? known.email ?? '',
     status: contact?.status ?? 'new',
     assigned_to: contact?.assigned_to ?? null,
@@ -71,12 +74,16 @@ export function checkForm(
   const emailInvalid = form.email.trim() !== '' && !email
   const newPhone = contact && phone && hasPhone(contact, phone) ? null : phone
   const newEmail = email && contact?.emails.includes(email) ? null : email
-  const phoneOwner = newPhone ? others.find((other) => hasPhone(other, newPhone)) : undefined
+  const hadBy = newPhone ? others.find((other) => hasPhone(other, newPhone)) : undefined
+  const isShared = !!hadBy && samePhone(newPhone, form.sharedPhone)
+  const phoneOwner = isShared ? undefined : hadBy
   const owner = phoneOwner ?? (newEmail ? others.find(({ emails }) => emails.includes(newEmail)) : undefined)
   return {
     phoneInvalid,
     emailInvalid,
     taken: owner && { owner, what: phoneOwner ? 'number' : 'email' },
+    /** Who has the shared number, too. */
+    sharesWith: isShared ? hadBy : undefined,
     canSave: fullName(form) !== '' && !!(phone ?? email) && !phoneInvalid && !emailInvalid && !owner,
   }
 }
@@ -86,7 +93,7 @@ export function checkForm(
  * since the form opened stay.
  */
 export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
-  const { phone: phoneText, email: emailText, keepsOldPhone, ...plain } = form
+  const { phone: phoneText, email: emailText, keepsOldPhone, sharedPhone: _shared, ...plain } = form
   const phone = phoneOf(phoneText, opened.phone)
   const email = normalizeEmail(emailText)
   const otherPhones = contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phone)) ?? []

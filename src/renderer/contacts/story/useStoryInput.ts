@@ -81,7 +81,7 @@ export function visitsOf(
     .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => ({
       id,
       phone: clientPhone,
-      bookedFor: contact ? bookedFor(clientName, fullName(contact)) : null,
+      bookedFor: contact ? bookedFor(clientName, fullName(contact), contact.former_names) : null,
       email: clientEmail,
       start,
       live: isLive(status),

@@ -12,6 +12,13 @@ test.each([
   { why: 'one that a caller without a contact booked', name: 'Elena Diaz', owner: undefined, is: 'Elena Diaz' },
   { why: 'the client’s own', name: ' rosa  diaz', owner: 'Rosa Diaz', is: null },
   { why: 'one of a family that shares the number', name: 'Rosa Diaz or Elena Diaz', owner: 'Elena Diaz', is: null },
-])('a visit booked from a client’s number is for $is: $why', ({ name, owner, is }) =>
-  expect(bookedFor(name, owner)).toBe(is),
+  {
+    why: 'one booked before she changed her name',
+    name: 'Rosa Vega',
+    owner: 'Rosa Diaz',
+    former: ['Rosa Vega'],
+    is: null,
+  },
+])('a visit booked from a client’s number is for $is: $why', ({ name, owner, former, is }) =>
+  expect(bookedFor(name, owner, former)).toBe(is),
 )
