@@ -24,7 +24,7 @@ import { AddLineSpineFrame, type AddLineSpineFrameProps } from './AddLineSpineFr
 import { HOW_CHOICES, NEW_LINE_STEPS, newLineSpine, newStepHead, newStepReady } from './addLineSteps.ts'
 import { KeepNumberSteps } from './KeepNumberSteps.tsx'
 import { LineChoices } from './LineChoices.tsx'
-import { E911Row, NameField, NumberFields, WhoAnswers } from './NewLineFields.tsx'
+import { E911Row, NameField, NumberFields, RingsWhen, WhoAnswers } from './NewLineFields.tsx'
 import { NewNumberSpineStep } from './NewNumberSpineStep.tsx'
 import { textingNote } from './tollFree.ts'
 import { useNewLine, type AddedLine, type NewLine } from './useNewLine.ts'
@@ -253,6 +253,7 @@ function Drawer({ form, firstRun, session, phone, onClose, onChanged }: DrawerPr
               <NumberFields form={form} />
               <NameField form={form} />
               <WhoAnswers form={form} />
+              <RingsWhen form={form} />
               <E911Row form={form} />
               <Hint icon={<InfoIcon size={14} />}>{form.carrierNote}</Hint>
             </>

@@ -8,6 +8,7 @@ import { AddressesUnread } from '#renderer/lines/emergency/AddressesUnread.tsx'
 import { EmergencyAddressModal } from '#renderer/lines/emergency/EmergencyAddressModal.tsx'
 import { LINE_NAME_MAX, ownerWords } from '#renderer/lines/lineWords.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { hoursSummary } from '#shared/practiceHours.ts'
 // The inputs of a new line, which the steps and the drawer arrange differently.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
@@ -184,6 +185,30 @@ export function E911Row({ form: { via, addresses, address, change } }: E911RowPr
         />
       )}
     </Box>
+  )
+}
+
+export function RingsWhen({ form: { rings, hours, change } }: Props) {
+  if (hours === null) return null
+  const open = hoursSummary(hours?.hours ?? null, { ampm: true })
+  return (
+    <Labelled label="When does it ring?">
+      <RadioCardGroup
+        aria-label="When does it ring?"
+        value={rings}
+        onChange={(chosen) => change({ rings: chosen })}
+        options={[
+          {
+            value: 'open',
+            label: 'In your open hours',
+            description: open
+              ? `${open}. At other times, callers can leave a voicemail.`
+              : 'Day and night, until you have set your open hours.',
+          },
+          { value: 'always', label: 'Day and night' },
+        ]}
+      />
+    </Labelled>
   )
 }
 

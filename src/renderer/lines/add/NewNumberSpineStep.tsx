@@ -9,7 +9,7 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { HOW_CHOICES, type StepKey } from './addLineSteps.ts'
-import { E911Row, NameField, NumberFields, OwnerChoice, WhoAnswers } from './NewLineFields.tsx'
+import { E911Row, NameField, NumberFields, OwnerChoice, RingsWhen, WhoAnswers } from './NewLineFields.tsx'
 import { tollFreeNote } from './tollFree.ts'
 import type { NewLine } from './useNewLine.ts'
 
@@ -40,7 +40,12 @@ export function NewNumberSpineStep({ form }: { form: NewLine }) {
     case 'e911':
       return <E911Row form={form} />
     case 'who':
-      return <WhoAnswers form={form} />
+      return (
+        <>
+          <WhoAnswers form={form} />
+          <RingsWhen form={form} />
+        </>
+      )
     case 'review':
       return <Review form={form} />
   }
@@ -71,6 +76,8 @@ function Review({ form }: { form: NewLine }) {
         {row('number', forward ? 'New Kivo number' : 'Number', draft.number)}
         {row('e911', '911 address', via ? tollFreeNote(via) : address)}
         {row('who', 'Who answers', draft.who)}
+        {form.hours !== null &&
+          row('who', 'When it rings', form.rings === 'open' ? 'In your open hours' : 'Day and night')}
         {draft.tollFree ? (
           <SettingsRow label="Caller ID" value="Not shown on toll-free numbers" />
         ) : (

@@ -5,7 +5,10 @@ import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
 import { outgoingNote } from '#renderer/lines/forwarding/forwardingCopy.ts'
+import { changeRule } from '#renderer/lines/routing/changeRule.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
+import { onPracticeHours } from '#shared/lineRouting.ts'
 import { formatPhone, isTollFreeE164, toUsE164 } from '#shared/phone.ts'
 import type { SessionContext } from '#shared/session.ts'
 import { andList, dots } from '#shared/words.ts'
@@ -19,6 +22,7 @@ import { useNewLineTeam } from './useNewLineTeam.ts'
 import { useNumberSearch } from './useNumberSearch.ts'
 
 const OWNER_NOT_SAVED = 'The line is added, but whose line it is didn’t save. Set it on the line’s Details.'
+const HOURS_NOT_SAVED = 'The line is added, but it rings day and night. Set its hours on the line’s page.'
 const WARNING_SECONDS = 12
 
 interface Entries {
@@ -30,6 +34,8 @@ interface Entries {
   /** The user ids of those chosen to answer, besides the person who adds the line and its owner. */
   people: string[]
   oldNumber: string
+  /** In the practice's open hours, or day and night. */
+  rings: 'open' | 'always'
   /** Null leaves the line on the practice's default address. */
   addressId: string | null
 }
@@ -59,6 +65,7 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
   const toast = useToast()
   const { users, me, nameOf, labelOf, membersWith } = useNewLineTeam(session)
   const addresses = useEmergencyAddresses()
+  const hours = usePracticeHours()
   const localLine = emergencyLineForNewTollFree(useServerLines().data ?? [])
   const [entries, setEntries] = useState<Entries>({
     step: 'for',
@@ -67,6 +74,7 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
     owner: null,
     people: [],
     oldNumber: '',
+    rings: 'open',
     addressId: null,
   })
   const change = (fields: Partial<Entries>) => setEntries((before) => ({ ...before, ...fields }))
@@ -118,6 +126,11 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
     const warn = (text: string) => toast.warning(text, { seconds: WARNING_SECONDS })
     const missing = andList(line.members_not_added.map(labelOf))
     if (missing) warn(`The line is added, but without ${missing}. Add them in Who answers.`)
+    // The service makes a line that rings day and night.
+    if (entries.rings === 'open' && hours.data !== null)
+      await changeRule(line.id, (stored) => onPracticeHours(stored), { turnsAiOn: false }).catch(() =>
+        warn(HOURS_NOT_SAVED),
+      )
     if (owner)
       await lineControls.setOwner(line.id, { kind: 'person', person_user_id: owner }).catch(() => warn(OWNER_NOT_SAVED))
     await reloadServerLines()
@@ -150,6 +163,8 @@ export function useNewLine({ session, firstRun, how: firstHow = 'new', onAdded }
     via: tollFree ? localLine : null,
     carrierNote: how === 'forward' ? outgoingNote('the new number') : textingNote(tollFree),
     ready: newStepReady('for', draft) && newStepReady('number', draft),
+    /** Null with a service that keeps no practice hours. */
+    hours: hours.data,
     busy: add.busy,
     error: add.error,
     /** While an order runs or its outcome is unknown, picking another number could buy two. */
