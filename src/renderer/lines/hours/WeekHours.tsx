@@ -71,7 +71,7 @@ function Day({ day, hours, disabled = false, onChange }: WeekHoursProps & { day:
         {ranges.length === 0 && <Hint>Closed</Hint>}
         {ranges.map((range, index) => (
           <div key={index} className="kivo-week-hours__range">
-            {time(range, index, 'start')} to {time(range, index, 'end')}
+            {time(range, index, 'start')}–{time(range, index, 'end')}
             {!disabled && ranges.length > 1 && (
               <ActionButton
                 look="icon"

@@ -71,7 +71,9 @@ export function BookingPages({ canManage }: { canManage: boolean }) {
           )}
         </div>
       ))}
-      <p className="kivo-schedule__hint">A booking page keeps its own hours, set on the form in Forms.</p>
+      <p className="kivo-schedule__hint">
+        A booking page offers the open times of its calendar, or hours of its own. Choose which on the form in Forms.
+      </p>
     </SettingsCard>
   )
 }

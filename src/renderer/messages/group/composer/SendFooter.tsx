@@ -3,7 +3,8 @@ import { useEffect, useState, type MouseEvent, type ReactNode } from 'react'
 
 import { GroupAlert } from '#renderer/messages/group/GroupPane.tsx'
 import { at, reachedCount } from '#renderer/messages/group/groupTextWords.ts'
-import { peopleCount } from '#shared/words.ts'
+import { dayNames } from '#shared/day.ts'
+import { peopleCount, plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
@@ -38,13 +39,21 @@ function buttonOf({ sending, count, request }: GroupComposer): { label: string; 
   }
 }
 
+/** What else the button does, since the choice may be out of sight. */
+function alsoWords({ draft: { visits }, count: { preview }, request }: GroupComposer): string | null {
+  if (visits !== 'cancel' || !request) return null
+  const cancelled = preview?.would_cancel ? plural(preview.would_cancel, 'appointment') : 'their appointments'
+  return `Also cancels ${cancelled}${request.closing ? ` and closes ${dayNames(request.closing.days)}` : ''}.`
+}
+
 export function SendFooter(composer: GroupComposer) {
   const { sending, change, count, isUndecided } = composer
   const { state } = sending
   const { label, press } = buttonOf(composer)
 
   let status: ReactNode =
-    state.phase === 'composing' && (isUndecided ? 'First choose what happens to their appointments.' : state.note)
+    state.phase === 'composing' &&
+    (isUndecided ? 'First choose what happens to their appointments.' : (state.note ?? alsoWords(composer)))
   if (state.phase === 'undo')
     status = <Countdown people={reachedCount(state.item) || (count.preview?.sendable ?? 0)} deadline={state.deadline} />
   const allowedAt = state.phase === 'composing' ? state.nextAllowedAt : undefined
