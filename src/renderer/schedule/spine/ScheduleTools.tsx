@@ -114,8 +114,8 @@ function OpenTimes({ schedule, calendars }: { schedule: Schedule; calendars: rea
   const times = openAhead(data?.rows ?? [], now)
   const named = schedule.calendars.length > 1
   const isIncomplete = failed || stale || data?.incomplete
-  const [only] = calendars.length === 1 ? calendars : []
-  const without = data ? (only ? whyNoTimes(only.config, day, now) : 'No open times left.') : 'Checking open times…'
+  const [reason, ...others] = new Set(calendars.map(({ config }) => whyNoTimes(config, day, now)))
+  const without = data ? (others.length === 0 && reason) || 'No open times left.' : 'Checking open times…'
 
   return (
     <section className="kivo-schedule__field">
