@@ -95,7 +95,7 @@ export function validHours(value: unknown): HoursRange[] | undefined {
 const withoutMidnight = (end_time: string) => (end_time === '24:00' ? '23:59' : end_time)
 
 /** Those of a calendar's settings that a booking step may have. */
-export function stepSettingsFrom(calendar: CalendarSettings | null | undefined): StepSettings {
+function stepSettingsFrom(calendar: CalendarSettings | null | undefined): StepSettings {
   const hours = hoursIn(calendar?.weekly_hours)
   const weekly_hours = validHours(hours.map((range) => ({ ...range, end_time: withoutMidnight(range.end_time) })))
   const blocked_dates = textsIn(calendar?.blocked_dates).filter(isDay)
