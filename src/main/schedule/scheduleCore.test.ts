@@ -94,7 +94,7 @@ test('whoever booked or waits without a name has the one in Contacts, also on a 
   const row = { id: 1, hold_id: 1, line_id: 'gone', contact_sealed_b64: 'x' }
   const service = serviceWith(
     {
-      'GET /scheduling/bookings': gives({ bookings: [row] }),
+      'GET /scheduling/bookings?sources=all&from=2026-03-01&to=2026-03-09&status=confirmed': gives({ bookings: [row] }),
       'GET /scheduling/waitlist': gives({ entries: [row] }),
     },
     { openSealedForLine: () => ({ from_number: '+3' }) },
