@@ -16,8 +16,9 @@ const TEAM_MESSAGE = 'body mentions attachments extras{*} idempotency_key channe
 const TOLL_FREE =
   'content{use_case message_volume description message_flow sample1 sample2 opt_in_methods opt_in_image_urls help_message optin_message privacy_policy_url contact_first_name contact_last_name contact_email contact_phone}'
 const ADDRESS = 'street extended city state postal_code'
+// The record goes back whole, with what the screens don't edit.
 const CALENDAR =
-  'enabled slot_duration_minutes advance_days_min advance_days_max buffer_minutes max_per_slot waitlist_enabled timezone weekly_hours{day start_time end_time} blocked_dates video_link modality_options notify_line_id hours_source'
+  'enabled slot_duration_minutes advance_days_min advance_days_max buffer_minutes max_per_slot waitlist_enabled timezone weekly_hours{day start_time end_time} blocked_dates video_link modality_options notify_line_id hours_source clinician_sub clinician_subs display_timezone reminder_hours_before'
 
 /**
  * What each write may hold; the service refuses everything else. Braces hold the fields of a record, or of each record of
