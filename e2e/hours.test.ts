@@ -1,10 +1,12 @@
-// A practice in Portland, seen by a colleague in New York.
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { addDay, dayOf } from '#shared/day.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'
+import { hostedForms } from '#standin/forms/formRecords.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { controlRecords } from '#standin/lineControls.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'
@@ -12,7 +14,7 @@ import { momentIn } from '#standin/schedule/openTimes.ts'
 import { book, lineById } from '#standin/schedule/records.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
-import { button, go, soon } from './support/steps.ts'
+import { button, go, run, soon } from './support/steps.ts'
 
 const PORTLAND = 'America/Los_Angeles'
 const { theo } = CLIENTS
@@ -60,4 +62,39 @@ test('in New York, hours, visits and what is entered are the practice’s, and s
   expect(line.fields?.closure).toMatchObject({
     until: new Date(momentIn(PORTLAND, tomorrow, '17:00')).toISOString(),
   })
+})
+
+test('a booking page from the template offers what the schedule does, and nothing on a closed day', async () => {
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  const { world, origin } = service
+  const line = lineById(world, DEMO.frontDesk)
+  if (!line) throw new Error('The stand-in has no front desk.')
+  const lunch = [
+    { start: '08:00', end: '12:00' },
+    { start: '13:00', end: '16:00' },
+  ]
+  const weekly = Object.fromEntries(['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'].map((day) => [day, lunch]))
+  const [tomorrow = '', closed = '', after = ''] = [1, 2, 3].map((days) => addDay(dayOf(Date.now(), PORTLAND), days))
+  controlRecords(world).hours[DEMO.practiceId] = { timezone: PORTLAND, weekly, closed_days: [{ date: closed }] }
+  // The calendar still has the hours of its own that it began with.
+  enableBooking(line)
+  line.fields = { ...line.fields, hours_source: 'practice' }
+  book(world, DEMO.frontDesk, new Date(momentIn(PORTLAND, tomorrow, '09:00')).toISOString(), {
+    from_number: theo.phone,
+  })
+
+  const { form_id } = await run<{ form_id: string }>(page, `forms.create({ templateId: 'appointment-request' })`)
+  const form = hostedForms(world).find((one) => one.form_id === form_id)
+  if (form) form.is_enabled = true
+  const { form_spec } = await run<{ form_spec: FormSpec }>(page, `forms.getConfig('${form_id}')`)
+  const step = form_spec.elements.find(({ type }) => type === 'scheduling')?.id
+  const zone = encodeURIComponent(PORTLAND)
+  const slots = `${origin}/client/${form_id}/steps/${step}/slots?from=${tomorrow}&to=${after}&zone=${zone}`
+  const offered = (await (await fetch(slots)).json()) as OpenSlot[]
+  const open = await Promise.all(
+    [tomorrow, closed, after].map((day) => run<OpenTimes>(page, `schedule.openTimes('${DEMO.frontDesk}', '${day}')`)),
+  )
+  const free = (times: readonly OpenSlot[]) => times.flatMap(({ start, available }) => (available ? start : []))
+  expect(open.map(({ slots: times }) => free(times).length)).toEqual([6, 0, 7])
+  expect(free(offered)).toEqual(free(open.flatMap(({ slots: times }) => times)))
 })
