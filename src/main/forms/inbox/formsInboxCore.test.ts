@@ -117,13 +117,23 @@ test('a deleted submission stays gone, and statuses outlive a sign-out for the s
   expect(await signInAgain('sam')).toEqual({ twice: 'new', done: 'new', new: 'new' })
 })
 
+test('on a new computer, what came more than two weeks ago counts as dealt with, and later nothing does by itself', async () => {
+  const { inbox, world, arrive, statuses } = setUp()
+  const daysAgo = (days: number) => ({ created_at: new Date(world.now - days * 24 * HOUR_MS).toISOString() })
+  arrive('old', {}, daysAgo(15))
+  arrive('recent', {}, daysAgo(13))
+  expect(await inbox.sync().then(statuses)).toEqual({ old: 'done', recent: 'new' })
+  arrive('late', {}, daysAgo(1))
+  world.now += 30 * 24 * HOUR_MS
+  expect(await inbox.sync().then(statuses)).toEqual({ old: 'done', recent: 'new', late: 'new' })
+})
+
 test('an inbox beyond the page limit arrives in two passes, routine syncs cost one page, and old new ones stay listed', async () => {
   const { inbox, world, arrive, arriveMany, pagesOfSync, statuses } = setUp()
   arriveMany(5200)
-  expect([await pagesOfSync(), await pagesOfSync(), (await inbox.state()).newCount]).toEqual([100, 1, 5000])
-  world.now += 7 * HOUR_MS
+  expect([await pagesOfSync(), await pagesOfSync(), await pagesOfSync()]).toEqual([100, 5, 1])
   arrive('latest')
-  expect([await pagesOfSync(), await pagesOfSync(), (await inbox.state()).newCount]).toEqual([5, 1, 5201])
+  expect([await pagesOfSync(), (await inbox.state()).newCount]).toEqual([1, 5201])
 
   await inbox.setStatus(['latest', ...Array.from({ length: 5199 }, (_, at) => `s${at + 1}`)], 'done')
   expect(await statuses()).toMatchObject({ s0: 'new', latest: 'done' })

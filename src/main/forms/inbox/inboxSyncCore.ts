@@ -40,13 +40,16 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
   }
 
   /**
-   * A short pass stops at the first page with a known envelope; a full one goes on to the oldest. False when it has to be
-   * repeated soon.
+   * A short pass stops at the first page with a known envelope; a full one goes on to the oldest, or to the page limit.
+   * False when another has to follow soon.
    */
   async function runSyncPass(run: InboxRun): Promise<boolean> {
     const { practiceId } = run
     const before = syncStore.state(practiceId)
-    const isFull = before.needs_full_pass === 1 || now() - (before.last_full_pass_at ?? -Infinity) > FULL_PASS_MS
+    const isFull =
+      before.needs_full_pass === 1 ||
+      before.resume_cursor !== null ||
+      now() - (before.last_full_pass_at ?? -Infinity) > FULL_PASS_MS
     const unfinished = { needs_full_pass: 1, resume_cursor: null }
     const total = { stored: 0, failed: 0, notStored: 0, pages: 0 }
     let batch: InboxEnvelope[] = []
@@ -102,12 +105,13 @@ export function createInboxSync(deps: InboxDeps, withFormWords: WithFormWords, d
     // Without even the first page, as while offline, nothing was read and no gap was left.
     if (pages === 0) return notLinked
     if (notStored > 0) info('forms_inbox_store_failed', { count: notStored, pages })
-    const settled = { needs_full_pass: 0, resume_cursor: before.resume_cursor }
-    const full = { ...settled, last_full_pass_at: now(), resume_cursor: typeof end === 'string' ? null : end.resumeAt }
+    const settled = { needs_full_pass: 0, resume_cursor: null }
+    const resumeAt = typeof end === 'string' ? null : end.resumeAt
+    const full = { ...settled, last_full_pass_at: now(), resume_cursor: resumeAt }
     lastSyncedAt = now()
     const state = end === 'failed' || notStored > 0 ? unfinished : end === 'stopped' ? settled : full
     syncStore.saveState(practiceId, { ...state, last_synced_at: lastSyncedAt })
-    const isDone = end !== 'failed' && notStored === 0
+    const isDone = end !== 'failed' && notStored === 0 && resumeAt === null
     if (stored + failed === 0) return isDone
     info('forms_inbox_synced', { stored, failed, pages, complete: end === 'complete' && notStored === 0 })
     submissions.applyServerStatuses(practiceId, now())

@@ -1,9 +1,11 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
+import { keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
 import { SUBMISSION_STATUSES, type SubmissionStatus } from '#shared/formsInbox.ts'
 import { mergedStatus, type SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
 import { oneOf } from '#shared/read.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
 /** Whose inbox it is. */
 export interface InboxOwner {
@@ -70,9 +72,13 @@ export function createSubmissionsStore(getDb: () => Database) {
   /** The first envelope of a submission wins. A later one is remembered, so that no pass opens it again. */
   function insert({ practiceId, sub }: InboxOwner, submissions: NewSubmission[], now: number): void {
     const { insert, markOf, passOver, forgetFailure } = statements()
+    const owner = `${practiceId}:${sub}`
     getDb().transaction(() => {
+      keepSettled(getDb(), owner, now, 'inbox')
+      const foundBefore = knownSince(getDb(), owner, 'inbox') - FOUND_MS
       for (const row of submissions) {
-        const { mark = 'new', marked_at = null } = markOf.get(practiceId, sub, row.submission_id) ?? {}
+        const found = row.received_at < foundBefore ? 'done' : 'new'
+        const { mark = found, marked_at = null } = markOf.get(practiceId, sub, row.submission_id) ?? {}
         const values = COLUMNS.map((column) => row[column as keyof Columns])
         const isStored =
           mark !== 'deleted' &&

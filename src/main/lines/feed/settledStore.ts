@@ -16,6 +16,8 @@ const SETTLED_KEYS = {
   keptUnread: (id: string): string => `unread:${id}`,
   /** When this computer first read the line. */
   line: (id: string): string => `line:${id}`,
+  /** When this computer first read the person's forms inbox. */
+  inbox: (id: string): string => `inbox:${id}`,
 }
 
 type KeyKind = keyof typeof SETTLED_KEYS
@@ -45,9 +47,9 @@ export function settledAmong(db: Database, ids: string[], kind: KeyKind = 'item'
   return new Set(settled.all(JSON.stringify(ids)))
 }
 
-/** When this computer first read the line; 0 if it hasn't. */
-export const knownSince = (db: Database, lineId: string): number =>
+/** When this computer first read the line or the inbox; 0 if it hasn't. */
+export const knownSince = (db: Database, id: string, kind: 'line' | 'inbox' = 'line'): number =>
   db
     .prepare<[string], number>('SELECT settled_at FROM settled_items WHERE id = ?')
     .pluck()
-    .get(SETTLED_KEYS.line(lineId)) ?? 0
+    .get(SETTLED_KEYS[kind](id)) ?? 0
