@@ -66,6 +66,8 @@ export interface InboxState {
   /** The last sync read nothing from the service, so an empty list proves nothing. */
   unreachable: boolean
   lastSyncedAt: number | null
+  /** Older submissions are still on their way to this computer. */
+  readsHistory: boolean
 }
 
 export type FailureReason = 'key_missing' | 'cannot_open' | 'bad_payload'

@@ -222,3 +222,11 @@ export interface LineAppointment extends Record<string, unknown> {
   /** The line to call or text the caller back from. */
   action_line_id: string | null
 }
+
+/** What the calls and texts stored on this computer may lack. */
+export interface FeedsState {
+  /** The newest of a line have been out of reach for some seconds: somebody may have written or called. */
+  isBehind: boolean
+  /** The history of a line is being read for the first time, newest first. */
+  readsHistory: boolean
+}

@@ -98,7 +98,7 @@ async function computer(folder: string, feed: Item[]) {
     keyVersions: () => [1],
     noteFirstRead: silent,
     onBackgroundPass: silent,
-    onBehind: silent,
+    onState: silent,
     epochGuard: () => () => true,
     now: Date.now,
     info: silent,

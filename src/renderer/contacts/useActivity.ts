@@ -17,6 +17,7 @@ export interface Activity {
   convs: readonly ListedConversation[]
   loading: boolean
   incomplete: boolean
+  filling: boolean
   reload: () => Promise<void>
 }
 
@@ -46,6 +47,7 @@ export function useActivity(): Activity {
     convs,
     loading: reads.some(({ loading }) => loading),
     incomplete: reads.some(({ failed, stale }) => failed || stale),
+    filling: reads.some(({ filling }) => filling),
     reload: async () => void (await Promise.all(reads.map(({ reload }) => reload()))),
   }
 }

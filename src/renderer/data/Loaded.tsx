@@ -6,10 +6,11 @@ import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { loadErrorCopy, shutCopy } from '#ui/states/stateCopy.ts'
 
+import { retryFeeds } from './useFeeds.ts'
 import type { Load } from './useLoad.ts'
 
 export interface LoadedProps<Data> {
-  from: Pick<Load<Data>, 'data' | 'failed' | 'stale' | 'reload'> & Partial<Pick<Load<Data>, 'shut'>>
+  from: Pick<Load<Data>, 'data' | 'failed' | 'stale' | 'reload'> & Partial<Pick<Load<Data>, 'shut' | 'filling'>>
   /** A plural, such as "calls", or one thing with its article. */
   what: string
   /** Shown during the first read. Defaults to skeleton rows. */
@@ -17,7 +18,7 @@ export interface LoadedProps<Data> {
   children: (data: Data) => ReactNode
 }
 
-/** The states of a read: loading, failed, shut for lack of a key, or the data, marked when it may be out of date. */
+/** The states of a read: loading, failed, shut for lack of a key, or the data, marked when some of it may be missing. */
 export function Loaded<Data>({ from, what, placeholder, children }: LoadedProps<Data>) {
   if (from.shut) return <LoadError {...shutCopy(what, from.shut)} what={what} onRetry={from.reload} />
   if (from.failed) return <LoadError what={what} onRetry={from.reload} />
@@ -32,17 +33,28 @@ export function Loaded<Data>({ from, what, placeholder, children }: LoadedProps<
   )
 }
 
-export function StaleNote({ from, what }: { from: Pick<Load<unknown>, 'stale' | 'reload'>; what: string }) {
+interface StaleNoteProps {
+  from: Pick<Load<unknown>, 'stale' | 'reload'> & Partial<Pick<Load<unknown>, 'filling'>>
+  what: string
+}
+
+/** Says what a list may lack. It also belongs above "Nothing matches". */
+export function StaleNote({ from, what }: StaleNoteProps) {
   const [busy, retry] = useTransition()
-  if (!from.stale) return null
   const copy = loadErrorCopy(what)
+  if (!from.stale)
+    return from.filling ? (
+      <div className="kivo-loaded__stale">
+        <Banner tone="neutral">{copy.filling}</Banner>
+      </div>
+    ) : null
   return (
     <div className="kivo-loaded__stale">
       <Banner
         tone="neutral"
         action={busy ? copy.busy : copy.action}
         actionDisabled={busy}
-        onAction={() => retry(from.reload)}
+        onAction={() => retry(async () => void (await Promise.all([from.reload(), retryFeeds().then(from.reload)])))}
       >
         {copy.stale}
       </Banner>

@@ -1,24 +1,45 @@
-import { useLoad, type Load } from './useLoad.ts'
+import { useEffect } from 'react'
 
-type Marked = Pick<Load<unknown>, 'stale' | 'reload'>
+import type { FeedsState } from '#shared/lines.ts'
+import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
-/**
- * Whether clients may have written or called without this computer knowing, because a line's feed can't be read. What is
- * stored here loads all the same, so a list of it doesn't notice by itself.
- */
-export function useFeeds() {
-  const { data } = useLoad({
-    key: ['lines', 'behind'],
-    load: () => window.kivo.lineSync.isBehind(),
-    live: { signals: ['feeds'] },
-  })
-  const isBehind = data === true
-  const readAgain = async () => void (await window.kivo.lineSync.syncAll())
-  return {
-    isBehind,
-    readAgain,
-    /** Marks what was read from here as out of date meanwhile. */
-    mark: <L extends Marked>(load: L): L =>
-      isBehind ? { ...load, stale: true, reload: () => readAgain().then(load.reload) } : load,
+import { createStore, useStore } from './createStore.ts'
+import { sameSession } from './resets.ts'
+
+const NO_GAPS: FeedsState = { isBehind: false, readsHistory: false }
+const feeds = createStore(NO_GAPS)
+
+const read = oneMoreRun(async () => {
+  const isCurrent = sameSession()
+  const state = await window.kivo.lineSync.state().catch(() => null)
+  if (!state || !isCurrent()) return
+  feeds.set((held) => (held.isBehind === state.isBehind && held.readsHistory === state.readsHistory ? held : state))
+})
+
+let followers = 0
+let unsubscribe: (() => void) | undefined
+
+/** However many lists show calls and texts, a change is read once. */
+function follow(): () => void {
+  if (followers++ === 0) {
+    void read()
+    unsubscribe = window.kivo.signal.onEnvelope(({ type }) => {
+      if (type === 'feeds' || type === 'opened') void read()
+    })
   }
+  return () => {
+    if (--followers === 0) unsubscribe?.()
+  }
+}
+
+/** What the calls and texts that are stored here may lack. `useLoad` asks for every list of them. */
+export function useFeeds(wanted = true): FeedsState {
+  useEffect(() => (wanted ? follow() : undefined), [wanted])
+  const state = useStore(feeds)
+  return wanted ? state : NO_GAPS
+}
+
+/** Reads the feeds again if the newest calls and texts are out of reach. */
+export async function retryFeeds(): Promise<void> {
+  if (feeds.get().isBehind) await window.kivo.lineSync.syncAll().catch(() => false)
 }

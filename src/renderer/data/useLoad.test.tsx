@@ -151,3 +151,25 @@ test('offline, a failed read offers a retry, and a later failure keeps the last 
   await screen.findByText(/may be out of date/)
   expect(screen.queryByText('Two calls')).not.toBeNull()
 })
+
+test('every list of calls or texts says by itself what the lines’ feeds haven’t brought', async () => {
+  const state = { isBehind: false, readsHistory: true }
+  const kivo = playKivo({ lineSync: { state: async () => ({ ...state }), syncAll: async () => true } })
+  function Calls() {
+    const calls = useLoad({ key: ['calls', 'few'], load: async () => ['Maya'], live: { signals: ['calls'] } })
+    return (
+      <Loaded from={calls} what="calls">
+        {(names) => names}
+      </Loaded>
+    )
+  }
+  render(<Calls />)
+  await screen.findByText(/older calls are still on their way/)
+  Object.assign(state, { isBehind: true })
+  kivo.push('signal', 'onEnvelope', { type: 'feeds' })
+  await screen.findByText(/Couldn’t refresh calls/)
+  Object.assign(state, { isBehind: false, readsHistory: false })
+  kivo.push('signal', 'onEnvelope', { type: 'feeds' })
+  await waitFor(() => expect(screen.queryByText(/calls/)).toBeNull())
+  expect(screen.getByText('Maya')).toBeDefined()
+})

@@ -5,6 +5,7 @@ import { reloadQueries, setQuery } from './queryClient.ts'
 import { sameSession } from './resets.ts'
 import { shutReason } from './shut.ts'
 import { useAnswer } from './useAnswer.ts'
+import { useFeeds } from './useFeeds.ts'
 import { useLiveRefresh, type LiveOptions } from './useLiveRefresh.ts'
 
 export interface LoadOptions<Data> {
@@ -32,8 +33,10 @@ export interface Load<Data> {
   failed: boolean
   /** It failed because this computer lacks the key: what is awaited, and from whom. Never an empty list. */
   shut: string | null
-  /** The last read failed and `data` is from an earlier one. */
+  /** The last read failed and `data` is from an earlier one, or new calls and texts can't be fetched. */
   stale: boolean
+  /** This computer is still being filled with older calls and texts, so that `data` may lack some. */
+  filling: boolean
   error: Error | null
   /** Never rejects. */
   reload: () => Promise<void>
@@ -49,6 +52,10 @@ function hashOf(key: readonly unknown[]): string {
   hashes.set(key, hash)
   return hash
 }
+
+/** What changes with every call or text is read from those that are stored here, which may not be all. */
+const isOfFeeds = ({ signals }: LiveOptions = {}): boolean =>
+  Array.isArray(signals) && (signals.includes('sms') || signals.includes('calls'))
 
 /** Reads through the request cache: all components with the same key share one request and one answer. */
 export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
@@ -69,13 +76,16 @@ export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
   const { reload, set } = useMemo(() => controlsOf<Data>(JSON.parse(hash)), [hash])
   useLiveRefresh(reload, live ?? {}, enabled && live !== undefined)
 
+  const { isBehind, readsHistory } = useFeeds(isOfFeeds(live))
+
   // The library clears the error while it retries; the failure stays on screen until there is something better.
   const failed = data === undefined && errorUpdateCount > 0
   const loading = enabled && data === undefined && !failed
   const [lastError, setLastError] = useState(error)
   if (error && error !== lastError) setLastError(error)
   const shut = failed ? shutReason(lastError) : null
-  return { data, loading, failed, shut, stale: data !== undefined && isError, error, reload, set }
+  const stale = data !== undefined && (isError || isBehind)
+  return { data, loading, failed, shut, stale, filling: readsHistory, error, reload, set }
 }
 
 function controlsOf<Data>(key: unknown[]): Pick<Load<Data>, 'reload' | 'set'> {

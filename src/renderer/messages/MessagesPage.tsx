@@ -3,7 +3,6 @@ import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
 import { loadDrafts } from '#renderer/data/drafts.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useFeeds } from '#renderer/data/useFeeds.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
@@ -62,8 +61,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
 
   // An unread secure message must not go missing from "All" without a word.
   const all = { ...texts, stale: texts.stale || secure.stale, reload: () => reloadQueries(['messages']) }
-  const { mark } = useFeeds()
-  const loads = { all: mark(all), texts: mark(texts), secure, website, group: texts }
+  const loads = { all, texts, secure, website, group: texts }
   const shutLines = useShutLines()
   const ofLines = tab === 'all' || tab === 'texts' ? shutLinesText(shutLines.lines, lineId) : null
 
@@ -77,7 +75,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
       <MessagesSpineList
         allItems={allItems}
         linesOfOthers={others}
-        load={{ ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
+        load={{ filling: false, ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
         tab={tab}
         onTab={view.setTab}
         lines={lines}

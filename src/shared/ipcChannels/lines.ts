@@ -6,6 +6,7 @@ import type {
   EmergencyAddress,
   EmergencyAddressInput,
   EmergencyAddresses,
+  FeedsState,
   LineAppointment,
   LineMemberRecord,
   LineOwner,
@@ -211,6 +212,6 @@ export const lineSync = {
   sync: call('LINE_SYNC', (lineId: string) => ({ lineId })).gives<{ ok: boolean; count: number }>(),
   /** False when a line's feed couldn't be read. Lines without a key are told by `lines.listShut`. */
   syncAll: call('LINE_SYNC_ALL').gives<boolean>(),
-  /** Whether the newest items of a line have been out of reach for some seconds. The event "feeds" tells of changes. */
-  isBehind: call('LINE_SYNC_IS_BEHIND').gives<boolean>(),
+  /** The event "feeds" tells of changes. */
+  state: call('LINE_SYNC_STATE').gives<FeedsState>(),
 }

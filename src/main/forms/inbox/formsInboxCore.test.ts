@@ -129,7 +129,7 @@ test('on a new computer, what came more than two weeks ago counts as dealt with,
 })
 
 test('an inbox beyond the page limit arrives in two passes, routine syncs cost one page, and old new ones stay listed', async () => {
-  const { inbox, world, arrive, arriveMany, pagesOfSync, statuses } = setUp()
+  const { inbox, arrive, arriveMany, pagesOfSync, statuses } = setUp()
   arriveMany(5200)
   expect([await pagesOfSync(), await pagesOfSync(), await pagesOfSync()]).toEqual([100, 5, 1])
   arrive('latest')

@@ -82,6 +82,8 @@ export function createFormsInbox(deps: InboxDeps) {
 
   async function state(): Promise<InboxState> {
     const run = await startRun(deps)
+    const { syncing } = queue()
+    const read = run && syncStore.state(run.practiceId)
     return {
       available,
       keys: !available
@@ -93,9 +95,10 @@ export function createFormsInbox(deps: InboxDeps) {
             : keys.status().state,
       newCount: run ? submissions.newCount(run.practiceId) : 0,
       failures: run ? syncStore.failureCount(run.practiceId) : 0,
-      syncing: queue().syncing,
+      syncing,
       unreachable: inbox.isUnreachable(),
       lastSyncedAt: inbox.lastSyncedAt(),
+      readsHistory: read !== null && (read.resume_cursor !== null || (syncing && read.last_full_pass_at === null)),
     }
   }
 

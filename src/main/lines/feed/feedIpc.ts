@@ -6,5 +6,5 @@ import { lineSyncService } from './lineSyncService.ts'
 export const feedHandlers: HandlersOf<{ lineSync: typeof lineSync }> = {
   LINE_SYNC: checked(strings('lineId'), ({ lineId }) => lineSyncService.sync(lineId)),
   LINE_SYNC_ALL: () => lineSyncService.syncAll(),
-  LINE_SYNC_IS_BEHIND: () => lineSyncService.isBehind(),
+  LINE_SYNC_STATE: () => lineSyncService.state(),
 }

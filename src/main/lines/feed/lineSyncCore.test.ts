@@ -54,7 +54,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       keyVersions: () => [...keyVersions],
       noteFirstRead: () => {},
       onBackgroundPass: () => {},
-      onBehind: () => {},
+      onState: () => {},
       epochGuard: () => () => signedIn,
       now: Date.now,
       info: () => {},
@@ -76,8 +76,9 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
 test('a new computer reads the newest page without notices, backfills a page at each later sync, and goes on by itself', async () => {
   const passMinutes = useFakeMinutes()
   const feed = { length: 320 }
-  const { sync, stored, store, pages } = computer(feed)
+  const { sync, state, stored, store, pages } = computer(feed)
   expect(await sync('l1')).toEqual({ ok: true, count: 50 })
+  expect(state()).toEqual({ isBehind: false, readsHistory: true })
   expect([...stored.values()]).not.toContain(true)
   expect(store.cursor('l1')).toBe('270')
   feed.length += 1
@@ -86,6 +87,7 @@ test('a new computer reads the newest page without notices, backfills a page at 
   expect([stored.size, store.cursor('l1')]).toEqual([101, '220'])
   await passMinutes(6)
   expect([stored.size, store.cursor('l1')]).toEqual([321, null])
+  expect(state().readsHistory).toBe(false)
   const settled = pages()
   await passMinutes(2)
   expect(pages()).toBe(settled)

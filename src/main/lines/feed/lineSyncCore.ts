@@ -3,6 +3,7 @@ import { attempt } from '#main/core/async/attempt.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
+import type { FeedsState } from '#shared/lines.ts'
 import { oneMoreRun } from '#shared/oneMoreRun.ts'
 
 import { pageFromApi } from './feedRecords.ts'
@@ -35,8 +36,8 @@ export interface LineSyncDeps {
   noteFirstRead: (lineId: string) => void
   /** A pass that nobody waits for has ended, so nobody else tells the screens. */
   onBackgroundPass: (lineId: string) => void
-  /** `isBehind` may have changed. */
-  onBehind: () => void
+  /** `state` has changed. */
+  onState: () => void
   epochGuard: () => () => boolean
   now: () => number
   info: LogEvent
@@ -56,7 +57,7 @@ interface PassResult extends SyncResult {
 
 interface LineReader {
   isCurrent: () => boolean
-  isBehind: () => boolean
+  state: () => FeedsState
   pass: () => Promise<SyncResult>
 }
 
@@ -132,13 +133,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     let retryMs = RETRY_FIRST_MS
     /** When the first of the passes began that haven't read the line's newest items. */
     let unreadSince = Infinity
-    let behind = false
+    let state: FeedsState = { isBehind: false, readsHistory: false }
+
+    function setState(next: FeedsState): void {
+      const isSame = next.isBehind === state.isBehind && next.readsHistory === state.readsHistory
+      state = next
+      if (!isSame && isCurrent()) deps.onState()
+    }
 
     function noteUnread(isUnread: boolean, began: number): void {
       unreadSince = isUnread ? Math.min(unreadSince, began) : Infinity
-      const before = behind
-      behind = performance.now() - unreadSince >= BEHIND_AFTER_MS
-      if (behind !== before && isCurrent()) deps.onBehind()
+      setState({ ...state, isBehind: performance.now() - unreadSince >= BEHIND_AFTER_MS })
     }
 
     function schedule(again: PassResult['again'], tookMs = 0): void {
@@ -153,6 +158,7 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       clearTimeout(timer)
       const began = performance.now()
       let isUnread = false
+      if (store.cursor(lineId) === undefined) setState({ ...state, readsHistory: true })
       const { again, ...result } = await readLine(lineId, isCurrent, () => (isUnread = true)).catch(
         (error: unknown) => {
           noteUnread(true, began)
@@ -160,11 +166,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
           throw error
         },
       )
+      setState({ ...state, readsHistory: again !== null && store.fetchesHistory(lineId) })
       noteUnread(isUnread, began)
       schedule(again, performance.now() - began)
       return result
     })
-    return { isCurrent, isBehind: () => behind, pass }
+    return { isCurrent, state: () => state, pass }
   }
 
   /** For an item whose stored copy turned out to be damaged. */
@@ -283,12 +290,16 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return allRead
   }
 
-  /** Whether somebody may have written or called on a line of whom nothing here can tell, because its feed can't be read. */
-  const isBehind = () =>
-    deps.lineIds().some((lineId) => {
+  function state(): FeedsState {
+    const states = deps.lineIds().flatMap((lineId) => {
       const reader = readers.get(lineId)
-      return reader?.isCurrent() === true && reader.isBehind()
+      return reader?.isCurrent() ? reader.state() : []
     })
+    return {
+      isBehind: states.some(({ isBehind }) => isBehind),
+      readsHistory: states.some(({ readsHistory }) => readsHistory),
+    }
+  }
 
-  return { sync: syncWithNewKey, syncAll, isBehind, withoutKey, fetchAgain }
+  return { sync: syncWithNewKey, syncAll, state, withoutKey, fetchAgain }
 }

@@ -33,7 +33,7 @@ export const lineSyncService = createLineSync({
   keyVersions: (lineId) => lineKeyCache.getAllKeypairs(lineId).map((pair) => pair.version),
   noteFirstRead: (lineId) => void keepSettled(getDb(), lineId, serviceClock.now(), 'line'),
   onBackgroundPass: (lineId) => notifyStored({ type: 'calls', lineId }),
-  onBehind: () => notifyRenderer({ type: 'feeds' }),
+  onState: () => notifyRenderer({ type: 'feeds' }),
   epochGuard: sessionEpoch.guard,
   now: () => runtime().now(),
   info: logger.info,

@@ -13,7 +13,6 @@ import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useContactNames } from '#renderer/data/useContactNames.ts'
-import { useFeeds } from '#renderer/data/useFeeds.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
@@ -68,7 +67,6 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   const others = useMemo(() => linesOfOthers(lines, admin), [lines, admin])
   const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId, others)
   const shutLines = useShutLines()
-  const { mark } = useFeeds()
   const currentIds = currentLines(lines).map(({ id }) => id)
   const { log, list } = useBlockedCalls(lineId ? currentIds.filter((id) => id === lineId) : currentIds)
   const phones = useMemo(
@@ -166,7 +164,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
       <BlockedList tab={blocked} selectedKey={blockedKey} onSelect={(key) => show({ blocked: key })} />
     ) : (
       <CallsSpineList
-        load={{ ...mark(load), shut: load.shut ?? shutLinesText(shutLines.lines, lineId) }}
+        load={{ ...load, shut: load.shut ?? shutLinesText(shutLines.lines, lineId) }}
         items={items}
         tab={tab}
         search={search}

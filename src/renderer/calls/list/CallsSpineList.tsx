@@ -27,7 +27,7 @@ const FIRST_SCREEN_ROWS = 20
 type Days = ReturnType<typeof mergeAllDays>
 
 interface CallsSpineListProps {
-  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'reload'>
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'filling' | 'reload'>
   items: readonly CallItem[]
   tab: Exclude<CallsTab, 'blocked'>
   search: string
@@ -69,21 +69,22 @@ export function CallsSpineList(props: CallsSpineListProps) {
         onRetry={load.reload}
       />
     )
-  if (days.length === 0 && tabIsEmpty) return <NoCalls tab={tab} />
-  if (days.length === 0)
-    return (
-      <EmptyState
-        icon={<SearchIcon size={22} />}
-        title={CALLS_SPINE_COPY.noMatch}
-        text={CALLS_SPINE_COPY.noMatchText}
-        action={<ActionButton onClick={props.onClearSearch}>Clear search</ActionButton>}
-      />
-    )
 
   return (
     <>
       <StaleNote from={load} what="calls" />
-      <CallDays key={tab} {...props} days={days} />
+      {days.length > 0 ? (
+        <CallDays key={tab} {...props} days={days} />
+      ) : tabIsEmpty ? (
+        <NoCalls tab={tab} />
+      ) : (
+        <EmptyState
+          icon={<SearchIcon size={22} />}
+          title={CALLS_SPINE_COPY.noMatch}
+          text={CALLS_SPINE_COPY.noMatchText}
+          action={<ActionButton onClick={props.onClearSearch}>Clear search</ActionButton>}
+        />
+      )}
     </>
   )
 }

@@ -57,6 +57,7 @@ export function AuditLogPage({ knownLines: lines }: PageProps<'AuditLogPage'>) {
   const calls = useLoad({
     key: ['contacts', 'activityLog', lineId],
     load: () => readCalls(lineId, limit.current),
+    live: { signals: ['calls'], pollMs: false },
   })
   const since = calls.data?.oldest ?? null
 

@@ -60,6 +60,7 @@ export const useNumberActivity = (phone: string, limits: ActivityLimits): Number
   useLoad({
     key: ['contacts', 'numberActivity', phone, limits],
     load: () => readActivity(phone, limits),
+    live: { signals: ['sms', 'calls'], pollMs: false },
   })
 
 export const countOf = ({ data }: NumberActivity, type: ContactActivityItem['type']): number =>

@@ -147,6 +147,7 @@ export function ContactStory(props: ContactStoryProps) {
           now={now}
           loading={read.loading || fax.loading}
           incomplete={read.incomplete || fax.incomplete}
+          filling={activity.filling}
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
         <aside className="kivo-contact-story__about" aria-label="About">

@@ -1,5 +1,6 @@
 import './storyColumn.css'
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -51,11 +52,12 @@ export interface StoryColumnProps {
   now: number
   loading: boolean
   incomplete: boolean
+  filling: boolean
   reload: () => unknown
 }
 
 export function StoryColumn(props: StoryColumnProps) {
-  const { contact, rows, hasOlder, showOlder, now, loading, incomplete, reload } = props
+  const { contact, rows, hasOlder, showOlder, now, loading, incomplete, filling, reload } = props
   const days = rows.map(({ at }) => (at ? storyDayLabel(at, now) : COPY.storyNoDate))
   return (
     <div className="kivo-story-column" aria-busy={loading}>
@@ -63,10 +65,12 @@ export function StoryColumn(props: StoryColumnProps) {
         <h3 className="kivo-text-heading">{COPY.story}</h3>
         <span className="kivo-story-column__note">{COPY.newestFirst}</span>
       </div>
-      {incomplete && (
+      {incomplete ? (
         <Banner tone="neutral" action="Try again" onAction={() => void reload()}>
           {COPY.storyIncomplete}
         </Banner>
+      ) : (
+        <StaleNote from={{ stale: false, filling, reload: async () => {} }} what="calls and texts" />
       )}
       {rows.length === 0 ? (
         <p className="kivo-story-column__note">

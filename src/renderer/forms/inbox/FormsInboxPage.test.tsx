@@ -22,6 +22,7 @@ const READY: InboxState = {
   syncing: false,
   unreachable: false,
   lastSyncedAt: 1,
+  readsHistory: false,
 }
 
 const row = (submission_id: string, more: Partial<FormsInboxRow> = {}): FormsInboxRow => ({
@@ -70,6 +71,15 @@ function openInbox(
 }
 
 const press = async (name: string | RegExp, role = 'button') => fireEvent.click(await screen.findByRole(role, { name }))
+
+test.each([
+  { why: 'new ones can’t be fetched', state: { unreachable: true }, says: /may be out of date/ },
+  { why: 'older ones are still coming', state: { readsHistory: true }, says: /still on their way/ },
+])('above the submissions stands that $why', async ({ state, says }) => {
+  openInbox([row('maya')], { state: async () => ({ ...READY, ...state }) })
+  await screen.findByText('maya')
+  expect(screen.getByText(says)).toBeDefined()
+})
 
 test('a packet is one item in packet order, as new as its newest form, and new while any form is', () => {
   const inRun = (index: number) => ({ id: 'p', sessionId: 'run', index, total: 3, title: 'Welcome' })

@@ -2,6 +2,7 @@ import './inboxPage.css'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useNavigate } from 'react-router'
 
+import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
@@ -86,6 +87,7 @@ export function FormsInboxPage({ session, admin, onNavigate, subPath }: FormsInb
   )
   const list = (
     <div className="kivo-inbox-page__list">
+      {items.length > 0 && <StaleNote from={inbox.load} what="submissions" />}
       {items.length > 0 ? (
         <InboxSpineList
           items={shown}

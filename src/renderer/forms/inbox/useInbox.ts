@@ -61,7 +61,15 @@ export function useInbox() {
     changeRows((rows) => rows.filter((row) => !ids.includes(row.submission_id)))
   }
 
-  return { load, synced, showOlder, setStatus, commitDone, remove }
+  // What is stored here reads well also while the service can't be reached.
+  const state = load.data?.state
+  const current = {
+    ...load,
+    stale: load.stale || state?.unreachable === true,
+    filling: state?.readsHistory === true,
+    reload: syncInbox,
+  }
+  return { load: current, synced, showOlder, setStatus, commitDone, remove }
 }
 
 export type Inbox = ReturnType<typeof useInbox>

@@ -39,7 +39,7 @@ export interface MessagesSpineListProps extends NewTextButtonProps {
   allItems: MessageListItem[]
   linesOfOthers: ReadonlySet<string>
   /** The read behind the tab. */
-  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'reload'>
+  load: Pick<Load<unknown>, 'loading' | 'failed' | 'shut' | 'stale' | 'filling' | 'reload'>
   tab: MessagesTab
   onTab: (tab: MessagesTab) => void
   lines: KnownLine[]
@@ -141,21 +141,29 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
   if (items.length === 0) {
     if (load.loading) return <ListLoading what="messages" />
     if (load.shut) return <LoadError {...shutCopy('messages', load.shut)} what="messages" onRetry={load.reload} />
-    return load.failed ? <LoadError what="messages" onRetry={load.reload} /> : <NoItems tab={tab} onNew={props.onNew} />
+    if (load.failed) return <LoadError what="messages" onRetry={load.reload} />
   }
+  const note = <StaleNote from={{ ...load, stale: load.stale || load.failed }} what="messages" />
   if (found.length === 0) {
     return (
-      <EmptyState
-        icon={<SearchIcon size={22} />}
-        title="Nothing matches"
-        text="Try a name, a number or a word from the text."
-        action={<SpineAction onClick={props.onClearSearch}>Clear search</SpineAction>}
-      />
+      <>
+        {note}
+        {items.length === 0 ? (
+          <NoItems tab={tab} onNew={props.onNew} />
+        ) : (
+          <EmptyState
+            icon={<SearchIcon size={22} />}
+            title="Nothing matches"
+            text="Try a name, a number or a word from the text."
+            action={<SpineAction onClick={props.onClearSearch}>Clear search</SpineAction>}
+          />
+        )}
+      </>
     )
   }
   return (
     <>
-      <StaleNote from={{ stale: load.stale || load.failed, reload: load.reload }} what="messages" />
+      {note}
       <WindowedList
         key={`${tab} ${lineId} ${query}`}
         label="Conversations, newest first"

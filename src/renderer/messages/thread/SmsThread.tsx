@@ -98,6 +98,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
                 conversationId={conv.id}
                 phone={phone}
                 messages={messages}
+                showOlder={thread.showOlder}
                 name={name}
                 saved={saved}
                 refused={block?.kind === 'refusal'}

@@ -1,6 +1,8 @@
 import { startTransition, useEffect, useMemo, useState } from 'react'
 
 import { useStore } from '#renderer/data/createStore.ts'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
+import { useFeeds } from '#renderer/data/useFeeds.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { shortDate } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
@@ -9,13 +11,13 @@ import { possessive } from '#shared/words.ts'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
 import type { RunEntry } from '#ui/chat/chatRuns.ts'
+import { loadErrorCopy } from '#ui/states/stateCopy.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import type { ThreadContext } from './captionOf.tsx'
 import { groupThread, threadOrder } from './groupThread.ts'
 import { outbox, withSending } from './outbox.ts'
 import { TextRow } from './TextRow.tsx'
-import { THREAD_LIMIT } from './useThread.ts'
 
 /** Enough to fill most windows. They are drawn first. */
 const FIRST_ROWS = 12
@@ -38,12 +40,15 @@ export interface ThreadLogProps extends Pick<ThreadContext, 'name' | 'refused' |
   phone: string
   saved: boolean
   messages: DecryptedMessage[]
+  /** Null when all that are stored here are shown. */
+  showOlder: (() => Promise<void>) | null
 }
 
 export function ThreadLog({
   conversationId,
   phone,
   messages,
+  showOlder,
   name,
   saved,
   refused,
@@ -71,12 +76,14 @@ export function ThreadLog({
       Until {shortDate(owner.until, today)}, this was {possessive(owner.name || 'someone else')} number
     </ChatChip>
   )
+  const { readsHistory } = useFeeds()
   const newest = shown.findLast(({ status }) => status !== 'scheduled')
 
   return (
     <ChatLog label={`Texts with ${name}`} newestKey={newest?.id} newestIsOwn={!!sending && newest === sending.bubble}>
-      {rows.length === 0 && <ChatChip>No texts with {name} yet.</ChatChip>}
-      {isWhole && messages.length >= THREAD_LIMIT && <ChatChip>Showing the latest {THREAD_LIMIT} texts</ChatChip>}
+      {rows.length === 0 && !readsHistory && <ChatChip>No texts with {name} yet.</ChatChip>}
+      {readsHistory && !showOlder && <ChatChip>{loadErrorCopy('texts').filling}</ChatChip>}
+      {isWhole && showOlder && <ShowOlder what="texts" load={showOlder} />}
       {(isWhole ? rows : newestRows(rows)).flatMap((row) => [
         row === firstSince && handedOver,
         <TextRow key={row.item.id} {...row} thread={thread} />,

@@ -1,3 +1,5 @@
+import { useRef, useState } from 'react'
+
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
@@ -9,14 +11,14 @@ import { useCovered } from '#ui/theme/covered.ts'
 
 import { prepareWall } from './prepareWall.ts'
 
-export const THREAD_LIMIT = 200
+const NEWEST = 200
 
 const threadKey = (conversationId: string) => ['messages', 'thread', conversationId] as const
 
 export const shownTexts = (conversationId: string): DecryptedMessage[] =>
   queryClient.getQueryData<DecryptedMessage[]>(threadKey(conversationId)) ?? []
 
-const readThread = (id: string) => window.kivo.messages.listDecrypted(id, { limit: THREAD_LIMIT, withoutFiles: true })
+const readThread = (id: string, limit = NEWEST) => window.kivo.messages.listDecrypted(id, { limit, withoutFiles: true })
 
 /** For a row that has just got the focus: its texts are there by the time the click ends. */
 export function prefetchThread(id: string): void {
@@ -29,11 +31,13 @@ export async function reloadThread(conversationId: string): Promise<void> {
   await Promise.all([reloadQueries(threadKey(conversationId)), reloadConversations()])
 }
 
-/** A conversation's newest texts, without their files. What the person has in front of them is marked as seen. */
+/** A conversation's newest texts, without their files, and older ones on request. What the person has in front of them is marked as seen. */
 export function useThread({ id, line_id }: ConversationRecord) {
+  const limit = useRef(NEWEST)
+  const [most, setMost] = useState(NEWEST)
   const thread = useLoad({
     key: threadKey(id),
-    load: () => readThread(id),
+    load: () => readThread(id, limit.current),
     live: { signals: (event) => event.type === 'sms' && (event.lineId ?? line_id) === line_id },
   })
   const covered = useCovered()
@@ -42,7 +46,12 @@ export function useThread({ id, line_id }: ConversationRecord) {
   useSeen(id, shown && (newest?.id ?? null), async () => newest && markSeen(newest))
 
   useLiveRefresh(() => window.kivo.messages.retryFailed({ unasked: true }).catch(() => {}), { pollMs: false })
-  return thread
+  async function showOlder(): Promise<void> {
+    limit.current *= 2
+    await thread.reload()
+    setMost(limit.current)
+  }
+  return { ...thread, showOlder: (thread.data?.length ?? 0) >= most ? showOlder : null }
 }
 
 async function markSeen(newest: DecryptedMessage): Promise<void> {

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 
-import { useFeeds } from '#renderer/data/useFeeds.ts'
+import { retryFeeds, useFeeds } from '#renderer/data/useFeeds.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -88,7 +88,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const unknownLines = { loading: false, failed: true, stale: false, reload: onLinesChanged }
   const sources = [calls, voicemails, callbacks, optOuts, journeys, conversations, secureChats, catchUp, shutLines]
   if (linesStatus === 'unknown') sources.push(unknownLines)
-  if (feeds.isBehind) sources.push({ loading: false, failed: true, stale: false, reload: feeds.readAgain })
+  if (feeds.isBehind) sources.push({ loading: false, failed: true, stale: false, reload: retryFeeds })
   const reloadAll = useStableCallback(() => Promise.all(sources.map(({ reload }) => reload())))
   const reopening = useReloadAfterLock(reloadAll)
   const waiting = reopening || sources.some(({ loading }) => loading)
