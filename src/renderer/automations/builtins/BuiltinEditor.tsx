@@ -1,7 +1,6 @@
 import { useState, type ReactNode } from 'react'
 
 import './builtinEditor.css'
-import { NotWorking } from '#renderer/automations/NotWorking.tsx'
 import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
@@ -14,6 +13,7 @@ import {
   whenWords,
   type EditorKey,
 } from '#renderer/practice/reminders/builtinWords.ts'
+import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -4,13 +4,13 @@ import './journeyPage.css'
 import { useState, type ReactNode } from 'react'
 
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
-import { NotWorking } from '#renderer/automations/NotWorking.tsx'
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { EmailCard } from '#renderer/practice/EmailCard.tsx'
 import { JOURNEY_PROMISE } from '#renderer/practice/reminders/builtinWords.ts'
+import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import {
   MAX_REPLY_BODY,

@@ -2,8 +2,11 @@ import { Checkbox } from 'antd'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
+import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
 import { ReminderTimes } from '#renderer/practice/reminders/ReminderTimes.tsx'
 import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
+import { sendingOf } from '#renderer/practice/reminders/sending.ts'
+import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
 import type { ReminderSettings } from '#shared/messagingSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
@@ -16,6 +19,7 @@ interface RemindersCardProps {
 
 export function RemindersCard({ reminders, canEdit, onChange }: RemindersCardProps) {
   const { enabled, hours_before: times, channels } = reminders
+  const sending = sendingOf({ on: enabled, channels }, useSendingFacts())
 
   const channel = (label: string, name: keyof typeof channels) => {
     const others = { ...channels, [name]: false }
@@ -42,6 +46,7 @@ export function RemindersCard({ reminders, canEdit, onChange }: RemindersCardPro
       />
       {enabled && (
         <CardBody>
+          <NotWorking sending={sending} />
           <strong>When</strong>
           <ReminderTimes times={times} disabled={!canEdit} onChange={(hours_before) => onChange({ hours_before })} />
           <Hint>Up to {MAX_REMINDER_TIMES}. A reminder due in quiet hours goes out the evening before.</Hint>

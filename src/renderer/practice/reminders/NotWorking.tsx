@@ -1,6 +1,7 @@
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import type { Sending } from '#renderer/practice/reminders/sending.ts'
 import { Banner } from '#ui/Banner.tsx'
+
+import type { Sending } from './sending.ts'
 
 /** Says on the page of an automatic message what keeps it from clients. */
 export function NotWorking({ sending: { missing } }: { sending: Sending }) {
