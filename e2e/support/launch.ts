@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -144,6 +144,9 @@ export async function launch<T extends Operations>(
   }
 
   await start()
+  // Else Kivo asks for a recovery code at the third unlock, whatever the test is doing then.
+  const answered = service?.world.records.people.map(({ sub }) => [sub, { prompt: { dontAsk: true } }]) ?? []
+  writeFileSync(join(userData, 'key-backup.json'), JSON.stringify(Object.fromEntries(answered)), { mode: 0o600 })
   return {
     get desk() {
       return desk

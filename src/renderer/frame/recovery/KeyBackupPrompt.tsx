@@ -9,9 +9,12 @@ import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
 
 const ASK_AFTER_MS = 4000
+const INPUT = ['pointerdown', 'keydown'] as const
 
-/** A dialog would steal the focus from someone who is typing. */
-const isTyping = () => document.activeElement?.matches('input, textarea, [contenteditable]') === true
+/** A dialog would steal the focus from someone who is typing, and cover what another one asks. */
+const isBusy = () =>
+  document.activeElement?.matches('input, textarea, [contenteditable]') === true ||
+  document.querySelector('[role="dialog"]') !== null
 
 /** Asks, now and then, whether the recovery code shall also back up the person's keys. */
 export function KeyBackupPrompt() {
@@ -21,19 +24,27 @@ export function KeyBackupPrompt() {
   useEffect(() => {
     let wanted = true
     let timer = 0
+    // Whoever unlocks Kivo mostly goes on with something, so the question waits for a pause.
     const waitToAsk = () => {
-      timer = window.setTimeout(() => (isTyping() ? waitToAsk() : void ask()), ASK_AFTER_MS)
+      window.clearTimeout(timer)
+      timer = window.setTimeout(() => (isBusy() ? waitToAsk() : void ask()), ASK_AFTER_MS)
+    }
+    const stop = () => {
+      window.clearTimeout(timer)
+      for (const event of INPUT) window.removeEventListener(event, waitToAsk, true)
     }
     async function ask() {
+      stop()
       const check = await window.kivo.recoveryCodes.promptCheck().catch(() => null)
       if (!wanted || !check?.show) return
       setCodeOrigin(check.codeOrigin)
       setStep('ask')
     }
+    for (const event of INPUT) window.addEventListener(event, waitToAsk, true)
     waitToAsk()
     return () => {
       wanted = false
-      window.clearTimeout(timer)
+      stop()
     }
   }, [])
 
