@@ -18,7 +18,7 @@ const TOLL_FREE =
 const ADDRESS = 'street extended city state postal_code'
 // The record goes back whole, with what the screens don't edit.
 const CALENDAR =
-  'enabled slot_duration_minutes advance_days_min advance_days_max buffer_minutes max_per_slot waitlist_enabled timezone weekly_hours{day start_time end_time} blocked_dates video_link modality_options notify_line_id hours_source clinician_sub clinician_subs display_timezone reminder_hours_before'
+  'enabled slot_duration_minutes advance_days_min advance_days_max buffer_minutes max_per_slot waitlist_enabled timezone weekly_hours{day start_time end_time} blocked_dates video_link modality_options clinician_sub clinician_subs display_timezone reminder_hours_before accent_color calendar_line_id notify_line_id hours_source'
 
 /**
  * What each write may hold; the service refuses everything else. Braces hold the fields of a record, or of each record of
