@@ -207,7 +207,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     if (announced.length > 20) announced.shift()
     deps.notify({
       kind: 'team_chat',
-      dm: recipient_id !== null,
+      // People choose direct messages alone only in the practice build.
+      dm: true,
       title: sender_name || 'Team chat',
       body: body.slice(0, NOTICE_CHARACTERS),
       routeTo: '/team-chat',
