@@ -8,9 +8,10 @@ import { visitWhen } from './story/storyWords.ts'
 
 async function scheduledTexts({ phones }: PersonRecord): Promise<Need[]> {
   const texts = await scheduledTo(phones)
-  return texts.map(({ conversation_id, send_at, created_at }) => ({
+  return texts.map(({ id, conversation_id, send_at, created_at }) => ({
     text: `The text for ${visitWhen(send_at ?? created_at)} still goes out to them.`,
     path: conversationPath(conversation_id),
+    fix: { label: 'Cancel the text', run: () => window.kivo.messages.cancelScheduled(id) },
   }))
 }
 

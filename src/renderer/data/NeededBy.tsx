@@ -4,12 +4,13 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import type { Need, Removable } from './neededBy.ts'
 import { tellPages } from './pageEvents.ts'
 import { useAction } from './useAction.ts'
-import { useNeeds, useNeedsLoad, type Needs } from './useNeeds.ts'
+import { useNeedsLoad, type Needs } from './useNeeds.ts'
 
 /** For a dialog that removes something: what still needs it, each with the way there. Empty if nothing does. */
-export const NeededBy = ({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) => (
-  <NeedList found={useNeeds(thing)} onOpen={onOpen} />
-)
+export function NeededBy({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) {
+  const { data, reload } = useNeedsLoad(thing)
+  return <NeedList found={data} onOpen={onOpen} onFixed={() => void reload()} />
+}
 
 interface StillUsedProps {
   thing: Removable

@@ -1,4 +1,4 @@
-import { displayName, fullName, type PersonRecord } from '#shared/contacts.ts'
+import { displayName, fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { searchFor } from '#shared/words.ts'
 
@@ -20,6 +20,31 @@ export const searchWords = ({ emails, tags }: PersonRecord): string[] => [...ema
 export function contactSearch(query: string): (contact: PersonRecord) => boolean {
   const matches = searchFor(query)
   return (contact) => matches([displayName(contact), ...searchWords(contact)], contact.phones)
+}
+
+/** A card of the line-only build. Its name is the one that the person chose to see. */
+export function contactOfCard(card: ContactCard): PersonRecord {
+  const { id, phone_norm: phone, email, notes } = card
+  const created_at = new Date(card.created_at).toISOString()
+  return {
+    v: 1,
+    person_id: id,
+    rev: card.updated_at,
+    key_version: 0,
+    first_name: card.display_name || fullName(card),
+    last_name: '',
+    phones: phone ? [phone] : [],
+    emails: email ? [email.toLowerCase()] : [],
+    status: 'new',
+    status_changed_at: created_at,
+    status_source: 'event',
+    tags: [],
+    assigned_to: null,
+    notes,
+    source: null,
+    created_at,
+    updated_at: new Date(card.updated_at).toISOString(),
+  }
 }
 
 function letterOf(name: string): string {

@@ -1,6 +1,7 @@
-import { withChanges, type Entry } from './directory.ts'
+import { contactOfCard, withChanges, type Entry } from './directory.ts'
+import { kivoConfig } from './kivoConfig.ts'
 import { queryClient } from './queryClient.ts'
-import { useLiveRefresh } from './useLiveRefresh.ts'
+import { useLiveRefresh, type LiveOptions } from './useLiveRefresh.ts'
 import { useLoad, type Load } from './useLoad.ts'
 
 export interface Directory {
@@ -11,6 +12,7 @@ export interface Directory {
 }
 
 const KEY = ['contacts', 'directory'] as const
+const LIVE: LiveOptions = { signals: ['people'], pageEvents: ['kivo-contacts-changed'] }
 /** No event announces the practice key's arrival. */
 const KEY_POLL_MS = 3000
 const SHORT_PAGE = 20
@@ -20,7 +22,9 @@ export const currentDirectory = () => queryClient.getQueryData<Directory>(KEY)
 
 /** Asks only for what changed since the last read, a page at a time, so a long list never blocks either process. */
 async function readDirectory(): Promise<Directory> {
-  const { people } = window.kivo
+  const { people, contacts } = window.kivo
+  if (!kivoConfig.practiceScope)
+    return { state: 'ready', cursor: null, entries: withChanges([], (await contacts.listAll()).map(contactOfCard)) }
   const state = await people.state()
   if (state !== 'ready') return { state, cursor: null, entries: [] }
   let { cursor, entries } = currentDirectory() ?? { cursor: null, entries: [] }
@@ -40,7 +44,7 @@ export const fetchDirectory = (): Promise<Directory> =>
 
 /** Every contact of the practice, kept current. */
 export function useDirectory(): Load<Directory> {
-  const directory = useLoad({ key: KEY, load: readDirectory, live: { signals: ['people'] }, compare: false })
+  const directory = useLoad({ key: KEY, load: readDirectory, live: LIVE, compare: false })
   useLiveRefresh(directory.reload, { focus: false, pollMs: KEY_POLL_MS }, directory.data?.state === 'waiting')
   return directory
 }

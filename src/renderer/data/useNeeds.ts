@@ -11,9 +11,6 @@ export interface Needs {
   isComplete: boolean
 }
 
-/** Undefined until every feature has answered. */
-export const useNeeds = (thing: Removable): Needs | undefined => useNeedsLoad(thing).data
-
 async function needsFrom(sources: readonly NeedSource[], thing: Removable): Promise<Needs> {
   const answers = await Promise.allSettled(sources.map((needsOf) => needsOf(thing)))
   return {

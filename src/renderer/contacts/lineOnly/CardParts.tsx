@@ -5,7 +5,8 @@ import { useRef, useState, type ReactNode } from 'react'
 
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
-import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
+import { contactOfCard } from '#renderer/data/directory.ts'
+import { NeededBy } from '#renderer/data/NeededBy.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -171,7 +172,7 @@ export function RemoveCard({ card }: { card: ContactCard }) {
     const text = (
       <>
         <p>"{card.display_name}" will be removed from your contacts.</p>
-        <ScheduledTexts phone={card.phone_norm} />
+        <NeededBy thing={{ kind: 'contact', id: card.id, person: contactOfCard(card) }} />
       </>
     )
     if (await confirm({ title: 'Remove contact?', text, confirmLabel: 'Remove', danger: true })) remove.run()

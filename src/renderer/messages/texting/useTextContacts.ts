@@ -1,4 +1,3 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { fetchDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { fullName } from '#shared/contacts.ts'
@@ -12,22 +11,13 @@ export interface TextContact {
 
 const NONE: TextContact[] = []
 
+/** The shared directory fetches only the contacts that changed. */
 export async function listTextContacts(): Promise<TextContact[]> {
-  // The shared directory fetches only the contacts that changed.
-  if (kivoConfig.practiceScope) {
-    const { entries } = await fetchDirectory()
-    return entries.flatMap(({ contact }) => {
-      const [phone, ...others] = contact.phones
-      return phone ? { phone, name: fullName(contact), several: others.length > 0 } : []
-    })
-  }
-  const cards = await window.kivo.contacts.listAll()
-  return cards
-    .filter((card) => card.phone_norm)
-    .map(({ phone_norm, display_name, first_name, last_name }) => ({
-      phone: phone_norm,
-      name: display_name || `${first_name} ${last_name}`.trim(),
-    }))
+  const { entries } = await fetchDirectory()
+  return entries.flatMap(({ contact }) => {
+    const [phone, ...others] = contact.phones
+    return phone ? { phone, name: fullName(contact), several: others.length > 0 } : []
+  })
 }
 
 /** The contacts that have a phone number, for choosing recipients. */

@@ -1,6 +1,7 @@
 import { Select } from 'antd'
 import { useMemo, useState } from 'react'
 
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { searchPeople } from '#shared/nameSearch.ts'
@@ -33,7 +34,7 @@ export function ClientField({ client, onChange }: ClientFieldProps) {
           name,
           phone,
           email,
-          status: STATUS_LABEL[contact.status],
+          status: kivoConfig.practiceScope ? STATUS_LABEL[contact.status] : '',
           fullName: fullName(contact),
         }
         // Whoever isn't listed would be added a second time.
