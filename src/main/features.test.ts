@@ -49,6 +49,7 @@ session left: payment links
 session left: practice place
 session left: unsettled requests
 session left: damaged texts
+session left: texts from elsewhere
 signal ai_call_transcript
 signal blocked_numbers
 signal call_done

@@ -66,6 +66,7 @@ async function computer(folder: string, feed: Item[]) {
       info: silent,
     }),
     events: () => null,
+    written: silent,
     notifyStored: silent,
     announceText: silent,
     sentAnyway: async () => {},

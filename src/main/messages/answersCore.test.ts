@@ -8,6 +8,7 @@ import { DAY_MS } from '#shared/day.ts'
 
 import { createAnswers } from './answersCore.ts'
 import { createAnswersStore, SERVICE } from './answersStore.ts'
+import { createWrittenElsewhere } from './writtenElsewhere.ts'
 
 const ANA = '+15035550142'
 const BLOCKED = '+15035550166'
@@ -69,6 +70,12 @@ function practice({ sharing = false } = {}) {
 
 type Practice = ReturnType<typeof practice>
 
+/** The service fills in each client's name and hour. */
+const sendToBoth = (text: Practice['text']) => [
+  text(ANA, MINUTE, { body: 'Hi Ana Maria, can we move you to 3:30 PM today?' }),
+  text(BEN, MINUTE + 1, { body: 'Hi Ben, can we move you to 11:00 AM today?' }),
+]
+
 test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolean; sharing?: boolean }>([
   { what: 'a colleague’s text', happens: ({ text }) => text(ANA, MINUTE), ends: true },
   { what: 'one from this computer', happens: ({ text }) => text(ANA, MINUTE, { sender_id: null }), ends: true },
@@ -84,10 +91,7 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
   },
   {
     what: 'a group text',
-    happens: ({ text }) =>
-      [ANA, BEN].map((to, index) =>
-        text(to, MINUTE + index, { body: `Hi ${['Ana', 'Ben'][index]}, we are closed on Monday. See you on Tuesday!` }),
-      ),
+    happens: ({ text }) => sendToBoth(text),
     ends: false,
   },
   {
@@ -138,6 +142,21 @@ test('what was read before a sign-out stays read, and what somebody marked as un
   call(BEN, MINUTE, 'answered', 300)
   await answers.settle('l')
   expect(unread()).toBe(2)
+})
+
+test('a group text from elsewhere contacts nobody', async () => {
+  const { answers, text } = practice()
+  const told: unknown[] = []
+  const { writtenAt } = answers
+  const elsewhere = createWrittenElsewhere({ writtenAt, textSent: (phone, at) => void told.push([phone, at - NOON]) })
+  sendToBoth(text)
+  for (const to of [ANA, BEN]) elsewhere.note(to, NOON + MINUTE)
+  await elsewhere.tell()
+  expect(told).toEqual([])
+  text(BEN, 5 * MINUTE)
+  elsewhere.note(BEN, NOON + 5 * MINUTE)
+  await elsewhere.tell()
+  expect(told).toEqual([[BEN, 5 * MINUTE]])
 })
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {

@@ -14,8 +14,8 @@ const UNREACHED_MS = 7 * DAY_MS
 /** Quiet hours may part the texts of one group text. */
 const GROUP_PAUSE_MS = 12 * HOUR_MS
 
-/** The service puts each client's name and hour into a group text, so its copies differ in a few words. */
-const SHARED_WORDS = 0.7
+/** The service puts each client's name, day and hour into a group text, so its copies differ in some words. */
+const SHARED_WORDS = 0.5
 
 export interface AnswersDeps {
   store: AnswersStore
@@ -32,10 +32,10 @@ export interface AnswersDeps {
 const followUpsIn = (calls: readonly LaterCall[]) => calls.map(({ was }) => was)
 
 function areAlike(one: string, other: string): boolean {
-  const [shorter = [], longer = []] = [one, other]
-    .map((text) => fold(text).split(/\s+/))
-    .toSorted((a, b) => a.length - b.length)
-  return longer.filter((word) => shorter.includes(word)).length >= SHARED_WORDS * longer.length
+  const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
+  const shared =
+    words.filter((word) => others.includes(word)).length + others.filter((word) => words.includes(word)).length
+  return shared >= SHARED_WORDS * (words.length + others.length)
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
@@ -101,6 +101,7 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
     return times
   }
 
+  /** The same for texts alone. */
   async function writtenAt(phone: string, earliest: number): Promise<number> {
     const conversations = store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
     const texts = conversations
@@ -134,6 +135,7 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
     stillOpen,
     isAnswered,
     reachedAt,
+    writtenAt,
     isPartOfGroupText: async (id: string): Promise<boolean> => {
       const text = store.written(id)
       return text !== null && isGroupText(text)

@@ -52,6 +52,7 @@ import {
 } from './textNotices.ts'
 import { createThreads } from './threadsCore.ts'
 import { createThreadsStore } from './threadsStore.ts'
+import { createWrittenElsewhere } from './writtenElsewhere.ts'
 
 const { info, warn, error } = logger
 // Own texts sort among the service's rows, so they carry its time.
@@ -115,13 +116,18 @@ async function settleTexts(lineId = ''): Promise<void> {
   for (const id of await answers.settle(lineId)) notifyStored({ type: 'sms', lineId: id })
 }
 
+const writtenElsewhere = createWrittenElsewhere({ writtenAt: answers.writtenAt, textSent })
+onSessionEnd('left', 'texts from elsewhere', writtenElsewhere.clear)
+
 /** An answer counts only once it can't be the first copy of a group text any more, so it is looked at again. */
 let settlingAgain: NodeJS.Timeout | undefined
 onLineSync('after', 'texts_settle_failed', async (lineId) => {
   clearTimeout(settlingAgain)
   const isCurrent = sessionEpoch.guard()
   settlingAgain = setTimeout(() => {
-    if (isCurrent()) settleTexts().catch(warnOf(warn, 'texts_settle_failed'))
+    if (!isCurrent()) return
+    settleTexts().catch(warnOf(warn, 'texts_settle_failed'))
+    writtenElsewhere.tell().catch(warnOf(warn, 'texts_contacted_failed'))
   }, GROUP_TEXT_MS + 1000).unref()
   await settleTexts(lineId)
 })
@@ -138,6 +144,7 @@ const textFeed = createTextFeed({
   openSealedForLine,
   openAll,
   fields,
+  written: writtenElsewhere.note,
   events: contactEvents.run,
   notifyStored,
   sentAnyway: createSentNotice({ notify, nameOf: getContactName }, 'had gone out before you cancelled it'),

@@ -32,10 +32,8 @@ function computer() {
     store,
     ...createOpenSealed({ getKeypair: () => null, getAllKeypairs: () => pairs }),
     fields,
-    events: () => ({
-      textSent: (to, at) => void told.push(['sent', to, at]),
-      textingConsent: (phone, meta) => void told.push(['consent', phone, meta]),
-    }),
+    written: (to, at) => void told.push(['sent', to, at]),
+    events: () => ({ textingConsent: (phone, meta) => void told.push(['consent', phone, meta]) }),
     notifyStored: () => {},
     fetchAgain: () => {},
     isPartOfGroupText: async (id) => id.startsWith('+'),

@@ -20,7 +20,9 @@ export interface TextFeedDeps {
   openSealedForLine: OpenSealed['openSealedForLine']
   openAll: OpenSealed['openAll']
   fields: Pick<FieldEncryption, 'encryptField' | 'encryptFieldFor'>
-  events: () => Pick<ContactEvents, 'textSent' | 'textingConsent'> | null
+  /** Somebody wrote to a client, or to several at once. */
+  written: (phone: string, at: number) => void
+  events: () => Pick<ContactEvents, 'textingConsent'> | null
   notifyStored: (event: SignalEnvelopeEvent) => void
   /** A client's new text may raise a notice. */
   announceText: (text: TextNotice) => void
@@ -146,7 +148,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
         .sentAnyway(practiceId, { ...text, line_id: item.line_id }, isCurrent)
         .catch(warnOf(warn, 'text_notice_failed'))
     if (next && !text.automatic && text.status !== 'sent' && (next.status === 'sent' || next.status === 'delivered'))
-      deps.events()?.textSent(text.contact_phone, next.created_at)
+      deps.written(text.contact_phone, next.created_at)
     return next?.status
   }
 
@@ -232,7 +234,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           isCurrent,
         })
     } else if (!NEVER_LEFT.includes(meta.delivery_status) && !input.automatic && input.senderId !== SERVICE)
-      deps.events()?.textSent(contactPhone, created_at)
+      deps.written(contactPhone, created_at)
   }
 
   return { processSmsMessages, repairText, clear: () => damaged.clear() }

@@ -95,7 +95,8 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
         talked,
         from: numbers.from_number,
         to: numbers.to_number,
-        at: created_at,
+        // Whoever is added to Contacts during a talk was contacted after it.
+        at: talked ? created_at + (numberOrNull(meta.duration_s) ?? 0) * 1000 : created_at,
         lineId: line_id,
       })
     // The row is there already; its numbers follow once their key has arrived.
