@@ -67,10 +67,9 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
   })
   deps.calls.addVoicemail({ id: 'v', call_id: 'c', audio, duration_s: 12 })
   const history = createCallHistory(deps)
-  const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({ ...deps, oldestWaiting: history.oldestWaiting })
+  const { readBack, ...fetching } = createHistoryFetch({ ...deps, oldestWaiting: history.oldestWaiting })
   const service = {
-    fetchHistory,
-    fetchMarks,
+    ...fetching,
     ...history,
     ...createPracticeMarks({ ...deps, readBack }),
     ...createRecordings({ ...deps, readBack }),
@@ -172,6 +171,14 @@ test('marks missed while asleep are fetched back to the oldest call that waits',
   })
   expect(await service.fetchMarks('l')).toBe(true)
   expect(await service.getCall('c')).toMatchObject({ done_by_name: 'Sam' })
+})
+
+test('a crisis on a line whose feed isn’t read here is found behind a busy weekend’s calls', async () => {
+  const { service, routes } = setUp()
+  routes[HISTORY] = gives({ items: [{ id: 'monday', created_at: AT, outcome: 'answered' }], next_cursor: 'older' })
+  routes[`${HISTORY}&cursor=older`] = gives({ items: [{ id: 'friday', created_at: AT, outcome: 'crisis_988' }] })
+  expect(await service.fetchInsteadOfFeed('l', 'crises')).toBe(true)
+  expect(await service.getCall('friday')).toMatchObject({ waits: 'crisis' })
 })
 
 test.each([

@@ -16,9 +16,8 @@ async function readWithoutKey(lineId: string | null): Promise<boolean> {
   const { callHistoryService } = await import('./callHistoryService.ts')
   let isDone = true
   for (const id of shut) {
-    // Like the history, but it tells whether the service has answered.
     const isMine = lines.some((line) => line.id === id && line.mine !== false)
-    const isRead = await callHistoryService.fetchMarks(id, isMine ? 'all' : 'crises')
+    const isRead = await callHistoryService.fetchInsteadOfFeed(id, isMine ? 'all' : 'crises')
     isDone &&= isRead
     notifyStored({ type: 'calls', lineId: id })
   }

@@ -47,7 +47,7 @@ const deps = {
   error: logger.error,
 }
 const history = createCallHistory(deps)
-const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({
+const { fetchHistory, fetchMarks, fetchInsteadOfFeed, readBack } = createHistoryFetch({
   ...deps,
   announcing: callNotices.announcing,
   openOrNull: openSealedOrNull,
@@ -57,6 +57,7 @@ const { fetchHistory, fetchMarks, readBack } = createHistoryFetch({
 export const callHistoryService = {
   fetchHistory,
   fetchMarks,
+  fetchInsteadOfFeed,
   ...history,
   ...createPracticeMarks({ ...deps, readBack }),
   ...createRecordings({ ...deps, readBack, sealToLine }),

@@ -8,6 +8,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
 import type { CallHistoryStore } from './callHistoryStore.ts'
 
@@ -98,8 +99,8 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
    * Brings the marks that colleagues set or took back while this computer heard nothing: for the newest calls, and back to
    * the oldest one that still waits here. Resolves with whether the service could say.
    */
-  async function fetchMarks(lineId: string, wishes: 'all' | 'crises' = 'all'): Promise<boolean> {
-    const oldest = (await deps.oldestWaiting(lineId, wishes)) ?? Infinity
+  async function fetchMarks(lineId: string, wishes: 'all' | 'crises' = 'all', since = Infinity): Promise<boolean> {
+    const oldest = Math.min((await deps.oldestWaiting(lineId, wishes)) ?? Infinity, since)
     let cursor: string | null = null
     for (let pages = 0; pages < MARK_PAGES; pages += 1) {
       const { body, stored, isAnswered } = await fetchPage(lineId, { limit: 100, cursor })
@@ -109,6 +110,18 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
       if (!cursor || stored.length === 0 || reached <= oldest) break
     }
     return true
+  }
+
+  /** Of the lines whose feed isn't read here: until when all their calls are here, unless the session has ended since. */
+  const complete = new Map<string, { until: number; isCurrent: () => boolean }>()
+
+  /** For such a line. On a busy one, a weekend's calls fill several pages. */
+  async function fetchInsteadOfFeed(lineId: string, wishes: 'all' | 'crises'): Promise<boolean> {
+    const [now, isCurrent] = [deps.now(), deps.epochGuard()]
+    const known = complete.get(lineId)
+    const isComplete = await fetchMarks(lineId, wishes, known?.isCurrent() ? known.until : now - FOUND_MS)
+    if (isComplete) complete.set(lineId, { until: now, isCurrent })
+    return isComplete
   }
 
   const readBack: ReadBack = async (lineId, callId) => {
@@ -121,5 +134,5 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
     }
   }
 
-  return { fetchHistory, fetchMarks, readBack }
+  return { fetchHistory, fetchMarks, fetchInsteadOfFeed, readBack }
 }
