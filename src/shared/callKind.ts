@@ -24,6 +24,13 @@ export const remoteNumber = (row: Pick<CallHistoryRow, 'direction' | 'from_numbe
 
 export const isCrisisOutcome = (outcome: string): boolean => outcome === 'crisis_escalated' || outcome === 'crisis_988'
 
+/** A possible crisis also concerns whoever runs the practice: the people on its line may be away. */
+export const concerns = (
+  { line_id, outcome }: Pick<CallHistoryRow, 'line_id' | 'outcome'>,
+  linesOfOthers: ReadonlySet<string>,
+  admin: boolean,
+): boolean => !linesOfOthers.has(line_id) || (admin && isCrisisOutcome(outcome))
+
 export const nobodyAnswered = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean =>
   outcome === 'missed' || outcome === 'no_answer'
 
@@ -49,5 +56,6 @@ export function kindOf(row: Sorted, hasVoicemail: boolean): CallKind {
   if (reachedNobody(row)) return 'missed'
   if (outcome === 'ai_handled') return 'ai'
   if (outcome === 'forwarded') return 'forwarded'
-  return nobodyAnswered(row) ? 'missed' : 'answered'
+  // Somebody pressed "Answer", and the caller was never put through.
+  return nobodyAnswered(row) || outcome === 'failed' ? 'missed' : 'answered'
 }

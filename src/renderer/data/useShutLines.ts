@@ -1,3 +1,4 @@
+import type { CallHistoryRow } from '#shared/callHistory.ts'
 import type { ShutLine } from '#shared/lines.ts'
 import { andList, firstName, possessive } from '#shared/words.ts'
 
@@ -21,10 +22,17 @@ export function shutLinesText(shut: readonly ShutLine[], lineId: string | null =
   return lines.length > 0 ? lines.map(textOf).join(' ') : null
 }
 
+type Wait = Pick<CallHistoryRow, 'waits' | 'followed_by'>
+
+function whatToAsk({ waits, followed_by }: Wait): string {
+  if (!waits) return ''
+  if (!followed_by) return ' Ask them to call back.'
+  return ` Ask them how it went, and to mark it ${waits === 'crisis' ? 'handled' : 'done'}.`
+}
+
 /** Why a call names no caller. Owners and admins hear of crises on lines whose callers they can't see. */
-export const callerShutText = (shut: readonly ShutLine[], lineId: string, lineName: string): string =>
-  shutLinesText(shut, lineId) ??
-  `Only the people on ${lineName || 'that line'} can see who called. Ask them to call back.`
+export const callerShutText = (shut: readonly ShutLine[], lineId: string, lineName: string, call: Wait): string =>
+  shutLinesText(shut, lineId) ?? `Only the people on ${lineName || 'that line'} can see who called.${whatToAsk(call)}`
 
 function textOf({ name, needsApproval, onOwnDevice, colleagues }: ShutLine): string {
   const [first, ...others] = colleagues ?? []

@@ -42,7 +42,9 @@ const ofLineCall = (lineId: string, callId: string) => ({ lineId, callId })
 const ofLineSince = (lineId: string, sinceDays?: number) => ({ lineId, sinceDays })
 
 export const calls = {
-  list: call('CALLS_LIST', (lineId: string, page?: Page) => ({ lineId, ...page })).gives<CallHistoryRow[]>(),
+  list: call('CALLS_LIST', (lineId: string, page?: Page & WithWaiting) => ({ lineId, ...page })).gives<
+    CallHistoryRow[]
+  >(),
   listAll: call('CALLS_LIST_ALL', (page: Page & WithWaiting = {}) => page).gives<CallHistoryRow[]>(),
   /** With any of these numbers, on any line. */
   listWith: call('CALLS_LIST_WITH', (phones: string[], page?: { limit?: number }) => ({ phones, ...page })).gives<

@@ -25,7 +25,9 @@ const mark = z.object({ lineId: z.string().min(1), callId: z.string().min(1), un
 const refusing = (error: string) => () => ({ ok: false, error }) as const
 
 export const callHistoryHandlers: HandlersOf<typeof channels> = {
-  CALLS_LIST: checked(ofLine.extend(page.shape), ({ lineId, ...asked }) => history.listCalls(lineId, asked)),
+  CALLS_LIST: checked(ofLine.extend(page.shape).extend(withWaiting), ({ lineId, ...asked }) =>
+    history.listCalls(lineId, asked),
+  ),
   CALLS_LIST_ALL: checked(page.extend(withWaiting), (asked) => history.listAllCalls(asked)),
   CALLS_LIST_WITH: checked(withNumbers, ({ phones, limit }) => history.listCallsWith(phones, { limit })),
   CALLS_LATEST: checked(

@@ -13,6 +13,8 @@ export interface FollowUps {
   calls: readonly LaterCall[]
   /** Several clients have the phone, and any of them may have been on these calls. */
   isSharedPhone: boolean
+  /** Whether the client still had the number then. */
+  hadNumberAt: (time: number) => boolean
 }
 
 export type FollowUpsOf = (phone: string, at: number) => FollowUps
@@ -41,6 +43,10 @@ export const createFollowUps =
         read.set(client, held)
       }
       const end = held.calls.findLastIndex((call) => call.at > at) + 1
-      return { calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls, isSharedPhone: isShared }
+      return {
+        calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
+        isSharedPhone: isShared,
+        hadNumberAt: (time) => clientAt(phone, time).id === id,
+      }
     }
   }

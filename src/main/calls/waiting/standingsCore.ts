@@ -20,12 +20,12 @@ type Standing = Pick<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
 type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'>
 
 /** What was done about the call itself. */
-function marksOf(call: ReadCall, isCrisis: boolean): FollowUp[] {
+function marksOf(call: ReadCall, isCrisis: boolean, wasCalledBack: boolean): FollowUp[] {
   const done = isCrisis ? call.crisis_handled_at : (call.done_at ?? call.seen_at)
   return [
     ...(done === null ? [] : (['done'] as const)),
     ...(call.heard_at ? (['opened'] as const) : []),
-    ...(call.called_back_at === null ? [] : (['unanswered'] as const)),
+    ...(wasCalledBack ? (['unanswered'] as const) : []),
   ]
 }
 
@@ -39,12 +39,17 @@ export const createStandings =
 
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls, isSharedPhone } = since(call.from_number, call.created_at)
-      const [last = null] = calls
-      const followed_by = last && { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
+      const { calls, isSharedPhone, hadNumberAt } = since(call.from_number, call.created_at)
+      // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
+      const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
+      const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
+      const [last] = calls
+      const followed_by = last
+        ? { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
+        : calledBack || null
       const wish = wishOf(call, call.heard_at !== null && !call.recording_deleted)
       if (!wish) return { waits: null, ended_by: null, followed_by }
-      const followed = [...marksOf(call, wish === 'crisis'), ...calls.map(({ was }) => was)]
+      const followed = [...marksOf(call, wish === 'crisis', calledBackAt !== null), ...calls.map(({ was }) => was)]
       const ended_by = endOf(wish, followed, isSharedPhone)
       const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
       return { waits: waits ? wish : null, ended_by, followed_by }

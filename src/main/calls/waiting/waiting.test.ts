@@ -11,6 +11,8 @@ import { createTestStandings } from './testStandings.ts'
 const ANA = '+15035550142'
 const HOME = '+15035550177'
 const NOON = Date.parse('2026-12-01T12:00:00Z')
+/** From then on, somebody else has Ana's numbers. */
+const PASSED_ON = NOON + 100 * DAY_MS
 
 interface Given {
   outcome?: string
@@ -31,8 +33,8 @@ function practice({ sharing = false } = {}) {
     getDb,
     () => time.now,
     // Ana has two numbers.
-    (phone) =>
-      [ANA, HOME].includes(phone)
+    (phone, at) =>
+      [ANA, HOME].includes(phone) && at < PASSED_ON
         ? { id: 'ana', phones: [ANA, HOME], isShared: sharing }
         : { id: null, phones: [phone], isShared: false },
   )
@@ -110,6 +112,19 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   const ended: string[] = []
   for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
   expect(ended).toEqual(ends)
+})
+
+test.each([
+  {
+    what: 'a colleague called back from a line that isn’t known here',
+    columns: { called_back_at: NOON + 50 },
+    ends: true,
+  },
+  { what: 'a colleague called whoever has the number now', columns: { called_back_at: PASSED_ON }, ends: false },
+  { what: 'the call failed when somebody pressed “Answer”', outcome: 'failed', ends: false },
+])('after $what, a caller no longer waits: $ends', async ({ ends, ...given }) => {
+  const { call, waits } = practice()
+  expect(await waits(call(given))).toBe(!ends)
 })
 
 test('what is marked, heard or too old no longer waits', async () => {

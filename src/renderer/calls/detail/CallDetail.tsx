@@ -91,8 +91,8 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
   const line = lines.find(({ id }) => id === call.line_id)
   const lineName = line ? lineLabel(line) : ''
   const name = props.name || contact.data?.display_name || undefined
-  const stranger = !name && !isDeleted && contact.data === null
   const reachable = hasNumber(phone)
+  const stranger = reachable && !name && !isDeleted && contact.data === null
   const byAi = kind === 'ai' || kind === 'crisis'
   const crisis = { lineId: call.line_id, callId: call.id, onChanged }
   const block = () => confirmBlock({ phone, name })
@@ -133,7 +133,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
       link={contactLink}
       menu={menu}
     >
-      {call.caller_shut && <p className="kivo-text-quiet">{callerShutText(shutLines, call.line_id, lineName)}</p>}
+      {call.caller_shut && <p className="kivo-text-quiet">{callerShutText(shutLines, call.line_id, lineName, call)}</p>}
       {kind === 'crisis' && <CrisisBlock item={item} crisis={crisis} now={now} />}
       {recording && (
         <RecordingBlock
@@ -150,7 +150,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
           <TrashIcon size={14} /> The recording was deleted
         </p>
       )}
-      {item.mine && (
+      {item.mine && !call.caller_shut && (
         <CallPaneActions>
           <ActionButton
             look="filled"
@@ -164,7 +164,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
           <ActionButton disabled={!hasNumber(reach)} onClick={() => navigateTo(textsPath(reach, call.line_id))}>
             <MessageIcon size={16} /> Text
           </ActionButton>
-          {kind === 'crisis' && !item.handled && !call.caller_shut && <MarkHandledButton {...crisis} />}
+          {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}
         </CallPaneActions>
       )}
       {item.callback && <CallbackBlock item={item} onChanged={onChanged} />}
@@ -174,7 +174,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
       ) : (
         reachable && <NumberHistory item={item} calls={calls} lines={lines} name={name} now={now} />
       )}
-      {kind === 'missed' && stranger && reachable && (
+      {kind === 'missed' && stranger && (
         <LinkButton icon={<BanIcon size={14} />} className="kivo-call-detail__link" tone="urgent" onClick={block}>
           Block this number
         </LinkButton>

@@ -1,4 +1,4 @@
-import type { CallItem } from '#renderer/calls/model/callItems.ts'
+import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ContactCard } from '#shared/contacts.ts'
@@ -32,7 +32,7 @@ export function CallFacts({ item, calls, line, contact, phone, now }: CallFactsP
   const practiceName = usePracticeName()
   const status = detailStatusLabel(item, useContactStatus(phone))
 
-  const facts: Fact[] = [{ k: 'Contact', v: contactText(contact, status) }]
+  const facts: Fact[] = [{ k: 'Contact', v: hasNumber(item.phone) ? contactText(contact, status) : 'Unknown' }]
   if (line) {
     const k = item.kind === 'outgoing' ? 'Called from' : 'Called'
     facts.push({ k, v: placeText(practiceName, lineLabel(line)), sub: formatPhone(line.telnyx_number) })

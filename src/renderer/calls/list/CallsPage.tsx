@@ -65,7 +65,14 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   )
 
   const others = useMemo(() => linesOfOthers(lines, admin), [lines, admin])
-  const { load, items, hasOlder, showOlder, opened: selected, markDone } = useCalls(lineId, lineIds, callId, others)
+  const {
+    load,
+    items,
+    hasOlder,
+    showOlder,
+    opened: selected,
+    markDone,
+  } = useCalls(lineId, lineIds, callId, others, admin)
   const shutLines = useShutLines()
   const currentIds = currentLines(lines).map(({ id }) => id)
   const { log, list } = useBlockedCalls(lineId ? currentIds.filter((id) => id === lineId) : currentIds)

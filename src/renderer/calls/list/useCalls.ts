@@ -16,12 +16,12 @@ export function callsChanged(): void {
 }
 
 async function readCalls(lineId: string | null, limit: number) {
-  const page = { limit }
+  const page = { limit, withWaiting: true }
   const { kivo } = window
   const [calls, voicemails] = await Promise.all([
     lineId ? kivo.calls.list(lineId, page) : kivo.calls.listAll(page),
     // The calls are worth showing without their voicemails.
-    (lineId ? kivo.voicemails.list(lineId, page) : kivo.voicemails.listAll(page)).catch(() => []),
+    (lineId ? kivo.voicemails.list(lineId, { limit }) : kivo.voicemails.listAll(page)).catch(() => []),
   ])
   return { calls, voicemails, hasOlder: calls.length >= limit }
 }
@@ -44,7 +44,13 @@ async function catchUp(lineIds: string[]): Promise<null> {
 }
 
 /** The newest calls of one line, or of all, and the opened one. */
-export function useCalls(lineId: string | null, lineIds: string[], openId: string | null, others: ReadonlySet<string>) {
+export function useCalls(
+  lineId: string | null,
+  lineIds: string[],
+  openId: string | null,
+  others: ReadonlySet<string>,
+  admin: boolean,
+) {
   const limit = useRef(CALLS_READ)
   // A call log on the feed is announced as a change of its line.
   const load = useLoad({
@@ -54,7 +60,10 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
   })
   useLoad({ key: ['calls', 'catchUp', lineIds], load: () => catchUp(lineIds) })
   const { data } = load
-  const items = useMemo(() => (data ? buildCallItems(data.calls, data.voicemails, others) : []), [data, others])
+  const items = useMemo(
+    () => (data ? buildCallItems(data.calls, data.voicemails, others, admin) : []),
+    [data, others, admin],
+  )
 
   // A call that just ended here stays open when the service's row replaces this computer's.
   const isOpen = ({ call }: CallItem) => call.id === openId || call.merged_local_id === openId
@@ -69,8 +78,8 @@ export function useCalls(lineId: string | null, lineIds: string[], openId: strin
   const unlisted = useMemo(() => {
     const { call, voicemail } = older ?? {}
     if (!data || !call || lineId !== null) return undefined
-    return buildCallItems([call], voicemail ? [voicemail] : [], others)[0]
-  }, [data, older, lineId, others])
+    return buildCallItems([call], voicemail ? [voicemail] : [], others, admin)[0]
+  }, [data, older, lineId, others, admin])
 
   async function showOlder(): Promise<void> {
     limit.current *= 2

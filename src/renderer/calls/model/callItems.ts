@@ -1,5 +1,5 @@
 import type { CallHistoryRow, CrisisReason, VoicemailRecord } from '#shared/callHistory.ts'
-import { isCrisisOutcome, kindOf, mayHaveVoicemail, remoteNumber, type CallKind } from '#shared/callKind.ts'
+import { concerns, isCrisisOutcome, kindOf, mayHaveVoicemail, remoteNumber, type CallKind } from '#shared/callKind.ts'
 import { phoneKey } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 
@@ -17,7 +17,7 @@ export interface CallItem {
   voicemail: { id: string; durationS: number | null; listened: boolean } | undefined
   /** Whether it is for this person to deal with. */
   mine: boolean
-  /** There was a call with this client since, or a colleague called back. */
+  /** There was a call with this client since. */
   calledBack: boolean
   /** First names, of inbound calls only. */
   calledBackBy: string | undefined
@@ -41,6 +41,7 @@ export function buildCallItems(
   calls: readonly CallHistoryRow[],
   voicemails: readonly VoicemailRecord[],
   linesOfOthers: ReadonlySet<string> = new Set(),
+  admin = false,
 ): CallItem[] {
   const voicemailOf = new Map(voicemails.map((voicemail) => [voicemail.call_id, voicemail]))
 
@@ -57,8 +58,8 @@ export function buildCallItems(
         kind: kindOf(call, !!left),
         phone,
         voicemail: left && { id: left.id, durationS: left.duration_s, listened: !!left.listened_at },
-        mine: !linesOfOthers.has(call.line_id),
-        calledBack: inbound && (!!call.called_back_at || call.followed_by !== null),
+        mine: concerns(call, linesOfOthers, admin),
+        calledBack: inbound && call.followed_by !== null,
         calledBackBy: inbound ? firstName(call.called_back_by_name) : undefined,
         answeredBy: inbound ? firstName(call.answered_by_name) : undefined,
         callback: request && { id: request.id, bestTime: request.best_time, waits: request.waits },

@@ -34,7 +34,12 @@ function itemOf(fields: Fields) {
 test.each<[Fields, string, string | null, number]>([
   [{ waits: 'missed' }, 'Missed · Desk · no voicemail', 'call', 1],
   [{ done_at: 1, done_by_name: 'Sam Okafor' }, 'Missed · Desk · no voicemail · done by Sam', 'call', 0],
-  [{ called_back_at: 1, called_back_by_name: 'Dr. Reyes' }, 'Missed · Desk · called back by Dr. Reyes', null, 0],
+  [
+    { called_back_by_name: 'Dr. Reyes', followed_by: { at: 1, was: 'shortCall', outbound: true, seconds: null } },
+    'Missed · Desk · called back by Dr. Reyes',
+    null,
+    0,
+  ],
   [{ id: 'left', waits: 'voicemail' }, 'Voicemail · Desk · 0:42', 'play', 1],
   [
     {

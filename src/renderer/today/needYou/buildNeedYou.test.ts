@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { buildCallItems } from '#renderer/calls/model/callItems.ts'
+import { tabCounts } from '#renderer/calls/model/callList.ts'
 import { TEST_CALLER, testCall } from '#renderer/calls/model/testCalls.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import type { CallbackRequest, VoicemailRecord } from '#shared/callHistory.ts'
@@ -117,6 +119,8 @@ test('what waits on a line of others isn’t this person’s, but whoever runs t
   }
   expect(buildNeedYou(input)).toEqual([])
   expect(buildNeedYou({ ...input, admin: true }).map(rowDetail)).toEqual([FLAGGED])
+  const counted = (admin: boolean) => tabCounts(buildCallItems(input.calls, [], input.linesOfOthers, admin)).missed
+  expect([counted(false), counted(true)]).toEqual([0, 1])
 })
 
 test('a crisis call isn’t mixed up with whoever has the number now', () => {

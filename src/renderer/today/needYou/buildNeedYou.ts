@@ -1,6 +1,6 @@
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
 import type { CallbackRequest, CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
-import { remoteNumber } from '#shared/callKind.ts'
+import { concerns, remoteNumber } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { ListedConversation, OpenOptOut } from '#shared/messages.ts'
@@ -27,7 +27,6 @@ export interface NeedYouInput {
   owners?: readonly PastOwner[]
   /** The lines whose clients wait for somebody else. */
   linesOfOthers?: ReadonlySet<string>
-  /** Whoever runs the practice sees every client in a crisis: those on the line may be away. */
   admin?: boolean
   now: number
 }
@@ -36,7 +35,7 @@ function withoutOthers({ linesOfOthers = new Set(), admin = false, ...input }: N
   const isMine = ({ line_id }: { line_id: string | null }) => !linesOfOthers.has(line_id ?? '')
   return {
     ...input,
-    calls: input.calls.filter((call) => (admin && call.waits === 'crisis') || isMine(call)),
+    calls: input.calls.filter((call) => concerns(call, linesOfOthers, admin)),
     voicemails: input.voicemails.filter(isMine),
     conversations: [...input.conversations].filter(isMine),
     secureChats: input.secureChats.filter(isMine),
@@ -107,7 +106,9 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
       const voicemail = waits === 'voicemail' && voicemailOf.get(callId)
       if (voicemail) row.voicemail ??= { id: voicemail.id, callId, durationS: voicemail.duration_s }
     }
-    if (call.followed_by) row.followed ??= call.followed_by
+    if (!call.followed_by) continue
+    row.followed ??= call.followed_by
+    row.calledBackBy ??= firstName(call.called_back_by_name)
   }
 }
 

@@ -63,7 +63,7 @@ export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
     : row
 
 export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
-  const detail = dots(kivoWords(rowDetail(row)), row.shut && names.whyShut(row.lineId))
+  const detail = dots(kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }

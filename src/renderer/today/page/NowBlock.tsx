@@ -60,7 +60,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
         {kivoWords(rowDetail(row))}
         {recorded && ' Listen, then call back.'}
       </p>
-      {row.shut && <p>{names.whyShut(row.lineId)}</p>}
+      {row.shut && <p>{names.whyShut(row)}</p>}
       <div className="kivo-now-block__actions">
         {reach && (
           <ActionButton look={filled ? 'filled' : 'tinted'} busy={calling.busy} onClick={() => calling.run()}>

@@ -5,6 +5,7 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
+import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
 
@@ -22,7 +23,11 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
     person: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]) ?? formatPhone(phone),
     reach: (phone: string, at: number) => reachAt(owners, phone, at),
     /** Why a row names no caller. */
-    whyShut: (lineId: string) => callerShutText(shutLines, lineId, plainLine(lineId)),
+    whyShut: ({ kind, lineId, followed = null }: NeedYouRow) =>
+      callerShutText(shutLines, lineId, plainLine(lineId), {
+        waits: kind === 'crisis' ? kind : 'missed',
+        followed_by: followed,
+      }),
     /** Empty for a line that isn't known. */
     line,
     plainLine,
