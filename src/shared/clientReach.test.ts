@@ -7,6 +7,8 @@ test.each([
   { way: 'text', facts: { pref: 'no_email' }, may: 'yes' },
   { way: 'text', facts: { pref: 'no_texts' }, may: 'ask' },
   { way: 'email', facts: { pref: 'secure_only' }, may: 'ask' },
+  { way: 'invite', facts: { pref: 'secure_only' }, may: 'yes' },
+  { way: 'invite', facts: { pref: 'no_texts' }, may: 'ask' },
   { way: 'text', facts: { pref: 'none', optedOut: true }, may: 'no' },
   { way: 'email', facts: { pref: 'none', givenUp: true }, may: 'no' },
   { way: 'text', facts: { blocked: true }, may: 'no' },

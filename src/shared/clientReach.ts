@@ -4,7 +4,8 @@ import { apptLabel, timeLabel, zoneName } from './day.ts'
 import { groupBy } from './groupBy.ts'
 import { phoneKey } from './phone.ts'
 
-type Way = 'text' | 'email'
+/** "invite": a text that only leads to a secure chat. */
+type Way = 'text' | 'email' | 'invite'
 
 /** Whether the practice may write to somebody in one way. */
 export interface Permit {
@@ -26,11 +27,12 @@ export interface ReachFacts {
 const WISHES_AGAINST: Record<Way, ChannelPref[]> = {
   text: ['no_texts', 'secure_only'],
   email: ['no_email', 'secure_only'],
+  invite: ['no_texts'],
 }
 
 export function permitFor(way: Way, { pref, optedOut, blocked, givenUp }: ReachFacts): Permit {
   const no = (reason: string): Permit => ({ may: 'no', reason })
-  if (givenUp) return no(`This ${way === 'text' ? 'number' : 'address'} isn’t theirs any more.`)
+  if (givenUp) return no(`This ${way === 'email' ? 'address' : 'number'} isn’t theirs any more.`)
   if (optedOut) return no('This number opted out of texts.')
   if (blocked) return no('This number is blocked.')
   if (!pref) return { may: 'unknown', reason: null }

@@ -19,6 +19,8 @@ export interface ReachActions {
   phone: string | null
   call: ReachAction
   text: ReachAction & Permit
+  /** Whether they may be texted an invitation to a secure chat. */
+  invite: Permit
   /** Shown under the buttons. */
   hint: string | null
 }
@@ -43,13 +45,15 @@ export function reachActions(raw: string | null, facts: ReachFacts): ReachAction
   const phone = reachNumber(raw)
   if (!phone) {
     const reason = readDialled(raw ?? '').kind === 'emergency' ? EMERGENCY_REASON : null
-    return { phone, call: { enabled: false, reason }, text: { enabled: false, may: 'no', reason }, hint: reason }
+    const no = { enabled: false, may: 'no', reason } as const
+    return { phone, call: no, text: no, invite: no, hint: reason }
   }
   const text = permitFor('text', facts)
   return {
     phone,
     call: { enabled: true, reason: null },
     text: { ...text, enabled: text.may !== 'no' },
+    invite: permitFor('invite', facts),
     hint: text.reason,
   }
 }

@@ -3,6 +3,7 @@ import { useRef, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { normalizePhone } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
@@ -105,6 +106,7 @@ function InviteDialog(props: InviteDialogProps) {
   const email = contact?.email || undefined
   const { send, cancel } = useInvite(props, email)
 
+  const { invite } = useReach(patientPhone, { lineId })
   const line = lines.find(({ id }) => id === lineId)
   const name = firstName(contact?.display_name)
   const shownName = name ?? formatPhone(patientPhone)
@@ -113,6 +115,7 @@ function InviteDialog(props: InviteDialogProps) {
   const route = line?.sms_enabled ? (
     <Route icon={<MessageIcon size={20} />} title={`Invite by text to ${formatPhone(patientPhone)}`}>
       From {lineLabel(line)}
+      {invite.reason && `. ${invite.reason}`}
     </Route>
   ) : email ? (
     <Route icon={<MailIcon size={20} />} title={`Invite by email to ${email}`}>
@@ -134,7 +137,7 @@ function InviteDialog(props: InviteDialogProps) {
     <Dialog
       centered
       title={`Secure chat with ${shownName}`}
-      action={{ label, disabled: loading || !method, onClick: send.run }}
+      action={{ label, disabled: loading || !method || (method === 'sms' && invite.may === 'no'), onClick: send.run }}
       busy={send.busy}
       error={send.error}
       onClose={cancel}
