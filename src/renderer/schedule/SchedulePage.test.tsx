@@ -249,3 +249,28 @@ test('an offer can be sent only with the preview of exactly its choices', async 
   await press('Everyone waiting', 'radio')
   expect([send.textContent, send.disabled]).toEqual(['Offer to 3 people', true])
 })
+
+test('an offer stops if a colleague has offered a time meanwhile, and one that nobody was told of isn’t just closed', async () => {
+  const person = { position: 1, sms: { status: 'needs_device_offer' }, email: { status: 'skipped' } }
+  let list = WAITING.slice(0, 1)
+  const offered: boolean[] = []
+  const offerOpening: KivoBridge['schedule']['offerOpening'] = async ({ dry_run = false }) => {
+    offered.push(dry_run)
+    const results = list.map(({ id }) => ({ ...person, id }))
+    return { dry_run, offered: list.length, results, preview: {} } as unknown as OfferOpeningResult
+  }
+  open({ openWaitlist: true }, { schedule: { waitlist: async () => list, offerOpening } })
+  await press('Offer this time')
+  const send = await screen.findByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' })
+  await waitFor(() => expect(send.disabled).toBe(false))
+  list = WAITING.slice(0, 1).map((entry) => ({ ...entry, offered_at: '2026-03-03T17:00:00Z' }))
+  fireEvent.click(send)
+  await screen.findByText(/^The waitlist has changed/)
+  expect(offered).not.toContain(false)
+
+  await waitFor(() => expect(send.disabled).toBe(false))
+  fireEvent.click(send)
+  await screen.findByText('1 text still to be sent')
+  await press('Done')
+  await screen.findByText('Close without telling Ana?')
+})

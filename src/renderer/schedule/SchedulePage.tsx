@@ -73,7 +73,7 @@ export function SchedulePage({ spine = SCHEDULE_SPINE_ENABLED, ...props }: Sched
           lines={lines}
           canManage={props.canManage}
           initialCalendar={filter}
-          opening={schedule.opening}
+          openings={schedule.openings}
           onBook={schedule.canBook ? schedule.bookWaiting : undefined}
           onBack={openSchedule}
         />

@@ -180,10 +180,12 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
     },
 
     waitlist,
-    opening: marks.opening,
+    openings: marks.openings,
     waiting,
     freshWaiting:
-      waiting > 0 && (newWaitingCount(entries, marks.seenAt) > 0 || openingPending(marks.opening, marks.seenAt)),
+      waiting > 0 &&
+      (newWaitingCount(entries, marks.seenAt) > 0 ||
+        marks.openings.some((opening) => openingPending(opening, marks.seenAt))),
     showWaitlistLink: waiting === 0 && (entries.length > 0 || calendars.length > 0),
     /** How many wait for the day of a group time that is full. */
     waitingFor: ({ group, calendarId, start }: ScheduleItem) =>

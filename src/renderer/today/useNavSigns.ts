@@ -3,7 +3,7 @@ import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { useNeedYou } from './needYou/useNeedYou.ts'
-import { useWaitlistOpening } from './needYou/useWaitlistOpening.ts'
+import { useWaitlistOpenings } from './needYou/useWaitlistOpenings.ts'
 import { navDot, serverOwnsSystemRows, usePracticeTodos } from './todos/usePracticeTodos.ts'
 import { useInquiries } from './useInquiries.ts'
 import { useLostNumbers } from './useLostNumbers.ts'
@@ -16,12 +16,12 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
   const inquiries = useInquiries().forms > 0 ? 1 : 0
-  const opening = useWaitlistOpening(useNow().getTime()).row ? 1 : 0
+  const openings = useWaitlistOpenings(useNow().getTime()).rows.length
   const lost = useLostNumbers(shell.admin).length
   const unreached = useUnreached(shell).groups.length
   const closedCount = serverOwnsSystemRows(todos) ? 0 : closed.rows.length
   return {
-    counts: { dashboard: all + closedCount + lost + inquiries + opening + unreached, calls },
+    counts: { dashboard: all + closedCount + lost + inquiries + openings + unreached, calls },
     dots: { dashboard: navDot(todos), calls: unread, messages: unread },
   }
 }

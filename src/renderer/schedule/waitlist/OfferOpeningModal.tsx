@@ -6,13 +6,14 @@ import { useId, type ReactNode } from 'react'
 import { apptInZone } from '#shared/day.ts'
 import type { OfferOpeningResult } from '#shared/schedule.ts'
 import { labelInZone } from '#shared/wallClock.ts'
-import { dots, peopleCount } from '#shared/words.ts'
+import { andList, dots, peopleCount, plural } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { OfferPeople } from './OfferPeople.tsx'
-import { resultSummary, sendTime } from './offerWords.ts'
+import { isUntold, personName, resultSummary, sendTime } from './offerWords.ts'
 import { useOfferOpening, type OfferOpeningProps } from './useOfferOpening.ts'
 
 const WIDTH = 560
@@ -30,21 +31,36 @@ interface FormProps {
 export function OfferOpeningModal(props: OfferOpeningProps) {
   const form = useOfferOpening(props)
   const { entries, onClose } = props
-  const { now, preview, result, send } = form
+  const { now, preview, result, standing, send } = form
+  const untold = standing?.results.filter(({ sms, email }) => isUntold(sms, email)) ?? []
+  const confirm = useConfirm()
 
-  if (result) {
+  async function closeResult() {
+    const names = andList(untold.map(({ id }) => personName(entries.find((entry) => entry.id === id))))
+    const isSure =
+      untold.length === 0 ||
+      (await confirm({
+        title: `Close without telling ${names}?`,
+        text: 'They stand as offered on the waitlist, but nobody has texted them. Text or call them first.',
+        confirmLabel: 'Close',
+        cancelLabel: 'Keep open',
+      }))
+    if (isSure) onClose()
+  }
+
+  if (result && standing) {
     return (
       <Dialog
-        title="Time offered"
+        title={untold.length > 0 ? `${plural(untold.length, 'text')} still to be sent` : 'Time offered'}
         width={WIDTH}
         cancelLabel={null}
-        action={{ label: 'Done', onClick: onClose }}
-        onClose={onClose}
+        action={{ label: 'Done', onClick: () => void closeResult() }}
+        onClose={() => void closeResult()}
       >
         <div className="kivo-schedule__stack">
-          <p role="status">{resultSummary(result)}</p>
+          <p role="status">{resultSummary(standing)}</p>
           {form.sms && <QuietHours offer={result} now={now} zone={form.zone} />}
-          <OfferPeople title="Results" offer={result} entries={entries} now={now} />
+          <OfferPeople title="Results" offer={result} entries={entries} now={now} onTexted={form.markTexted} />
           <p className="kivo-schedule__hint">Whoever books first gets the time. The others stay on the waitlist.</p>
         </div>
       </Dialog>
@@ -125,7 +141,7 @@ function Audience({ form, calendarChoices, calendarName }: FormProps & OfferOpen
   )
 }
 
-function Choices({ form: { mode, time, zone, opening, hasPassed, who, sms, email, choose } }: FormProps) {
+function Choices({ form: { mode, time, zone, opening, timeProblem, who, sms, email, choose } }: FormProps) {
   const id = useId()
   return (
     <>
@@ -141,7 +157,7 @@ function Choices({ form: { mode, time, zone, opening, hasPassed, who, sms, email
               value={time}
               onChange={({ target }) => choose({ time: target.value })}
             />
-            {hasPassed && <ErrorLine>That time has passed.</ErrorLine>}
+            <ErrorLine>{timeProblem}</ErrorLine>
           </div>
         )}
         <Radio name={`${id}mode`} checked={mode === 'week'} onChange={() => choose({ mode: 'week' })}>

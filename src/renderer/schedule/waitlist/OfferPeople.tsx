@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -16,10 +17,11 @@ interface OfferPeopleProps {
   offer: OfferOpeningResult
   entries: readonly WaitlistEntry[]
   now: number
+  onTexted?: (id: string) => void
 }
 
 /** Whom an offer reaches, and how. */
-export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
+export function OfferPeople({ title, offer, entries, now, onTexted }: OfferPeopleProps) {
   const zone = usePracticeZone()
   if (offer.results.length === 0) return null
   return (
@@ -34,7 +36,7 @@ export function OfferPeople({ title, offer, entries, now }: OfferPeopleProps) {
               <span>{personName(entry)}</span>
               <span className="kivo-text-quiet kivo-offer-opening__channels">
                 {sms.status === 'needs_device_offer' ? (
-                  <TextFromHere offer={offer} entry={entry} />
+                  <TextFromHere offer={offer} entry={entry} onTexted={() => onTexted?.(id)} />
                 ) : (
                   <Words {...channelWords(sms, 'sms', now, zone)} />
                 )}
@@ -53,7 +55,15 @@ function Words({ text, tone }: ChannelWords) {
 }
 
 /** For someone whose number only opens where the line's key is. */
-function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: WaitlistEntry | undefined }) {
+function TextFromHere({
+  offer,
+  entry,
+  onTexted,
+}: {
+  offer: OfferOpeningResult
+  entry: WaitlistEntry | undefined
+  onTexted: () => void
+}) {
   const [sent, setSent] = useState(false)
   const sendAt = Date.parse(offer.texts_wait_until ?? '') || null
   const text = useAction(
@@ -63,20 +73,25 @@ function TextFromHere({ offer, entry }: { offer: OfferOpeningResult; entry: Wait
       inline: true,
       failure: NOT_SENT,
       codes: { UNKNOWN: 'Kivo can’t tell whether the text went out. Look in Messages.' },
-      onDone: () => setSent(true),
+      onDone: () => {
+        setSent(true)
+        onTexted()
+      },
     },
   )
 
-  const lineId = entry?.action_line_id
-  const phone = useReachNow(entry?.client_phone, entry?.created_at ?? null)
+  const lineId = entry?.action_line_id ?? undefined
+  const { phone, text: permit } = useReach(useReachNow(entry?.client_phone, entry?.created_at ?? null), { lineId })
   if (offer.dry_run) return <Words tone="action" text="Text from this computer, after you send" />
   if (!lineId || !phone) return <Words tone="action" text="Their number opens on a computer with this line’s key" />
+  if (permit.may === 'no') return <Words tone="problem" text={`${permit.reason} Call them.`} />
   if (sent)
     return (
       <Words tone="ok" text={sendAt ? 'Text scheduled for the end of quiet hours' : 'Text sent from this computer'} />
     )
   return (
     <>
+      <Words tone="problem" text={permit.reason ?? ''} />
       {text.failure?.kind !== 'unknown' && (
         <LinkButton disabled={text.busy} onClick={() => text.run(lineId, phone)}>
           {text.busy ? 'Sending…' : 'Text from this computer'}

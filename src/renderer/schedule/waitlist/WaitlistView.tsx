@@ -32,7 +32,7 @@ interface WaitlistViewProps {
   lines: readonly LineRecord[]
   canManage: boolean
   initialCalendar: string
-  opening: WaitlistOpening | null
+  openings: readonly WaitlistOpening[]
   /** Absent while nobody can be booked. */
   onBook: ((waiting: WaitingClient) => void) | undefined
   onBack: () => void
@@ -44,13 +44,13 @@ function useMarkSeen({ data, stale }: Load<WaitlistEntry[]>, openedAt = 0) {
   useSeen('waitlist', shown, async () => markWaitlistSeen())
 }
 
-export function WaitlistView({ waitlist, calendars, initialCalendar, opening, ...props }: WaitlistViewProps) {
+export function WaitlistView({ waitlist, calendars, initialCalendar, openings, ...props }: WaitlistViewProps) {
   const { lines, canManage, onBook, onBack } = props
   const now = useNow().getTime()
   const [filter, setFilter] = useState(initialCalendar)
   const [dialog, setDialog] = useState<'closed' | 'open' | 'olderServer'>('closed')
   const actions = useWaitlistActions(waitlist)
-  useMarkSeen(waitlist, opening?.at)
+  useMarkSeen(waitlist, openings[0]?.at)
 
   const entries = waitlist.data ?? []
   const { total, byCalendar } = waitlistCounts(entries)
@@ -66,10 +66,11 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, ..
     id === 'all' ? `All calendars (${total})` : `${nameOf(id)} (${byCalendar.get(id) ?? 0})`
 
   const likeliest =
-    offering.find((id) => id === opening?.calendarId) ??
+    openings.find(({ calendarId }) => offering.includes(calendarId))?.calendarId ??
     rows.map(waitlistCalendarId).find((id) => offering.includes(id))
   const offerCalendar = filter === 'all' ? likeliest : filter
-  const hasSlot = opening && opening.calendarId === offerCalendar && Date.parse(opening.slotStart ?? '') > now
+  const opening = openings.find(({ calendarId }) => calendarId === offerCalendar)
+  const hasSlot = opening && Date.parse(opening.slotStart ?? '') > now
 
   return (
     <CrumbPage
@@ -139,7 +140,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, opening, ..
         <OfferTimeDialog
           entry={actions.offering}
           busy={actions.offer.isBusy(actions.offering.id)}
-          onOffer={(text) => actions.offering && actions.offer.run(actions.offering.id, text)}
+          onOffer={(text) => actions.offering && actions.offer.run(actions.offering, text)}
           onClose={() => actions.setOffering(null)}
         />
       )}

@@ -1,13 +1,30 @@
 // The service has no idempotency key for offers. After a lost answer, a changed `offered_at` shows who was reached.
+import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { ChannelResult, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 
-/** Reads the waitlist now; the returned function finds the entries that were offered a time since. */
-async function watchOffers(): Promise<() => Promise<WaitlistEntry[]>> {
-  const entries = await window.kivo.schedule.waitlist().catch(() => Promise.reject(new Error('NOT_SENT')))
-  const before = new Map(entries.map(({ id, offered_at }) => [id, offered_at]))
-  return async () =>
-    (await window.kivo.schedule.waitlist()).filter(({ id, offered_at }) => offered_at && offered_at !== before.get(id))
+/** A colleague has offered a time since the dialog showed the list: a client would be told twice, or the wrong one told. */
+const CHANGED = 'LIST_CHANGED'
+const CLOSED = 'TIME_CLOSED'
+export const OFFER_STOPPED = {
+  [CHANGED]: 'The waitlist has changed meanwhile, so nothing was sent. Check whom you offer the time.',
+  [CLOSED]: 'Nobody can book that time any more, so nothing was sent. Pick another.',
+}
+
+type Offers = Pick<WaitlistEntry, 'id' | 'offered_at'>
+
+/**
+ * Reads the waitlist before an offer, which goes out only if those whom it reaches were offered nothing since the dialog
+ * showed them. The returned function finds which of them have been offered a time by then.
+ */
+async function watchOffers(shown: readonly Offers[]): Promise<() => Promise<WaitlistEntry[]>> {
+  const readShown = async () =>
+    (await window.kivo.schedule.waitlist()).filter((entry) => shown.some(({ id }) => id === entry.id))
+  const wasOffered = ({ id, offered_at }: Offers) => offered_at !== shown.find((one) => one.id === id)?.offered_at
+  const entries = await readBeforeWrite(readShown())
+  if (entries.length < shown.length || entries.some(wasOffered)) throw new Error(CHANGED)
+  return async () => (await readShown()).filter(wasOffered)
 }
 
 export interface OfferedToOne {
@@ -15,31 +32,37 @@ export interface OfferedToOne {
   reason: string | null
 }
 
-export async function offerToOneAttempt(id: string, text: boolean): Promise<Attempt<OfferedToOne>> {
-  const offeredSince = await watchOffers()
+export async function offerToOneAttempt(shown: Offers, text: boolean): Promise<Attempt<OfferedToOne>> {
+  const offeredSince = await watchOffers([shown])
   return {
-    send: () => window.kivo.schedule.offerWaitlist(id, text),
+    send: () => window.kivo.schedule.offerWaitlist(shown.id, text),
     async lookUp() {
-      const entry = (await offeredSince()).find((one) => one.id === id)
+      const [entry] = await offeredSince()
       return entry && { texted: text && entry.offer_texted, reason: null }
     },
   }
 }
 
-/** `preview` is the dry run of the same request. It stands in for the parts of a lost answer that can't be read back. */
+/**
+ * `preview` is the dry run of the same request, and `entries` the waitlist that the dialog shows. The preview stands in for the
+ * parts of a lost answer that can't be read back.
+ */
 export async function offerOpeningAttempt(
   request: OfferOpeningRequest,
   preview: OfferOpeningResult,
+  entries: readonly WaitlistEntry[],
 ): Promise<Attempt<OfferOpeningResult | null>> {
-  const offeredSince = await watchOffers()
+  const { line_id, form_id = '', slot_start } = request
+  const isOpen =
+    !slot_start || (await readBeforeWrite(isTimeOpen(line_id ? { line_id } : { form_id }, Date.parse(slot_start))))
+  if (!isOpen) throw new Error(CLOSED)
+  const offeredSince = await watchOffers(entries.filter(({ id }) => preview.results.some((person) => person.id === id)))
   const outcome = (planned: ChannelResult, confirmed: boolean): ChannelResult =>
     planned.status === 'ready' ? { ...planned, status: confirmed ? 'sent' : 'unconfirmed' } : planned
   return {
     send: () => window.kivo.schedule.offerOpening(request),
     async lookUp() {
-      const offered = (await offeredSince()).filter(({ line_id, form_id }) =>
-        line_id ? line_id === request.line_id : form_id === request.form_id,
-      )
+      const offered = await offeredSince()
       if (offered.length === 0) return undefined
       const results = preview.results.flatMap((person) => {
         const entry = offered.find(({ id }) => id === person.id)

@@ -68,6 +68,12 @@ export function channelWords(
   }
 }
 
+const REACHED = ['sent', 'queued', 'unconfirmed']
+
+/** The service couldn't text them, and nothing else went out. */
+export const isUntold = (sms: ChannelResult, email: ChannelResult): boolean =>
+  sms.status === 'needs_device_offer' && !REACHED.includes(email.status)
+
 export function resultSummary({ offered, results }: Pick<OfferOpeningResult, 'offered' | 'results'>): string {
   const part = (counts: (person: OfferedPerson) => boolean, one: string, many = one) => {
     const count = results.filter(counts).length
@@ -80,7 +86,10 @@ export function resultSummary({ offered, results }: Pick<OfferOpeningResult, 'of
     part(({ sms }) => sms.status === 'needs_device_offer', 'to text from this computer'),
     part(({ sms, email }) => sms.status === 'failed' || email.status === 'failed', 'not sent'),
   ].flat()
-  return `${peopleCount(offered)} offered the time${parts.length > 0 ? `: ${parts.join(', ')}` : ''}.`
+  const isAnyTold = results.some(({ sms, email }) => !isUntold(sms, email))
+  const start =
+    isAnyTold || results.length === 0 ? `${peopleCount(offered)} offered the time` : 'Nobody has been told yet'
+  return `${start}${parts.length > 0 ? `: ${parts.join(', ')}` : ''}.`
 }
 
 export function personName(entry: WaitlistEntry | undefined): string {

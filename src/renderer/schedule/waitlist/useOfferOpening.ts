@@ -1,15 +1,19 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { failureOf } from '#renderer/data/failure.ts'
+import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import type { OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import type { OfferedPerson, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { momentOfText, momentText } from '#shared/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
-import { offerOpeningAttempt } from './offerAttempts.ts'
+import { OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'
 import { calendarTargets } from './offerWords.ts'
+import { WAITLIST_KEY } from './useWaitlist.ts'
 import { waitlistFor } from './waitlistRules.ts'
 
 const PAUSE_MS = 250
@@ -81,6 +85,8 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   })
   const [result, setResult] = useState<OfferOpeningResult | null>(null)
   const [retries, setRetries] = useState(0)
+  /** Those whose text was sent from this computer, by their entries' ids. */
+  const [textedHere, setTextedHere] = useState<readonly string[]>([])
 
   const { who, mode, sms } = choices
   const openingText = momentText(opening ?? NaN, zone)
@@ -92,8 +98,15 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const email = choices.email ?? reached.some(({ client_email }) => client_email)
   const at = momentOfText(time, zone, opening)
 
+  // While it can't be read, the offer asks once more.
+  const { data: isOpen = true } = useLoad({
+    key: ['schedule', 'isTimeOpen', target?.ids, at],
+    load: async () => !target || (await isTimeOpen(target.ids, at)),
+    enabled: !result && target !== undefined && mode === 'slot' && at > now,
+  })
+
   const request: OfferOpeningRequest | null =
-    !result && target && (sms || email) && (mode === 'week' || at > now)
+    !result && target && (sms || email) && (mode === 'week' || (at > now && isOpen))
       ? {
           ...target.ids,
           mode,
@@ -115,9 +128,11 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
       inline: true,
       failure: 'Couldn’t offer the time. Nothing was sent. Try again.',
       codes: {
+        ...OFFER_STOPPED,
         NOT_DONE: 'The offer didn’t go through. Try again.',
         UNKNOWN: 'Kivo can’t tell whether the offer went out. Check before you send it again.',
       },
+      onFailed: () => void reloadQueries(WAITLIST_KEY),
       onDone: (answer) => {
         if (!answer) return onOlderServer()
         setResult(answer)
@@ -129,6 +144,8 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     },
   )
   const unsure = sending.failure?.kind === 'unknown'
+  const withTextFromHere = (person: OfferedPerson): OfferedPerson =>
+    textedHere.includes(person.id) ? { ...person, sms: { ...person.sms, status: 'sent' } } : person
 
   return {
     ...choices,
@@ -143,19 +160,23 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     targets,
     count: onTarget.length,
     opening: time === openingText ? opening : undefined,
-    hasPassed: at <= now,
+    timeProblem:
+      at <= now ? 'That time has passed.' : isOpen ? null : 'Clients can’t book that time: it’s taken, or closed.',
     preview: preview.shown,
     previewError: preview.error,
     retryPreview: () => setRetries(retries + 1),
     reach: who === 'first' ? 1 : (confirmed?.offered ?? reached.length),
     result,
+    markTexted: (id: string) => setTextedHere((ids) => [...ids, id]),
+    /** How the offer stands, with what was sent from this computer since. */
+    standing: result && { ...result, results: result.results.map(withTextFromHere) },
     busy: sending.busy,
     error: sending.error,
     unsure,
     check: () => sending.run(),
     send:
       request && confirmed?.offered && onTarget.length > 0 && !unsure
-        ? () => sending.run(() => offerOpeningAttempt(request, confirmed))
+        ? () => sending.run(() => offerOpeningAttempt(request, confirmed, entries))
         : null,
   }
 }

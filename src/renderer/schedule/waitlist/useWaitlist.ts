@@ -2,9 +2,11 @@ import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
+export const WAITLIST_KEY = ['schedule', 'waitlist'] as const
+
 export const useWaitlist = (enabled = true): Load<WaitlistEntry[]> =>
   useLoad({
-    key: ['schedule', 'waitlist'],
+    key: WAITLIST_KEY,
     load: () => window.kivo.schedule.waitlist(),
     enabled,
     live: { signals: ['waitlist'], pollMs: 5 * MINUTE_MS },

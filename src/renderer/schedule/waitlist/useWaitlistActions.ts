@@ -6,12 +6,12 @@ import type { Load } from '#renderer/data/useLoad.ts'
 import { useSendOnce } from '#renderer/schedule/useSendOnce.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
-import { offerToOneAttempt, type OfferedToOne } from './offerAttempts.ts'
+import { OFFER_STOPPED, offerToOneAttempt, type OfferedToOne } from './offerAttempts.ts'
 import { offerNotTextedText } from './waitlistRules.ts'
 
 const OFFER_WORDS = {
   failure: 'Couldn’t offer the time. Try again.',
-  codes: { UNKNOWN: 'Kivo can’t tell whether the offer went out. It checks before offering again.' },
+  codes: { ...OFFER_STOPPED, UNKNOWN: 'Kivo can’t tell whether the offer went out. It checks before offering again.' },
 }
 
 export type WaitlistActions = ReturnType<typeof useWaitlistActions>
@@ -35,11 +35,13 @@ export function useWaitlistActions(waitlist: Pick<Load<WaitlistEntry[]>, 'set' |
   }
 
   const offer = useAction(
-    (id: string, text: boolean) => settle(() => sendOnce(id, () => offerToOneAttempt(id, text)), OFFER_WORDS),
+    (entry: WaitlistEntry, text: boolean) =>
+      settle(() => sendOnce(entry.id, () => offerToOneAttempt(entry, text)), OFFER_WORDS),
     {
-      keyOf: (id) => id,
-      onDone: (settled, id, text) => {
+      keyOf: ({ id }) => id,
+      onDone: (settled, { id }, text) => {
         setOffering((entry) => (entry?.id === id ? null : entry))
+        void waitlist.reload()
         if (settled.failure) return setNote({ id, tone: 'error', text: settled.failure.text })
         const { texted, reason } = settled.result
         markOffered(new Map([[id, texted]]))

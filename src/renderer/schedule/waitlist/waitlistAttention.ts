@@ -1,10 +1,10 @@
-// Two marks that the schedule shares with Today: when the waitlist was last seen, and the last time that opened up.
+// What the schedule shares with Today: when the waitlist was last seen, and the last time that opened up on each calendar.
 import { useState } from 'react'
 
 import { keepItem } from '#renderer/data/keptItems.ts'
 import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
 import { onReset } from '#renderer/data/resets.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 const WAITLIST_ATTENTION_EVENT = 'kivo:waitlist-attention'
 const STORAGE_KEY = 'kivo.waitlistMarks'
@@ -24,7 +24,7 @@ function stored(): Record<string, unknown> {
   }
 }
 
-function store(marks: { seenAt: number } | { opening: WaitlistOpening }): void {
+function store(marks: { seenAt: number } | { openings: WaitlistOpening[] }): void {
   keepItem(STORAGE_KEY, JSON.stringify({ ...stored(), ...marks }))
   tellPages(WAITLIST_ATTENTION_EVENT, null)
 }
@@ -34,21 +34,29 @@ onReset(() => localStorage.removeItem(STORAGE_KEY))
 
 const waitlistSeenAt = (): number | null => numberOrNull(stored().seenAt)
 
-function waitlistOpening(): WaitlistOpening | null {
-  const opening = recordOf(stored().opening)
-  const [calendarId, at] = [textOrNull(opening.calendarId), numberOrNull(opening.at)]
-  return calendarId && at ? { calendarId, at, slotStart: textOrNull(opening.slotStart) } : null
-}
+/** Newest first. */
+const waitlistOpenings = (): WaitlistOpening[] =>
+  listOf(stored().openings)
+    .map(recordOf)
+    .flatMap(({ calendarId, at, slotStart }) => {
+      const [id, time] = [textOrNull(calendarId), numberOrNull(at)]
+      return id && time ? { calendarId: id, at: time, slotStart: textOrNull(slotStart) } : []
+    })
 
 export const markWaitlistSeen = (): void => store({ seenAt: Date.now() })
 
+const openingsElsewhere = (calendarId: string) =>
+  waitlistOpenings().filter((opening) => opening.calendarId !== calendarId)
+
 export const noteWaitlistOpening = (calendarId: string, at: number, slotStart: string | null): void =>
-  store({ opening: { calendarId, at, slotStart } })
+  store({ openings: [{ calendarId, at, slotStart }, ...openingsElsewhere(calendarId)] })
 
-export const openingPending = (opening: WaitlistOpening | null, seenAt: number | null): boolean =>
-  opening !== null && opening.at > (seenAt ?? 0)
+/** Somebody was offered the time. */
+export const settleWaitlistOpening = (calendarId: string): void => store({ openings: openingsElsewhere(calendarId) })
 
-const readMarks = () => ({ seenAt: waitlistSeenAt(), opening: waitlistOpening() })
+export const openingPending = ({ at }: WaitlistOpening, seenAt: number | null): boolean => at > (seenAt ?? 0)
+
+const readMarks = () => ({ seenAt: waitlistSeenAt(), openings: waitlistOpenings() })
 
 export function useWaitlistMarks() {
   const [marks, setMarks] = useState(readMarks)

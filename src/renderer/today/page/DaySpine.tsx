@@ -84,7 +84,7 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
         {today.unreached.rows}
         {waiting.slice(0, room).map(({ node }) => node)}
         {today.inquiries.rows}
-        {today.opening.row}
+        {today.opening.rows}
         {today.aiRows.map((row) => (
           <AiRow key={row.key} row={row} context={context} />
         ))}

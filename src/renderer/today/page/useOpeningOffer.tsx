@@ -1,9 +1,9 @@
 import { Suspense, useState } from 'react'
 
 import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
-import { markWaitlistSeen } from '#renderer/schedule/waitlist/waitlistAttention.ts'
+import { settleWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
-import { useWaitlistOpening, type WaitlistOpeningRow } from '#renderer/today/needYou/useWaitlistOpening.ts'
+import { useWaitlistOpenings, type WaitlistOpeningRow } from '#renderer/today/needYou/useWaitlistOpenings.ts'
 import { peopleCount } from '#shared/words.ts'
 import { HourglassIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
@@ -24,9 +24,9 @@ const whoWaits = ({ waiting, entries }: WaitlistOpeningRow) =>
     ? `${peopleCount(waiting)} ${waiting === 1 ? 'is' : 'are'} on the waitlist`
     : `${peopleCount(entries.length)} may still be waiting after an earlier offer`
 
-/** The row of a time that opened up, and its dialog, which stays open with its result after the row has gone. */
+/** The rows of times that opened up, and their dialog, which stays open with its result after its row has gone. */
 export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
-  const { row: opening, ...source } = useWaitlistOpening(now)
+  const { rows, entriesOn, ...source } = useWaitlistOpenings(now)
   const [target, setTarget] = useState<WaitlistOpeningRow | null>(null)
   const [refused, setRefused] = useState(false)
   const openWaitlist = () => onNavigate('/schedule?view=waitlist')
@@ -37,18 +37,18 @@ export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
     openWaitlist()
   }
 
-  // An offer to several people leaves out those who had one before. The waitlist offers it to them one by one.
-  const onlyOpens = refused || opening?.waiting === 0
-  const waitlistAction = (
-    <SpineAction tone={onlyOpens ? 'primary' : 'quiet'} onClick={openWaitlist}>
-      Open waitlist
-    </SpineAction>
-  )
-  return {
-    ...source,
-    row: opening && (
+  function rowOf(opening: WaitlistOpeningRow) {
+    // An offer to several people leaves out those who had one before. The waitlist offers it to them one by one.
+    const onlyOpens = refused || opening.waiting === 0
+    const waitlistAction = (
+      <SpineAction tone={onlyOpens ? 'primary' : 'quiet'} onClick={openWaitlist}>
+        Open waitlist
+      </SpineAction>
+    )
+    return (
       <SpineRow
-        id="waitlist-opening"
+        key={opening.calendarId}
+        id={`waitlist-opening:${opening.calendarId}`}
         {...spineWhen(opening.at, now)}
         icon={HourglassIcon}
         title="A time opened up"
@@ -58,17 +58,22 @@ export function useOpeningOffer({ names, now, onNavigate }: RowContext) {
         }
         hoverActions={!onlyOpens && waitlistAction}
       />
-    ),
+    )
+  }
+
+  return {
+    ...source,
+    rows: rows.map(rowOf),
     dialog: target && (
       <Suspense>
         <OfferOpeningModal
           calendarId={target.calendarId}
           calendarName={target.lineId ? names.plainLine(target.lineId) || 'Calendar' : BOOKING_PAGES}
           calendarChoices={[]}
-          entries={target.entries}
+          entries={entriesOn(target.calendarId)}
           slotStart={target.slotStart}
           onClose={() => setTarget(null)}
-          onOffered={markWaitlistSeen}
+          onOffered={() => settleWaitlistOpening(target.calendarId)}
           onOlderServer={olderServer}
         />
       </Suspense>

@@ -76,7 +76,7 @@ export function useToday(shell: ShellProps) {
       closedRows.length +
       e911.spine.length +
       faxes.rows.length +
-      (opening.row ? 1 : 0) +
+      opening.rows.length +
       unreachedRows.rows.length +
       inquiries.rows.length,
     todos: ownRows ? 0 : todos.items.length + todos.approved.length,

@@ -6,7 +6,7 @@ import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttenti
 import { DAY_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
-import { useWaitlistOpening } from './useWaitlistOpening.ts'
+import { useWaitlistOpenings } from './useWaitlistOpenings.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -22,15 +22,26 @@ test.each([
   { why: 'no row for an empty waitlist', list: [], gives: undefined },
   { why: 'a waitlist that can’t be read isn’t an empty one', list: null, gives: undefined },
   { why: 'a time that has passed meanwhile isn’t offered', list: ['waiting'], opensIn: -1, gives: undefined },
-])('$why', async ({ list, gives, opensIn = DAY_MS }) => {
+  {
+    why: 'a time that somebody has taken meanwhile isn’t offered',
+    list: ['waiting'],
+    available: false,
+    gives: undefined,
+  },
+])('$why', async ({ list, gives, opensIn = DAY_MS, available = true }) => {
   const waitlist = async () => {
     if (!list) throw new Error('offline')
     return list.map((status, index) => entry(String(index), status))
   }
-  playKivo({ schedule: { waitlist } })
-  noteWaitlistOpening('l', Date.now(), new Date(Date.now() + opensIn).toISOString())
-  const { result } = renderHook(() => useWaitlistOpening(Date.now()))
+  const start = new Date(Date.now() + opensIn).toISOString()
+  const openTimes = async () => ({ closed: false, slots: [{ start, end: start, time: '', available }] })
+  const calendar = { form_id: 'form', enabled: true, notify_line_id: null, data: { timezone: 'UTC' } }
+  playKivo({ schedule: { waitlist, openTimes }, lines: { getScheduling: async () => calendar } })
+  noteWaitlistOpening('l', Date.now(), start)
+  // One that opens up later on another calendar takes nothing away.
+  noteWaitlistOpening('other', Date.now(), start)
+  const { result } = renderHook(() => useWaitlistOpenings(Date.now()))
   await waitFor(() => expect(result.current.loading).toBe(false))
-  expect(result.current.row?.waiting).toBe(gives)
+  expect(result.current.rows.map(({ waiting }) => waiting)).toEqual(gives === undefined ? [] : [gives])
   expect(result.current.failed).toBe(!list)
 })
