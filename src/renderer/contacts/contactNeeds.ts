@@ -24,9 +24,10 @@ const beginning = (body: string) => {
 /** What somebody wrote for a visit that won't take place. The visit's own reminders end with it. */
 async function textsAboutVisits(phones: string[]): Promise<Need[]> {
   const texts = (await scheduledTo(phones)).filter(({ automatic }) => !automatic)
-  return texts.map(({ conversation_id, body, send_at, created_at }) => ({
+  return texts.map(({ id, conversation_id, body, send_at, created_at }) => ({
     text: `“${beginning(body)}” still goes out on ${visitWhen(send_at ?? created_at)}.`,
     path: conversationPath(conversation_id),
+    fix: { label: 'Cancel the text', run: () => window.kivo.messages.cancelScheduled(id) },
   }))
 }
 

@@ -159,7 +159,7 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, skipped: { opted_out: 2, no_number: 1 } as never }) },
     lines: {
-      getScheduling: async () => ({ data: { timezone: 'UTC' }, enabled: true, notify_line_id: null }),
+      getScheduling: async () => ({ form_id: 'form', data: { timezone: 'UTC' }, enabled: true, notify_line_id: null }),
       getSchedulingAppointments: async () => [
         visit('1', 'Ana', '+15035550101'),
         visit('2', 'Ben', '+15035550102'),
@@ -206,6 +206,7 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
       checkRecipients: async () => ({ opted_out: [], blocked: [] }),
       getSchedulingAppointments: async (lineId) => visits[lineId] ?? [],
       getScheduling: async (lineId) => ({
+        form_id: 'form',
         data: { clinician_subs: lineId === 'l1' ? ['dana', 'elena'] : ['dana'] },
         enabled: true,
         notify_line_id: null,

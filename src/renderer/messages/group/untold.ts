@@ -1,4 +1,5 @@
 import { createStore, useStore } from '#renderer/data/createStore.ts'
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 
 /** Clients whom a group text doesn't tell what they need to know, so that somebody calls them. Each with hour and phone. */
 export interface Untold {
@@ -12,9 +13,11 @@ export interface Untold {
   otherClock: string[]
   /** Some calendars couldn't be read. */
   incomplete: boolean
+  /** Those whom the text is about. */
+  visits: Pick<ScheduleItem, 'id' | 'clientPhone' | 'clientEmail'>[]
 }
 
-export const NOBODY: Untold = { missed: [], sharing: [], perhaps: [], otherClock: [], incomplete: false }
+export const NOBODY: Untold = { missed: [], sharing: [], perhaps: [], otherClock: [], incomplete: false, visits: [] }
 
 /** What the composer found, by group text. After a restart, only the service's counts tell of them. */
 const found = createStore<Record<string, Untold>>({})

@@ -1,13 +1,15 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
-import { apptInZone, DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import { conversationId, SAID } from '#shared/messages.ts'
+import { mayBeSamePerson } from '#shared/nameSearch.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
+
+import { readCalendars, readHourWords } from './visitCalendars.ts'
 
 const DAYS_AHEAD = 90
 
@@ -37,22 +39,37 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
     from: dayOf(Math.min(now, ...days) - DAY_MS),
     to: dayOf(Math.max(now, ...days) + DAYS_AHEAD * DAY_MS),
   }
-  const [{ rows }, zone] = await Promise.all([readVisits(lines, range), readPracticeZone().catch(() => null)])
-  const nextOf = (phone: string): ScheduleItem | undefined =>
+  const { rows } = await readVisits(lines, range)
+  const hourOf = await readHourWords(await readCalendars(rows, lines))
+  /** A family may share the phone. */
+  const nextOf = ({ clientPhone, clientName }: ScheduleItem): ScheduleItem | undefined =>
     rows
-      .filter(({ clientPhone, status, start }) => isLive(status) && start > now && samePhone(clientPhone, phone))
+      .filter(
+        (one) =>
+          isLive(one.status) &&
+          one.start > now &&
+          samePhone(one.clientPhone, clientPhone) &&
+          mayBeSamePerson(one.clientName, clientName),
+      )
       .toSorted((one, other) => one.start - other.start)[0]
+
+  async function standingOf(visit: ScheduleItem): Promise<string> {
+    const { clientPhone: phone } = visit
+    const next = nextOf(visit)
+    const then = next ? `Booked for ${hourOf(next)}` : 'Needs a new time'
+    if (!phone) return dots('Not told: no phone number', then)
+    const isTold = await wasTold(item, phone).catch(() => null)
+    if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
+    return dots(!isTold && `Not told: call ${formatPhone(phone)}`, then)
+  }
+
   return Promise.all(
     items.map(async ({ id, starts_at, client_name }) => {
       const visit = rows.find((row) => row.id === id)
-      const phone = visit?.clientPhone
-      const when = apptInZone(Date.parse(starts_at ?? ''), zone)
-      const client = dots(client_name ?? visit?.clientName ?? (formatPhone(phone) || 'Client'), when)
-      if (!phone) return { id, client, standing: 'Not told: no phone number' }
-      const next = nextOf(phone)
-      const isTold = await wasTold(item, phone).catch(() => false)
-      const standing = next ? `Booked for ${apptInZone(next.start, zone)}` : 'Needs a new time'
-      return { id, client, standing: dots(!isTold && `Not told: call ${formatPhone(phone)}`, standing) }
+      const start = Date.parse(starts_at ?? '')
+      const who = client_name ?? visit?.clientName ?? (formatPhone(visit?.clientPhone) || 'Client')
+      const client = dots(who, hourOf(visit ?? { start, calendarId: '' }))
+      return { id, client, standing: visit ? await standingOf(visit) : 'Look in Schedule' }
     }),
   )
 }

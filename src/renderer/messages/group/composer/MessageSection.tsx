@@ -2,6 +2,7 @@ import './groupComposer.css'
 import { Checkbox, Select } from 'antd'
 import { useId, useRef } from 'react'
 
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { showsNoPromotionsNote } from '#renderer/messages/group/moments.ts'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
@@ -32,7 +33,7 @@ function FromLine({ textLines, line, setLineId }: GroupComposer) {
   )
 }
 
-function CancelOption({ draft, change, count: { lastPreview }, closable }: GroupComposer) {
+function CancelOption({ draft, change, count: { lastPreview }, closable, untold }: GroupComposer) {
   const { visits, closes, body } = draft
   const count = lastPreview?.would_cancel ?? null
   const appointments =
@@ -64,6 +65,11 @@ function CancelOption({ draft, change, count: { lastPreview }, closable }: Group
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
+                {untold.visits.length > 0 && (
+                  <StillUsed
+                    thing={{ kind: 'visits', id: untold.visits.map(({ id }) => id).join(), clients: untold.visits }}
+                  />
+                )}
               </>
             ),
           },

@@ -1,32 +1,16 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
+import { readCalendars, readHourWords, type Calendar } from '#renderer/messages/group/visitCalendars.ts'
 import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
 import type { BulkTextAudience, BulkTextPreview } from '#shared/bulkTexts.ts'
-import { hourForClient, untoldBy } from '#shared/clientReach.ts'
+import { untoldBy } from '#shared/clientReach.ts'
 import { addDay, dayOf } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { listOf, textOrNull, textsIn } from '#shared/read.ts'
 import { andList, dots } from '#shared/words.ts'
-
-interface Calendar {
-  /** Empty if everybody may be booked there, and for a calendar that can't be read. */
-  clinicians: string[]
-  zone: string | null
-}
-
-async function readCalendars(visits: readonly ScheduleItem[], lines: readonly LineRecord[]) {
-  const ids = lines.map(({ id }) => id).filter((id) => visits.some(({ calendarId }) => calendarId === id))
-  const read = async (id: string): Promise<Calendar> => {
-    const { data } = await window.kivo.lines.getScheduling(id).catch(() => ({ data: null }))
-    return { clinicians: textsIn(listOf(data?.clinician_subs)), zone: textOrNull(data?.timezone) }
-  }
-  return new Map(await Promise.all(ids.map(async (id) => [id, await read(id)] as const)))
-}
 
 /** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
 function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], calendars: Map<string, Calendar>) {
@@ -68,9 +52,9 @@ async function untoldAmong(
     )
     .sort((one, other) => one.start - other.start)
   const phones = [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
-  const [calendars, practiceZone, check, names] = await Promise.all([
-    readCalendars(visits, lines),
-    readPracticeZone().catch(() => null),
+  const calendars = await readCalendars(visits, lines)
+  const [hourOf, check, names] = await Promise.all([
+    readHourWords(calendars),
     phones.length > 0 ? checkRecipients(lineId, phones) : {},
     phones.length > 0 ? window.kivo.contacts.batchLookupNames(phones) : ({} as Record<string, string>),
   ])
@@ -91,12 +75,10 @@ async function untoldAmong(
     getsText,
   )
 
-  const hourOf = ({ start, calendarId }: ScheduleItem) =>
-    hourForClient(start, calendars.get(calendarId)?.zone, practiceZone)
   const nameOf = ({ clientName, clientPhone }: ScheduleItem) => clientName ?? names[clientPhone ?? ''] ?? 'A client'
   const wayTo = ({ clientPhone, clientEmail }: ScheduleItem) => formatPhone(clientPhone) || clientEmail
   const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? 'no phone number')
-  const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourForClient(visit.start, null, practiceZone)
+  const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourOf({ ...visit, calendarId: '' })
   return {
     missed: missed.map(row),
     sharing: sharing.map((family) =>
@@ -105,6 +87,7 @@ async function untoldAmong(
     perhaps: visits.filter((visit) => about(visit) === 'perhaps' && !getsText(visit)).map(row),
     otherClock: visits.filter((visit) => getsText(visit) && !onPracticeClock(visit)).map(row),
     incomplete,
+    visits: visits.filter((visit) => isAudience(visit) === true),
   }
 }
 
