@@ -93,7 +93,7 @@ test('hours changed just before leaving are saved beside a colleague’s; a logo
   controlRecords(world).hours.willow = hours
 
   await go(page, '/settings?tab=practice-details')
-  await sees(page, '+ more')
+  await page.getByRole('combobox', { name: 'Tue closes again' }).waitFor(soon)
   controlRecords(world).hours.willow = { ...hours, closed_days: [{ date: '2031-11-27', reason: 'Thanksgiving' }] }
   await toggle(page, 'Open on Mon')
   await choose(page, 'Tue closes', '11:00 am')
