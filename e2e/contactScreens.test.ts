@@ -96,7 +96,7 @@ test('"No texts" reaches the service for a merged number after an outage, and co
 
   await page.getByRole('combobox', { name: 'How this client wants to hear from us' }).click()
   await page.getByTitle('No texts').click()
-  await page.getByText('This client asked for no texts.').waitFor()
+  await page.getByText('This client asked for no texts.').first().waitFor()
 
   savePerson(world, DEMO.practiceId, contactOf({ name: 'M. Chen', phone: jordan.phone, email: maya.email }, CREATED))
   service.router.fail('PUT /contacts/channel-prefs', refusing(503, 'UNAVAILABLE'))
