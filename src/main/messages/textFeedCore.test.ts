@@ -5,7 +5,9 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
+import { DAY_MS } from '#shared/day.ts'
 
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
@@ -193,6 +195,20 @@ test('a text that waited for the connection stands at the time at which the serv
   expect(notices).toEqual([
     { title: 'Kivo', body: expect.stringMatching(/^Your text to Maya from .* had gone out\.$/) },
   ])
+})
+
+test('a new computer stores texts of past years as read, but none that somebody marked as unread', async () => {
+  const { read, rows, getDb } = computer()
+  const [longAgo, lately] = [NOON - 15 * DAY_MS, NOON - 13 * DAY_MS]
+  keepSettled(getDb(), 'l1', NOON, 'line')
+  keepSettled(getDb(), 'kept', NOON, 'keptUnread')
+  await read([
+    { id: 'old', text: fromMaya, at: longAgo },
+    { id: 'kept', text: { ...fromMaya, from_number: '+15035550143' }, at: longAgo },
+    { id: 'recent', text: { ...fromMaya, from_number: '+15035550144' }, at: lately },
+  ])
+  const unread = rows.conversationsOfLine('l1').map((one) => [one.contact_phone, one.unread_count])
+  expect(Object.fromEntries(unread)).toEqual({ [MAYA]: 0, '+15035550143': 1, '+15035550144': 1 })
 })
 
 test('texts join one conversation, whose number and newest time stay; a text read twice counts once', async () => {

@@ -2,8 +2,9 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
-import { forgetSettled, isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled, knownSince, settledAmong } from '#main/lines/feed/settledStore.ts'
 import type { OpenOptOut, OptOutHint } from '#shared/messages.ts'
+import { FOUND_MS } from '#shared/waiting.ts'
 
 import { needsLook, readOptOut } from './optOutHints.ts'
 import type { Standing, StoredStatus } from './textRules.ts'
@@ -83,7 +84,8 @@ export function createTextFeedStore(getDb: () => Database) {
     return new Map(found.map((text) => [text.id, text]))
   }
 
-  function store(text: FeedText): boolean {
+  /** What a new computer finds of past years is stored as read, so that no screen shows it as unread for a moment. */
+  function store(text: FeedText, isFound: boolean): boolean {
     const { saveConversation, saveMessage } = statements()
     // Returns nothing while a wipe has closed the practice's tables.
     // Binding by name takes a third longer, and a new computer stores a hundred thousand texts.
@@ -93,7 +95,7 @@ export function createTextFeedStore(getDb: () => Database) {
       text.contactPhone,
       text.contactPhoneNorm,
       text.arrivedAt,
-      text.direction === 'inbound' ? 1 : 0,
+      text.direction === 'inbound' && !isFound ? 1 : 0,
       text.contactHash,
     )
     if (conversation === undefined) return false
@@ -104,7 +106,7 @@ export function createTextFeedStore(getDb: () => Database) {
       text.direction,
       text.bodyEnc,
       text.senderId,
-      text.status,
+      isFound ? 'read' : text.status,
       text.created_at,
       text.attachmentsEnc,
       text.attachmentsCount,
@@ -122,13 +124,18 @@ export function createTextFeedStore(getDb: () => Database) {
       db,
       db.transaction(() => {
         // One may have been sent from here since its copy was opened.
-        const known = new Set(statements().areStored.all(JSON.stringify(texts.map((text) => text.id))))
-        return texts.filter((text) => !known.has(text.id) && store(text))
+        const ids = texts.map((text) => text.id)
+        const known = new Set(statements().areStored.all(JSON.stringify(ids)))
+        const foundBefore = knownSince(db, texts[0]?.lineId ?? '') - FOUND_MS
+        const keptUnread = texts.some(({ arrivedAt }) => arrivedAt < foundBefore) && settledAmong(db, ids, 'keptUnread')
+        const isFound = ({ id, status, arrivedAt }: FeedText) =>
+          status === 'new' && arrivedAt < foundBefore && !(keptUnread && keptUnread.has(id))
+        return texts.filter((text) => !known.has(text.id) && store(text, isFound(text)))
       }),
     )
   }
 
-  /** Returns the texts that were new. One that can't be stored doesn't stop the others. */
+  /** Of one line. Returns the texts that were new. One that can't be stored doesn't stop the others. */
   function storeSmsMessages(texts: FeedText[], failed: (text: FeedText, error: unknown) => void): FeedText[] {
     if (texts.length === 0) return []
     try {

@@ -241,3 +241,15 @@ test('a line that moved away doesn’t count as unread for ever', async () => {
   feed.gone = true
   expect(await syncAll()).toBe(true)
 })
+
+test('items that can’t be stored don’t hold up the rest of a new computer’s history', async () => {
+  const passMinutes = useFakeMinutes()
+  const { sync, stored, broken } = computer({ length: 3000 })
+  for (const id of ['m2990', 'm2500']) broken.set(id, 'failed')
+  await sync('l1')
+  await passMinutes(4)
+  expect(stored.size).toBe(2998)
+  broken.clear()
+  await passMinutes(2)
+  expect(stored.size).toBe(3000)
+})

@@ -16,7 +16,9 @@ const BATCH_SIZE = 50
 const PRACTICE_KEY_SYNC_MS = 120_000
 /** How many older pages one pass reads to close a gap. The next follows at once, and takes in newer items first. */
 const CATCH_UP_PAGES = 40
-/** A pass for the history alone waits at least this long, and twice as long as the last one took: calls go first. */
+/** So long a pass for the history alone reads on, unless something new comes. */
+const HISTORY_TURN_MS = 500
+/** It waits at least this long, and twice as long as the last one took: calls go first. */
 const HISTORY_PAUSE_MS = 1000
 const RETRY_FIRST_MS = 1000
 const RETRY_LAST_MS = 60_000
@@ -134,6 +136,8 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     /** When the first of the passes began that haven't read the line's newest items. */
     let unreadSince = Infinity
     let state: FeedsState = { isBehind: false, readsHistory: false }
+    let isForHistory = false
+    let isWanted = false
 
     function setState(next: FeedsState): void {
       const isSame = next.isBehind === state.isBehind && next.readsHistory === state.readsHistory
@@ -150,16 +154,24 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       const delays = { now: 0, history: Math.max(HISTORY_PAUSE_MS, 2 * tookMs), later: retryMs }
       const nextLook = again ? null : store.openItems.nextLook(lineId)
       const delay = again ? delays[again] : nextLook && Math.min(Math.max(nextLook - deps.now(), 0), LONGEST_TIMER_MS)
-      if (delay !== null) timer = setTimeout(() => isCurrent() && void syncInBackground(lineId), delay).unref()
+      const goOn = () => {
+        if (!isCurrent()) return
+        isForHistory = again === 'history'
+        void syncInBackground(lineId)
+      }
+      if (delay !== null) timer = setTimeout(goOn, delay).unref()
       retryMs = again === 'later' ? Math.min(retryMs * 2, RETRY_LAST_MS) : RETRY_FIRST_MS
     }
 
-    const pass = oneMoreRun(async () => {
+    const run = oneMoreRun(async () => {
       clearTimeout(timer)
       const began = performance.now()
+      const readsOn = isForHistory
+      isForHistory = isWanted = false
+      const hasTime = () => readsOn && !isWanted && performance.now() - began < HISTORY_TURN_MS
       let isUnread = false
       if (store.cursor(lineId) === undefined) setState({ ...state, readsHistory: true })
-      const { again, ...result } = await readLine(lineId, isCurrent, () => (isUnread = true)).catch(
+      const { again, ...result } = await readLine(lineId, isCurrent, hasTime, () => (isUnread = true)).catch(
         (error: unknown) => {
           noteUnread(true, began)
           schedule('later')
@@ -171,6 +183,10 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
       schedule(again, performance.now() - began)
       return result
     })
+    const pass = () => {
+      isWanted = true
+      return run()
+    }
     return { isCurrent, state: () => state, pass }
   }
 
@@ -180,7 +196,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     void syncInBackground(lineId)
   }
 
-  async function readLine(lineId: string, isCurrent: () => boolean, newestUnread: () => void): Promise<PassResult> {
+  async function readLine(
+    lineId: string,
+    isCurrent: () => boolean,
+    hasTime: () => boolean,
+    newestUnread: () => void,
+  ): Promise<PassResult> {
     const practiceId = await deps.practiceId()
     if (!practiceId) return { ok: false, count: 0, again: null }
     const keyVersions = () => deps.keyVersions(lineId)
@@ -251,6 +272,13 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     for (let pages = 0; behind && gap && pages < CATCH_UP_PAGES; pages += 1) {
       const older = await readOlderPage(reading, store.cursor(lineId) ?? '')
       ;({ ok, gap } = older)
+      count += older.count
+    }
+    while (ok && !behind && fetchesHistory && hasTime()) {
+      const cursor = store.cursor(lineId)
+      if (!cursor) break
+      const older = await readOlderPage(reading, cursor)
+      ok = older.ok
       count += older.count
     }
     if (!isCurrent()) return { ok: false, count, again: null }

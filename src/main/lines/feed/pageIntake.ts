@@ -9,6 +9,8 @@ import type { OpenItem, OpenItemsStore } from './openItemsStore.ts'
 const HANDLED_ELSEWHERE = ['secure_chat']
 /** How often an item that its own key doesn't open is fetched, in case it was damaged on the way. */
 const UNREADABLE_ATTEMPTS = 3
+const RETRY_FIRST_MS = 1000
+const RETRY_LAST_MS = 60_000
 
 export interface PageIntakeDeps {
   lineId: string
@@ -50,7 +52,9 @@ export function createPageIntake({ lineId, practiceId, openItems, isCurrent, inf
         if (why === undefined) continue
         const attempts = (wasOpen.get(envelope_id)?.attempts ?? 0) + 1
         const waits_for_key = why === 'unreadable' ? keyToWaitFor(key_version, held, attempts) : null
-        const look_at = typeof why === 'number' ? deps.now() + why : null
+        const retryMs = Math.min(RETRY_FIRST_MS * 2 ** (attempts - 1), RETRY_LAST_MS)
+        // A key that comes makes the item due at once.
+        const look_at = waits_for_key === null ? deps.now() + (typeof why === 'number' ? why : retryMs) : null
         open.push({ envelope_id, cursor, waits_for_key, look_at, attempts, announce: announce ? 1 : 0 })
       }
     }
