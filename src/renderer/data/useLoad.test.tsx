@@ -164,7 +164,7 @@ test('every list of calls or texts says by itself what the lines’ feeds haven�
     )
   }
   render(<Calls />)
-  await screen.findByText(/older calls are still on their way/)
+  await screen.findByText(/still bringing older calls/)
   Object.assign(state, { isBehind: true })
   kivo.push('signal', 'onEnvelope', { type: 'feeds' })
   await screen.findByText(/Couldn’t refresh calls/)

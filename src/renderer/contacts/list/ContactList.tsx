@@ -43,7 +43,7 @@ export function ContactList({ entries, query, directory, activity, lines, select
   return (
     <div className="kivo-contact-list">
       <StaleNote from={directory} what="contacts" />
-      <StaleNote from={{ ...activity, stale: activity.incomplete }} what="calls and texts" />
+      <StaleNote from={{ stale: activity.incomplete, reload: activity.reload }} what="calls and texts" />
       {/* A new search starts at its first match. */}
       <WindowedList
         key={query}

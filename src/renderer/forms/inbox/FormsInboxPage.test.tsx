@@ -74,7 +74,7 @@ const press = async (name: string | RegExp, role = 'button') => fireEvent.click(
 
 test.each([
   { why: 'new ones can’t be fetched', state: { unreachable: true }, says: /may be out of date/ },
-  { why: 'older ones are still coming', state: { readsHistory: true }, says: /still on their way/ },
+  { why: 'older ones are still coming', state: { readsHistory: true }, says: /still bringing older submissions/ },
 ])('above the submissions stands that $why', async ({ state, says }) => {
   openInbox([row('maya')], { state: async () => ({ ...READY, ...state }) })
   await screen.findByText('maya')

@@ -80,7 +80,7 @@ export const loadErrorCopy = (what: string) => ({
   title: `Couldn’t load ${what}`,
   text: `Kivo couldn’t reach the server. ${HAS_ARTICLE.test(what) ? 'Nothing is lost.' : `Your ${what} are safe.`}`,
   stale: `Couldn’t refresh ${what}. What you see may be out of date.`,
-  filling: `This computer is new, and older ${what} are still on their way to it.`,
+  filling: `Kivo is still bringing older ${what} to this computer.`,
   action: 'Try again',
   busy: 'Trying…',
 })
