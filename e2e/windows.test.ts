@@ -146,38 +146,34 @@ test('a lock can close a print window, a question and a save dialog, which then 
   }
 })
 
-test('a lock also closes what the browser’s own menu shows and prints', async () => {
+test('the browser’s own menu prints marked text, comes nowhere else, and a lock closes it and its preview', async () => {
   const { environment, press } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
-  await desk.load('<title>Kivo</title><p>Maya Chen can’t sleep</p>')
+  await desk.load('<title>Kivo</title><p style="margin: 9.4px">Maya Chen can’t sleep</p><button>Call</button>')
   const page = await screen()
   const browser = await page.context().newCDPSession(page)
   const isPrinting = async () =>
     (await browser.send('Target.getTargets')).targetInfos.some(({ url }) => url === 'chrome://print/')
-  await page.evaluate(`getSelection().selectAllChildren(document.body)`)
-  async function choosePrint() {
-    for (const key of ['menu', 'up', 'up'] as const) {
-      press(key)
-      await wait(500)
-    }
+  await page.evaluate(`getSelection().selectAllChildren(document.querySelector('p'))`)
+  /** "P" chooses "Print…". */
+  async function print(beforeChoosing = () => wait(1000)) {
+    press('menu')
+    await wait(1000)
+    await beforeChoosing()
+    press('p')
+    return vi.waitUntil(isPrinting, { timeout: 5000 }).catch(() => false)
   }
-  await vi.waitFor(
-    async () => {
-      await choosePrint()
-      press('enter')
-      await vi.waitUntil(isPrinting, { timeout: 5000 })
-    },
-    { ...soon, interval: 500 },
-  )
+  await vi.waitFor(async () => expect(await print()).toBe(true), soon)
   await desk.closeDialogs()
   await vi.waitFor(async () => expect(await isPrinting()).toBe(false), soon)
 
-  await choosePrint()
-  await desk.closeDialogs()
-  await wait(500)
-  press('enter')
-  await wait(2000)
-  expect(await isPrinting()).toBe(false)
+  const call = page.getByRole('button')
+  await call.focus()
+  expect(await print()).toBe(false)
+  await call.blur()
+  expect(await print(desk.closeDialogs)).toBe(false)
+  // The window has the keyboard back.
+  expect(await print()).toBe(true)
 })
 
 test('the application ends with its desktop, so that the next one can show it', async () => {

@@ -26,7 +26,16 @@ function refuseNewWindow(event: MouseEvent) {
 function keepMenuForText(event: MouseEvent) {
   const [target] = event.composedPath()
   const writes = target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
-  if (!writes && getSelection()?.isCollapsed !== false) event.preventDefault()
+  if (!writes && !isOnSelection(event)) event.preventDefault()
+}
+
+/** Beside the selected text, the menu is that of the page, and can save or reload it. */
+function isOnSelection({ clientX: x, clientY: y }: MouseEvent): boolean {
+  const selection = getSelection()
+  if (!selection || selection.isCollapsed) return false
+  const areas = [...selection.getRangeAt(0).getClientRects()]
+  // The pointer's place is rounded down.
+  return areas.some(({ left, right, top, bottom }) => x > left - 1 && x <= right && y > top - 1 && y <= bottom)
 }
 
 /** The browser would show a dropped file in place of the page. */
