@@ -149,7 +149,10 @@ test('a lock can close a print window, a question and a save dialog, which then 
 test('the browser’s own menu prints marked text, comes nowhere else, and a lock closes it and its preview', async () => {
   const { environment, press } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
-  await desk.load('<title>Kivo</title><p style="margin: 9.4px">Maya Chen can’t sleep</p><button>Call</button>')
+  await desk.load(
+    '<title>Kivo</title><p style="margin: 9.4px">Maya Chen can’t sleep</p><button>Call</button>',
+    '/index.html#/messages/5550142',
+  )
   const page = await screen()
   const browser = await page.context().newCDPSession(page)
   const isPrinting = async () =>
@@ -164,8 +167,13 @@ test('the browser’s own menu prints marked text, comes nowhere else, and a loc
     return vi.waitUntil(isPrinting, { timeout: 5000 }).catch(() => false)
   }
   await vi.waitFor(async () => expect(await print()).toBe(true), soon)
+  // The address is printed too.
+  expect(page.url()).not.toContain('5550142')
   await desk.closeDialogs()
-  await vi.waitFor(async () => expect(await isPrinting()).toBe(false), soon)
+  await vi.waitFor(
+    async () => expect([await isPrinting(), page.url()]).toEqual([false, expect.stringContaining('5550142')]),
+    soon,
+  )
 
   const call = page.getByRole('button')
   await call.focus()

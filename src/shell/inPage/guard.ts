@@ -68,6 +68,14 @@ if (window === window.top) {
   addEventListener('focus', () => shellNotice('focus'))
   // A page that replaces another one in a focused window gets no event.
   if (document.hasFocus()) shellNotice('focus')
+  // A printed page carries the address, and with it perhaps a client's number, also from a locked screen.
+  let hash = ''
+  const setHash = (next: string) => history.replaceState(history.state, '', location.pathname + next)
+  addEventListener('beforeprint', () => {
+    hash = location.hash
+    setHash('')
+  })
+  addEventListener('afterprint', () => location.hash || setHash(hash))
   // The page also loses the focus to a frame inside it, and for a moment when its window returns.
   addEventListener('blur', () => setTimeout(() => document.hasFocus() || shellNotice('blur'), 100))
 }
