@@ -14,6 +14,7 @@ import { PracticePicker } from './practice/PracticePicker.tsx'
 import { pages, parts } from './routes.tsx'
 import { AppShell } from './shell/AppShell.tsx'
 import { PROVIDERS } from './shell/feature.ts'
+import { watchLock } from './shell/lockWatch.ts'
 import { navRequests } from './shell/navRequests.ts'
 import { Part } from './shell/Part.tsx'
 import { PartGuard } from './shell/PartGuard.tsx'
@@ -41,6 +42,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
   const start = useStartUp(getSession)
   const { step: signOutStep, signOut, signOutAnyway, dismiss } = useSignOut(start.handleLogout)
   useEffect(() => navRequests.listen(), [])
+  useEffect(() => watchLock(), [])
   useEffect(() => {
     const { onQuitting, readyToQuit } = window.kivo.system
     return onQuitting(() => void beforeLeaving().then(readyToQuit))

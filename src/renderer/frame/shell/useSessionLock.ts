@@ -7,6 +7,8 @@ import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import type { LockReason } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
+import { isKnownOpen } from './lockWatch.ts'
+
 interface SessionLock {
   locked: boolean
   /** Nothing of the pages may be drawn, also while nobody knows yet whether Kivo is locked. */
@@ -27,14 +29,14 @@ export interface LockHooks {
 
 /** Starts the idle lock and tracks its state. */
 export function useSessionLock({ beforeOpening, onKeysShut }: LockHooks) {
-  // The page may have been loaded anew behind the lock, so it is covered until the main process has answered.
-  const [lock, setLock] = useState<SessionLock>({
+  const [lock, setLock] = useState<SessionLock>(() => ({
     locked: false,
-    covered: true,
+    // The page may have been loaded anew behind the lock.
+    covered: !isKnownOpen(),
     reason: null,
     epoch: 0,
     erased: false,
-  })
+  }))
   const keysShut = useRef(false)
   const open = (epoch = lock.epoch) =>
     // It may have locked again meanwhile.
