@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { useConfirmNeeded } from '#renderer/data/useNeeds.ts'
 import { noBookingQuestion } from '#renderer/formBuilder/noBookingQuestion.tsx'
 import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
-import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 
@@ -50,7 +50,7 @@ function useUndoKeys(undo: () => void, redo: () => void) {
 /** The whole state of an open form, for whichever layout shows it. */
 export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: BuilderOptions) {
   const toast = useToast()
-  const confirm = useConfirm()
+  const confirmNeeded = useConfirmNeeded()
   const mayUnpublish = useMayUnpublish()
   const document = useBuilderDocument(opened)
   const place = useBuilderPlace()
@@ -104,7 +104,9 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     ...publishing,
     publish: async () => {
       const stopsBooking = row.is_enabled && isBookable(document.published) && !isBookable(latest())
-      return (!stopsBooking || (await confirm(noBookingQuestion(row)))) && publishing.publish()
+      const booking = { kind: 'bookingStep', id: row.form_id } as const
+      const mayPublish = !stopsBooking || (await confirmNeeded(booking, noBookingQuestion(row)))
+      return mayPublish && publishing.publish()
     },
     row,
     otherSlugs,
