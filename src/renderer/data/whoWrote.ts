@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 
 import { tidyPayer } from '#shared/contactPayments.ts'
 import { fullName, type PersonRecord } from '#shared/contacts.ts'
+import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import { mayBeSamePerson } from '#shared/nameSearch.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
 import { phonesEverOf, wasTheirsOf, type PastOwner } from '#shared/phoneOwners.ts'
@@ -60,7 +61,19 @@ export function useWhoWrote(sender: Sender): PersonRecord | undefined {
   }, [sender, entries, owners])
 }
 
-/** The same for work that may begin before a screen has read the contacts. */
+/** The forms that a client sent in. Few match them alone, and only those are compared with everybody. */
+export function formsOf(
+  client: PersonRecord,
+  forms: readonly FormsInboxRow[],
+  contacts: readonly PersonRecord[],
+  owners: readonly PastOwner[],
+): FormsInboxRow[] {
+  const writerOf = (form: FormsInboxRow, among: readonly PersonRecord[]) =>
+    whoWrote({ ...form, at: form.received_at, submissionIds: [form.submission_id] }, among, owners)?.person_id
+  return forms.filter((form) => writerOf(form, [client]) && writerOf(form, contacts) === client.person_id)
+}
+
+/** For work that may begin before a screen has read the contacts. */
 export async function findWhoWrote(sender: Sender): Promise<PersonRecord | undefined> {
   const { people } = window.kivo
   return whoWrote(sender, ...(await Promise.all([people.list(), people.pastOwners()])))

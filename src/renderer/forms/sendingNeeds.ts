@@ -1,8 +1,7 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
-import { whoWrote } from '#renderer/data/whoWrote.ts'
+import { formsOf } from '#renderer/data/whoWrote.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
-import type { FormsInboxRow } from '#shared/formsInbox.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import type { Packet } from '#shared/packets.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -46,12 +45,8 @@ async function remindersTo(
 /** What a client has sent in outlives their contact. */
 async function answersOf(client: PersonRecord): Promise<Need[]> {
   const { formsInbox, people } = window.kivo
-  const [rows, contacts, owners] = await Promise.all([formsInbox.list(), people.list(), people.pastOwners()])
-  const wrote = (row: FormsInboxRow, among: readonly PersonRecord[]) =>
-    whoWrote({ ...row, at: row.received_at, submissionIds: [row.submission_id] }, among, owners) === client
-  // Few match this client alone, and only those are compared with everybody.
-  const everyone = contacts.map((one) => (one.person_id === client.person_id ? client : one))
-  const count = rows.filter((row) => wrote(row, [client]) && wrote(row, everyone)).length
+  const [forms, contacts, owners] = await Promise.all([formsInbox.list(), people.list(), people.pastOwners()])
+  const count = formsOf(client, forms, contacts, owners).length
   if (count === 0) return []
   const text = `${plural(count, 'form')} that they filled out ${count === 1 ? 'stays' : 'stay'} in the inbox.`
   return [{ text, path: '/forms/inbox' }]
