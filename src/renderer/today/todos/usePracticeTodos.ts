@@ -20,15 +20,25 @@ export const forgetApproved = (id: string) => approvedRows.set((rows) => rows.fi
 export const noteApproved = (row: ApprovedDeviceRow) =>
   approvedRows.set((rows) => [...rows.filter(({ id }) => id !== row.id), { ...row, at: Date.now() }])
 
+/** Whoever asked twice from a device has one request left after its approval, which leads nowhere. */
+const isLeftOver = (
+  { kind, data, created_at }: PracticeTodo,
+  approved: readonly { deviceId: string | null; at: number }[],
+) =>
+  kind === 'link_request' &&
+  approved.some(({ deviceId, at }) => deviceId && deviceId === data.device_id && !(Date.parse(created_at ?? '') > at))
+
 /** The provider keeps this live; other callers share its result. A failed load keeps the last items. */
 export function usePracticeTodos(live?: LiveOptions) {
   const now = useNow().getTime()
   const { data, failed, stale } = useLoad({ key: KEY, load: () => withTimeout(window.kivo.practiceTodos.list()), live })
+  const approved = useStore(approvedRows)
+  const items = data?.available ? data.items : NONE
   return {
     status: !data ? ('unknown' as const) : data.available ? ('available' as const) : ('unavailable' as const),
-    items: data?.available ? data.items : NONE,
+    items: approved.length > 0 ? items.filter((todo) => !isLeftOver(todo, approved)) : items,
     failed: failed || stale,
-    approved: useStore(approvedRows).filter(({ at }) => at > now - APPROVED_MS),
+    approved: approved.filter(({ at }) => at > now - APPROVED_MS),
   }
 }
 
