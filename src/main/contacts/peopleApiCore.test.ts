@@ -46,7 +46,7 @@ async function office() {
 }
 
 test('a client who wants no texts gets none at a number that an edit or a merge adds', async () => {
-  const { people, api, service } = await office()
+  const { people, api, service, lock } = await office()
   const ana = await people.create({ ...newPayload({ first_name: 'Ana', phones: [ANA] }), ...NO_TEXTS })
   const ben = await people.create(newPayload({ phones: [BEN], emails: ['Ben@x.org'] }))
   expect(await api.update(ana.person_id, { notes: 'n' })).toMatchObject({ contact: { notes: 'n' } })
@@ -71,6 +71,8 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
     missed_visit_fees_off: { set_by_sub: 'kivo:dana', set_at: '2026-01-01T00:00:00Z' },
   })
   expect(await api.merge(ana.person_id, cleo.person_id)).toMatchObject({ first_name: 'Ana', handover_failed: true })
+  lock('locked')
+  await expect(api.channelPrefs([BEN])).rejects.toThrow('Contacts are locked')
 })
 
 test('a second client with a phone is added, and says that the phone is shared', async () => {

@@ -85,7 +85,9 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   }
 
   async function channelPrefs(to: string[]): Promise<Record<string, ChannelPref>> {
-    if (!isOpen()) return {}
+    if (!practiceScope()) return {}
+    // Nobody may take a wish that can't be read for none.
+    if (!isOpen()) throw new Error('Contacts are locked')
     const found: [string, ChannelPref][] = []
     for (const target of to) {
       const owners = await (target.includes('@') ? people.findAllByEmail(target) : people.findAllByPhone(target))

@@ -28,6 +28,18 @@ test.each([
   expect(await blocking.then(() => 'blocked', String)).toContain(ends)
 })
 
+test('a sender isn’t taken for blocked while the list can’t be read, and is asked for again', async () => {
+  const routes = { 'GET /practice/blocked-numbers': lost as Error | ReturnType<typeof gives> }
+  const { isBlocked } = createBlockedNumbers({
+    ...createTestRequest(routes),
+    epochGuard: () => () => true,
+    changed: () => {},
+  })
+  expect(await isBlocked('l', NUMBER)).toBe(false)
+  routes['GET /practice/blocked-numbers'] = listOf(NUMBER)
+  expect([await isBlocked('l', NUMBER), await isBlocked('other', NUMBER)]).toEqual([true, false])
+})
+
 test('blocked calls skip an old server, a line that is gone and undated items, but one failing line fails the list', async () => {
   const { request, paths } = createTestRequest({
     'GET /lines/a/blocked-calls?days=30': gives({
