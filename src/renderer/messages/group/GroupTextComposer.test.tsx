@@ -157,7 +157,14 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   vi.useFakeTimers({ now: new Date(2026, 2, 4, 12, 0), toFake: ['Date'] })
   const booking = { hold_id: 'page', slot_start: '2026-03-05T13:00:00Z', slot_end: '2026-03-05T14:00:00Z' }
   playKivo({
-    bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW, skipped: { opted_out: 2, no_number: 1 } as never }) },
+    bulkTexts: {
+      preview: async () => ({
+        ok: true,
+        ...PREVIEW,
+        cancel_allowed: true,
+        skipped: { opted_out: 2, no_number: 1 } as never,
+      }),
+    },
     lines: {
       getScheduling: async () => ({ form_id: 'form', data: { timezone: 'UTC' }, enabled: true, notify_line_id: null }),
       getSchedulingAppointments: async () => [
@@ -192,6 +199,8 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   expect(await list(/Tell them the other/)).toEqual([
     'Ana (Thu Mar 5, 10:00 am) and Ana’s daughter (Thu Mar 5, 10:30 am) · (503) 555-0101',
   ])
+  fireEvent.click(screen.getByRole('radio', { name: /^Cancel/ }))
+  expect(await list(/Cancel them in Schedule/)).toEqual(['Finn · Thu Mar 5, 1:00 pm · (503) 555-0106'])
 })
 
 test('when a clinician is out, visits that may be theirs and name no clinician are named', async () => {

@@ -11,13 +11,23 @@ export interface Untold {
   perhaps: string[]
   /** They were told the hour on another clock than the practice's. */
   otherClock: string[]
+  /** The text can't cancel their visits, such as those booked on a page. */
+  staying: string[]
   /** Some calendars couldn't be read. */
   incomplete: boolean
-  /** Those whom the text is about. */
+  /** Those that the text can cancel. */
   visits: Pick<ScheduleItem, 'id' | 'clientPhone' | 'clientEmail'>[]
 }
 
-export const NOBODY: Untold = { missed: [], sharing: [], perhaps: [], otherClock: [], incomplete: false, visits: [] }
+export const NOBODY: Untold = {
+  missed: [],
+  sharing: [],
+  perhaps: [],
+  otherClock: [],
+  staying: [],
+  incomplete: false,
+  visits: [],
+}
 
 /** What the composer found, by group text. After a restart, only the service's counts tell of them. */
 const found = createStore<Record<string, Untold>>({})

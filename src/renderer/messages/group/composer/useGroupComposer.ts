@@ -122,7 +122,10 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   })
   const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
   const concerned = (isAsOpened && prefill?.concerned) || audience
-  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
+  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, {
+    namesHour: body.includes('{time}'),
+    cancels: cancelOn,
+  })
   const sending = useGroupSend(count.count, (item) => {
     keepUntold(item.id, untold)
     onSent(item)

@@ -63,13 +63,12 @@ async function untoldAmong(
   const isConcerned = isAbout(concerned, visits, calendars)
   const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
   const skipped = new Set(skippedPeople(phones, check).map(({ phone }) => phone))
-  // The service texts the visits on the calendars of lines, and of a clinician only those that name them.
-  const getsText = (visit: ScheduleItem) =>
+  // The service takes the visits on the calendars of lines, and of a clinician only those that name them.
+  const isTaken = (visit: ScheduleItem) =>
     visit.kind === 'appointment' &&
-    !!visit.clientPhone &&
-    !skipped.has(visit.clientPhone) &&
     isAudience(visit) === true &&
     (text?.kind !== 'clinician_day' || !!visit.clinicianSub)
+  const getsText = (visit: ScheduleItem) => !!visit.clientPhone && !skipped.has(visit.clientPhone) && isTaken(visit)
   const { missed, sharing } = untoldBy(
     visits.filter((visit) => about(visit) === true),
     getsText,
@@ -86,8 +85,9 @@ async function untoldAmong(
     ),
     perhaps: visits.filter((visit) => about(visit) === 'perhaps' && !getsText(visit)).map(row),
     otherClock: visits.filter((visit) => getsText(visit) && !onPracticeClock(visit)).map(row),
+    staying: visits.filter((visit) => about(visit) === true && !isTaken(visit)).map(row),
     incomplete,
-    visits: visits.filter((visit) => isAudience(visit) === true),
+    visits: visits.filter(isTaken),
   }
 }
 
@@ -116,14 +116,18 @@ export function useUntold(
   concerned: BulkTextAudience | null,
   preview: BulkTextPreview | null,
   lines: readonly LineRecord[],
-  namesHour: boolean,
+  { namesHour, cancels }: { namesHour: boolean; cancels: boolean },
 ): Untold {
   const { data: found = NOBODY } = useLoad({
     key: ['messages', 'untold', lineId, text, concerned],
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines) : NOBODY),
     enabled: !!lineId && concerned !== null,
   })
-  const untold = namesHour ? found : { ...found, sharing: [], otherClock: [] }
+  const untold = {
+    ...found,
+    ...(!namesHour && { sharing: [], otherClock: [] }),
+    ...(!cancels && { staying: [] }),
+  }
   // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
   const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
   const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
