@@ -77,6 +77,9 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, untold 
             value: 'keep',
             label: `Keep ${appointments}`,
             description: 'They stay booked, and reminders still go out.',
+            details: visits === 'keep' && body.includes('{booking_link}') && (
+              <GroupHint>The text below asks them to pick a new time. Change it if they should still come.</GroupHint>
+            ),
           },
         ]}
       />

@@ -6,6 +6,7 @@ import type { ClinicianOption } from '#shared/contacts.ts'
 import { datesBetween } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
+import { andList } from '#shared/words.ts'
 
 /** Whoever is away with the cancelled appointments: everybody, the calendar of one line, or a clinician. */
 type Away = { lineId: string } | { clinicianId: string } | 'everybody'
@@ -50,5 +51,7 @@ export function useClosing(options: ClosingOptions): Closable | null {
   if (away === 'everybody') return { days, lineIds: null, what: practiceName }
   const lineIds = 'lineId' in away ? [away.lineId] : (own.data ?? [])
   const names = lines.filter(({ id }) => lineIds.includes(id)).map(lineLabel)
-  return names.length > 0 ? { days, lineIds, what: `the calendar of ${names.join(', ')}` } : null
+  return names.length > 0
+    ? { days, lineIds, what: `the calendar${names.length > 1 ? 's' : ''} of ${andList(names)}` }
+    : null
 }
