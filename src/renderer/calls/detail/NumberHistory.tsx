@@ -1,5 +1,6 @@
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { historyRow } from '#renderer/calls/model/callWords.ts'
+import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
@@ -80,6 +81,7 @@ interface NumberHistoryProps {
 /** Recent calls and texts with the caller, then their coming appointments. */
 export function NumberHistory({ item: { phone, call: opened }, calls = [], lines, name, now }: NumberHistoryProps) {
   const current = currentLines(lines)
+  const directory = useDirectory()
   const texts = useLoad({
     key: ['calls', 'texts', phone],
     load: () => readTexts(phone),
@@ -114,9 +116,12 @@ export function NumberHistory({ item: { phone, call: opened }, calls = [], lines
       sub: dots(dayAndTime(at, now), lineName(lineId)),
     }
   })
+  const formerNames = (directory.data?.entries ?? []).flatMap(({ contact }) =>
+    contact.phones.some((one) => samePhone(one, phone)) ? (contact.former_names ?? []) : [],
+  )
   const nextVisits = (appointments.data ?? []).filter(({ bookedAt }) => isOfCaller(bookedAt)).slice(0, 2)
   const appointmentRows = nextVisits.map(({ id, at, clientName }): HistoryRow => {
-    const client = bookedFor(clientName, name)
+    const client = bookedFor(clientName, name, formerNames)
     return {
       key: `a:${id}`,
       at,
