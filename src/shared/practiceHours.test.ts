@@ -5,6 +5,7 @@ import {
   mergeHours,
   removeClosedDay,
   setDayTime,
+  soundPart,
   suggestedHours,
   toggleDay,
   type DayKey,
@@ -54,6 +55,9 @@ test('a save changes what was edited and keeps what a colleague changed meanwhil
     weekly: { mon: [], fri: [] },
     closed_days: [{ date: '2030-11-28' }, { date: '2030-12-25', reason: 'Christmas' }],
   })
+  // A closed day is saved although the times of another day overlap.
+  const overlapping = addClosedDay(setDayTime(HOURS, 'mon', 0, 'end', '14:00'), '2030-01-01')
+  expect(soundPart(overlapping, HOURS)).toEqual(addClosedDay(HOURS, '2030-01-01'))
   // Suggested hours are saved whole.
   const suggested = suggestedHours('America/Denver')
   expect(Object.keys(toggleDay(suggested, 'sat', true).weekly)).toHaveLength(6)

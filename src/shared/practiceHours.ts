@@ -99,6 +99,17 @@ export function hoursSummary(hours: PracticeHours | null, { ampm = false } = {})
 export const areSound = ({ weekly }: PracticeHours): boolean =>
   Object.values(weekly).every((ranges) => !rangesProblem(ranges))
 
+/** The edited hours, in which a day whose ranges can't be right is still as it was. */
+export const soundPart = (edited: PracticeHours, before: PracticeHours): PracticeHours => ({
+  ...edited,
+  weekly: Object.fromEntries(
+    Object.entries(edited.weekly).map(([day, ranges]) => [
+      day,
+      rangesProblem(ranges) ? (before.weekly[day as DayKey] ?? []) : ranges,
+    ]),
+  ),
+})
+
 /** What the selects offer; "24:00" ends a day. */
 export const OPENING_TIMES: Readonly<Record<keyof HoursRange, readonly string[]>> = {
   start: HALF_HOURS,

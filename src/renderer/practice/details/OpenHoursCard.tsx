@@ -41,7 +41,7 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
         {value && !hours.needsZone && (
           <CardBody>
             <WeekHours hours={value} onChange={edit} />
-            {!areSound(value) && <ErrorLine>Your last change isn’t saved: a day’s times can’t be right yet.</ErrorLine>}
+            {!areSound(value) && <ErrorLine>A day’s times can’t be right yet, so they aren’t saved.</ErrorLine>}
             {!isSaved && (
               <div className="kivo-open-hours__suggested">
                 <p>Suggested hours, not saved yet. Until you save, Kivo treats you as open all the time.</p>

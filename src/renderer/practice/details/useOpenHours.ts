@@ -4,7 +4,7 @@ import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useSaver } from '#renderer/data/useSaver.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { areSound, mergeHours, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
+import { areSound, mergeHours, soundPart, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 interface EditedHours {
@@ -42,7 +42,7 @@ export function useOpenHours(practiceZone: string | null | undefined) {
     },
   })
   const { hours, applyTo } = saver.value
-  // A day whose ranges overlap stays here; the record keeps the last sound hours.
+  // Of a day whose ranges overlap, the record keeps the last sound ones.
   const [unsound, setUnsound] = useState<PracticeHours | null>(null)
   const change = (next: PracticeHours) =>
     saver.change({
@@ -53,7 +53,8 @@ export function useOpenHours(practiceZone: string | null | undefined) {
   function edit(next: PracticeHours) {
     const isSound = areSound(next)
     setUnsound(isSound ? null : next)
-    if (isSound) change(next)
+    const sound = soundPart(next, hours)
+    if (isSound || JSON.stringify(sound) !== JSON.stringify(hours)) change(sound)
   }
 
   return {
