@@ -1,5 +1,6 @@
 import { createContext } from 'react'
 
+import type { SchedulingConfig } from '#shared/booking.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
@@ -28,6 +29,8 @@ interface Kinds {
   practiceHours: { hours: PracticeHours }
   /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */
   calendarHours: { lineId: string }
+  /** Of a booking page that has its own. The id changes with them. */
+  pageHours: { formName: string; config: SchedulingConfig }
   /** Visits that are cancelled. Their ids, joined by commas, are the id. */
   visits: { clients: readonly { clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */

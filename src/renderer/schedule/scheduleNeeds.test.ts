@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { schedulingConfigFrom } from '#shared/booking.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 
 import { scheduleNeeds } from './scheduleNeeds.ts'
-import { march, testAppointment } from './testSchedule.ts'
+import { march, testAppointment, testBooking } from './testSchedule.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: march(3), toFake: ['Date'] }))
 afterEach(() => {
@@ -46,13 +47,13 @@ test('whoever takes open time away reads who comes all the same, and where clien
       updateScheduling,
     },
     lineControls: { hours: async () => ({ hours }) },
-    schedule: { formsBookings: async () => [] },
+    schedule: { formsBookings: async () => [testBooking('d', utc(9, 14))] },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) },
   })
   const textsOf = async (thing: Parameters<typeof scheduleNeeds>[0]) =>
     (await scheduleNeeds(thing)).map(({ text }) => text)
   expect(await textsOf({ kind: 'practiceHours', id: '', hours })).toEqual([
-    '2 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
+    '3 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
     '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
     'Clients can still book Own on Mon, Mar 9: it has hours of its own.',
   ])
@@ -62,6 +63,11 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
     '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
   ])
+  const config = schedulingConfigFrom({ ...data, blocked_dates: ['2026-03-09'] })
+  expect(await textsOf({ kind: 'pageHours', id: '', formName: 'Intake', config })).toEqual([
+    '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
+  ])
+  expect(await textsOf({ kind: 'pageHours', id: '', formName: 'Other', config })).toEqual([])
 
   await (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).at(-1)?.fix?.run()
   expect(updateScheduling).toHaveBeenCalledExactlyOnceWith(

@@ -191,6 +191,11 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       })
       return [...(await booked), ...bookable]
     }
+    case 'pageHours':
+      return bookedOutside(
+        ({ kind, lineId, formName, start, end }) =>
+          kind === 'booking' && !lineId && formName === thing.formName && !isWithinHours(thing.config, start, end),
+      )
     case 'calendarHours': {
       const { config } = await createBookableReader()(thing.lineId)
       return bookedOutside(

@@ -9,6 +9,8 @@ import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import type { SettingsSection, SettingsTab } from './rail.ts'
 
 export interface BuilderBooking extends Omit<PracticeBooking, 'calendars'> {
+  /** Visits that were booked on the page carry it. */
+  formName: string
   /** Null until they are read. */
   calendars: BookingCalendar[] | null
   /** Some calendars couldn't be read, so one that is missing may still exist. */

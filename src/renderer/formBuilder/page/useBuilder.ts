@@ -54,7 +54,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
   const mayUnpublish = useMayUnpublish()
   const document = useBuilderDocument(opened)
   const place = useBuilderPlace()
-  const data = useBuilderData()
+  const data = useBuilderData(row.name)
   const [share, setShare] = useState<'share' | 'website' | null>(null)
   const { doc, edit, latest } = document
   const problems = problemsOf(doc, data.problemContext)

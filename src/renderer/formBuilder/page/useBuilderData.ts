@@ -7,12 +7,13 @@ import { loadBookingCalendars } from './bookingCalendars.ts'
 import type { BuilderBooking } from './panelProps.ts'
 
 /** What the builder shows and checks besides the form itself. */
-export function useBuilderData() {
+export function useBuilderData(formName: string) {
   const people = useLoad({ key: ['formBuilder', 'people'], load: () => window.kivo.forms.people() })
   const calendars = useLoad({ key: ['formBuilder', 'calendars'], load: loadBookingCalendars })
   const { available, lists } = useMailingLists()
   const timezone = usePracticeZone()
   const booking: BuilderBooking = {
+    formName,
     timezone,
     ...(calendars.data ?? { calendars: null, hours: null, linkSupported: false, incomplete: calendars.failed }),
     reload: () => void calendars.reload(),

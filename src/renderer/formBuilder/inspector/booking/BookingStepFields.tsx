@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
@@ -62,6 +63,14 @@ export function BookingStepFields({ config, onChange, booking }: BookingStepFiel
         </Hint>
       )}
       <OwnHoursFields config={config} onChange={onChange} practiceZone={booking.timezone} />
+      <StillUsed
+        thing={{
+          kind: 'pageHours',
+          id: JSON.stringify([config.weekly_hours, config.blocked_dates, config.timezone]),
+          formName: booking.formName,
+          config,
+        }}
+      />
       <CapacityFields config={config} onChange={onChange} />
       <BookingPageOptions config={config} onChange={onChange} />
     </>
