@@ -22,7 +22,7 @@ import {
   skippedReasonText,
 } from './groupTextWords.ts'
 import { useUntoldOf } from './untold.ts'
-import { UntoldPeople } from './UntoldPeople.tsx'
+import { StayingPeople, UntoldPeople } from './UntoldPeople.tsx'
 import { useCancelledVisits } from './useCancelledVisits.ts'
 import { useGroupTextDetail } from './useGroupTextDetail.ts'
 import { isUnderWay } from './useGroupTexts.ts'
@@ -232,6 +232,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
         textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
       />
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
+      {item.cancel.requested && <StayingPeople {...untold} />}
       <UntoldPeople {...untold} />
       <GroupHint>Everyone got their own text. Replies land in each person’s conversation.</GroupHint>
     </GroupPane>

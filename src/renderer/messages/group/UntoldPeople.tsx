@@ -15,15 +15,18 @@ function People({ title, people }: { title: string; people: string[] }) {
   )
 }
 
+export const StayingPeople = ({ staying }: Pick<Untold, 'staying'>) => (
+  <People title="This doesn’t cancel their visits. Cancel them in Schedule:" people={staying} />
+)
+
 /** Whom somebody has to call. */
-export function UntoldPeople({ missed, sharing, perhaps, otherClock, staying, incomplete }: Untold) {
+export function UntoldPeople({ missed, sharing, perhaps, otherClock, incomplete }: Untold) {
   return (
     <>
       <People title="They don’t get this text. Call them:" people={missed} />
       <People title="One text goes to each phone and names one hour. Tell them the other:" people={sharing} />
       <People title="Their visit names no clinician, so they may not get this text:" people={perhaps} />
       <People title="Their calendar is in another time zone, so the text may name another hour:" people={otherClock} />
-      <People title="This doesn’t cancel their visits. Cancel them in Schedule:" people={staying} />
       {incomplete && (
         <GroupAlert>Some calendars couldn’t be read. Look at the schedule for others who are booked.</GroupAlert>
       )}

@@ -51,7 +51,7 @@ export function useGroupTools({
 
   function textPicked(moment: PickMoment) {
     setPicked(null)
-    openGroupText(selectedPrefill(pickedItems, moment))
+    openGroupText(selectedPrefill(pickedItems, moment, zone))
   }
 
   function startSelecting() {

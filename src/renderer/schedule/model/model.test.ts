@@ -137,7 +137,7 @@ test('group texts name one clinician only when that is certain, and leave out wh
     audience: { ids: ['ana', 'ben'] },
     concerned: { kind: 'clinician_day', clinician_sub: 'dana', ...day },
   })
-  expect(selectedPrefill(bookings(['page', TEN]), 'running_late')).toMatchObject({
+  expect(selectedPrefill(bookings(['page', TEN]), 'running_late', null)).toMatchObject({
     audience: null,
     concerned: { kind: 'appointment_ids', ids: ['page'], ...day },
   })

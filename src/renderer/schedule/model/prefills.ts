@@ -3,7 +3,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import type { SchedulingConfig } from '#shared/booking.ts'
 import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
-import { dayOf, formatDate, timeLabel } from '#shared/day.ts'
+import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
 
 import { expandItems, startingOn } from './gridGeometry.ts'
@@ -28,7 +28,7 @@ const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string
   !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
 
 /** A group text reaches only the appointments of lines' calendars. The composer names the others, so that they are called. */
-function chosen(visits: readonly ScheduleItem[]) {
+function chosen(visits: readonly ScheduleItem[], zone: string | null) {
   const appointments = visits.filter(({ kind }) => kind === 'appointment')
   const days = visits.map(({ start }) => dayOf(start)).sort()
   const [from, to] = [days[0], days.at(-1)]
@@ -38,7 +38,7 @@ function chosen(visits: readonly ScheduleItem[]) {
   return {
     audience: audienceOf(appointments),
     ...(concerned && { concerned }),
-    people: appointments.map((item) => ({ name: clientLabel(item), detail: timeLabel(item.start) })),
+    people: appointments.map((item) => ({ name: clientLabel(item), detail: timeInZone(item.start, zone) })),
   }
 }
 
@@ -74,19 +74,24 @@ export function clinicianOutPrefill(
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
   } as const
-  if (!clinician_sub) return { ...words, ...chosen(onCalendar) }
+  if (!clinician_sub) return { ...words, ...chosen(onCalendar, zone) }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
   return areNamed && isPracticeDay(items, day, zone)
     ? { ...words, audience: concerned }
-    : { ...words, ...chosen(theirs), concerned }
+    : { ...words, ...chosen(theirs, zone), concerned }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {
-  if (!isPracticeDay(items, day, zone)) return selectedPrefill(liveVisits(startingOn(items, day)), 'office_closed')
+  if (!isPracticeDay(items, day, zone))
+    return selectedPrefill(liveVisits(startingOn(items, day)), 'office_closed', zone)
   return { moment: 'office_closed', audience: { kind: 'appointments', from: dayOf(day), to: dayOf(day) } }
 }
 
-export function selectedPrefill(selected: readonly ScheduleItem[], moment: GroupMoment): GroupTextPrefill {
+export function selectedPrefill(
+  selected: readonly ScheduleItem[],
+  moment: GroupMoment,
+  zone: string | null,
+): GroupTextPrefill {
   const visits = expandItems(selected)
   const lineId = theOnly(visits.filter(({ kind }) => kind === 'appointment').map(lineOf))
   const day = theOnly(visits.map(({ start }) => dayWords(start)))
@@ -94,7 +99,7 @@ export function selectedPrefill(selected: readonly ScheduleItem[], moment: Group
     moment,
     ...(lineId && { lineId }),
     audienceLabel: `${plural(visits.length, 'appointment')}${day ? `, ${day}` : ''}`,
-    ...chosen(visits),
+    ...chosen(visits, zone),
   }
 }
 

@@ -5,6 +5,7 @@ import { useId, useRef } from 'react'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { showsNoPromotionsNote } from '#renderer/messages/group/moments.ts'
+import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
 import { CANCEL_WHO_COPY } from '#shared/cancelWhoDraft.ts'
 import { dayNames } from '#shared/day.ts'
@@ -65,6 +66,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, untold 
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
+                <StayingPeople {...untold} />
                 {untold.visits.length > 0 && (
                   <StillUsed
                     thing={{ kind: 'visits', id: untold.visits.map(({ id }) => id).join(), clients: untold.visits }}

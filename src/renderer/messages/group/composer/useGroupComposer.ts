@@ -122,10 +122,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   })
   const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
   const concerned = (isAsOpened && prefill?.concerned) || audience
-  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, {
-    namesHour: body.includes('{time}'),
-    cancels: cancelOn,
-  })
+  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
   const sending = useGroupSend(count.count, (item) => {
     keepUntold(item.id, untold)
     onSent(item)

@@ -116,18 +116,14 @@ export function useUntold(
   concerned: BulkTextAudience | null,
   preview: BulkTextPreview | null,
   lines: readonly LineRecord[],
-  { namesHour, cancels }: { namesHour: boolean; cancels: boolean },
+  namesHour: boolean,
 ): Untold {
   const { data: found = NOBODY } = useLoad({
     key: ['messages', 'untold', lineId, text, concerned],
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines) : NOBODY),
     enabled: !!lineId && concerned !== null,
   })
-  const untold = {
-    ...found,
-    ...(!namesHour && { sharing: [], otherClock: [] }),
-    ...(!cancels && { staying: [] }),
-  }
+  const untold = namesHour ? found : { ...found, sharing: [], otherClock: [] }
   // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
   const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
   const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
