@@ -77,11 +77,13 @@ test('a client who wants no texts gets none at a number that an edit or a merge 
 
 test('a second client with a phone is added, and says that the phone is shared', async () => {
   const { people, api } = await office()
-  await api.create({ first_name: 'Ana', phones: [ANA] })
-  expect(await api.create({ first_name: 'Ben', phones: [ANA] })).toMatchObject({ ok: false })
-  expect(await api.createSharing({ first_name: 'Ben', phones: [ANA] })).toMatchObject({
+  const ways = { phones: [ANA], emails: ['family@example.com'] }
+  await api.create({ first_name: 'Ana', ...ways })
+  expect(await api.create({ first_name: 'Ben', ...ways })).toMatchObject({ ok: false })
+  expect(await api.createSharing({ first_name: 'Ben', ...ways })).toMatchObject({
     ok: true,
-    contact: { first_name: 'Ben', phones: [ANA] },
+    contact: { first_name: 'Ben', ...ways },
+    phone: 'shared',
   })
   expect((await people.findAllByPhone(ANA)).map(({ first_name }) => first_name)).toEqual(['Ana', 'Ben'])
 })

@@ -73,15 +73,16 @@ export function createPeopleApi({ practiceScope, people, keyState, mySub, afterE
   }
 
   /**
-   * The service makes no contact whose number somebody has, so this one gets it afterwards. `phone` says what became of it:
-   * nobody can tell whose calls come from a shared number.
+   * The service makes no contact whose number or address somebody has, so this one gets both afterwards. `phone` says what
+   * became of the number: nobody can tell whose calls come from a shared one.
    */
-  async function createSharing({ phones = [], ...input }: ContactInput): Promise<CreatedPerson> {
+  async function createSharing({ phones = [], emails = [], ...input }: ContactInput): Promise<CreatedPerson> {
     const made = await add(input, { kind: 'manual' }, false)
     if (!made.ok) return made
-    const saved = await update(made.contact.person_id, { phones }).catch(() => null)
-    if (!saved || saved.contact.phones.length === 0) return { ...made, phone: 'missing' }
-    return { ok: true, contact: saved.contact, ...(saved.taken.length > 0 && { phone: 'shared' }) }
+    const saved = await update(made.contact.person_id, { phones, emails }).catch(() => null)
+    if (!saved || saved.contact.phones.length < phones.length) return { ...made, phone: 'missing' }
+    const isShared = (await sharedPhones(saved.contact.phones)).length > 0
+    return { ok: true, contact: saved.contact, ...(isShared && { phone: 'shared' }) }
   }
 
   async function channelPrefs(to: string[]): Promise<Record<string, ChannelPref>> {

@@ -28,7 +28,7 @@ const PERSON_LINK = 'person:'
 
 const SHARED_PHONE = {
   shared: 'Added. Calls and texts from this phone show for everybody who shares it.',
-  missing: 'Added, but without the phone: it stays with whoever had it first. Try again in “Edit details”.',
+  missing: 'Added, but without phone and email: they stay with whoever had them first. Try again in “Edit details”.',
 }
 
 type Sheet = { mode: 'new'; known?: Partial<Writer> } | { mode: 'edit'; personId: string } | null

@@ -16,6 +16,7 @@ import {
   type PersonRecord,
 } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'
@@ -110,6 +111,12 @@ export function NewContactSheet(props: NewContactSheetProps) {
     clinicians.push({ id: form.assigned_to, name: 'A team member' })
   }
 
+  /** Whoever shares a phone often shares the address as well. */
+  function share({ owner, what }: NonNullable<typeof taken>) {
+    const isTheirs = owner.emails.some((own) => sameEmail(own, form.email))
+    edit({ ...(what === 'number' && { sharedPhone: form.phone }), ...(isTheirs && { sharedEmail: form.email }) })
+  }
+
   function submit(event: FormEvent) {
     event.preventDefault()
     if (canSave && !gone && !merge.busy) save.run()
@@ -188,9 +195,9 @@ export function NewContactSheet(props: NewContactSheetProps) {
                   Merge
                 </LinkButton>
               )}
-              {taken.what === 'number' && (
-                <LinkButton onClick={() => edit({ sharedPhone: form.phone })}>They share this phone</LinkButton>
-              )}
+              <LinkButton onClick={() => share(taken)}>
+                They share this {taken.what === 'number' ? 'phone' : 'email'}
+              </LinkButton>
               <LinkButton onClick={() => onOpenExisting(taken.owner)}>
                 Open {taken.owner.first_name.trim() || listName(taken.owner)}
               </LinkButton>
@@ -198,7 +205,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
           )}
           {sharesWith && !save.busy && (
             <p className="kivo-text-quiet" role="status">
-              {listName(sharesWith)} has this number too.
+              {listName(sharesWith)} has this {form.sharedPhone ? 'number' : 'email'} too.
             </p>
           )}
           <Field label="Email" error={emailInvalid && 'Check the email address.'}>

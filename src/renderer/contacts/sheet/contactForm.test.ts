@@ -45,7 +45,9 @@ test('a number or address of another contact can’t be saved unless they share 
 
   const shared = { ...blank, first_name: 'Ben', phone: '5035550142', sharedPhone: '5035550142' }
   expect(checkForm(shared, blank, others)).toMatchObject({ canSave: true, sharesWith: { person_id: 'maya' } })
-  expect(checkForm({ ...shared, email: 'a@example.com' }, blank, others)).toMatchObject({ canSave: false })
+  const mailed = { ...shared, email: 'a@example.com' }
+  expect(checkForm(mailed, blank, others)).toMatchObject({ canSave: false })
+  expect(checkForm({ ...mailed, sharedEmail: 'A@example.com' }, blank, others)).toMatchObject({ canSave: true })
 
   // A daughter on her mother's phone can still be renamed.
   const daughter = testContact({ person_id: 'lena' })

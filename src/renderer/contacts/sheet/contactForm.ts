@@ -9,6 +9,7 @@ import {
   type PersonRecord,
 } from '#shared/contacts.ts'
 import { readDialled, samePhone } from '#shared/phone.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { fold } from '#shared/words.ts'
 
 export interface ContactForm {
@@ -21,6 +22,8 @@ export interface ContactForm {
   /** A number that another client has, and that both are meant to have. */
   sharedPhone: string | null
   email: string
+  /** The same for an address. */
+  sharedEmail: string | null
   status: ContactStatus
   assigned_to: string | null
   notes: string
@@ -35,6 +38,7 @@ export function formOf(contact: PersonRecord | undefined, known: Partial<Writer>
     keepsOldPhone: false,
     sharedPhone: null,
     email: contact?.emails[0] ?? known.email ?? '',
+    sharedEmail: null,
     status: contact?.status ?? 'new',
     assigned_to: contact?.assigned_to ?? null,
     notes: contact?.notes ?? '',
@@ -77,13 +81,15 @@ export function checkForm(
   const hadBy = newPhone ? others.find((other) => hasPhone(other, newPhone)) : undefined
   const isShared = !!hadBy && samePhone(newPhone, form.sharedPhone)
   const phoneOwner = isShared ? undefined : hadBy
-  const owner = phoneOwner ?? (newEmail ? others.find(({ emails }) => emails.includes(newEmail)) : undefined)
+  const mailedBy = newEmail ? others.find(({ emails }) => emails.includes(newEmail)) : undefined
+  const isEmailShared = !!mailedBy && sameEmail(newEmail, form.sharedEmail)
+  const owner = phoneOwner ?? (isEmailShared ? undefined : mailedBy)
   return {
     phoneInvalid,
     emailInvalid,
     taken: owner && { owner, what: phoneOwner ? 'number' : 'email' },
-    /** Who has the shared number, too. */
-    sharesWith: isShared ? hadBy : undefined,
+    /** Who has the shared number or address, too. */
+    sharesWith: isShared ? hadBy : isEmailShared ? mailedBy : undefined,
     canSave: fullName(form) !== '' && !!(phone ?? email) && !phoneInvalid && !emailInvalid && !owner,
   }
 }
@@ -93,7 +99,7 @@ export function checkForm(
  * since the form opened stay.
  */
 export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonRecord | undefined): ContactInput {
-  const { phone: phoneText, email: emailText, keepsOldPhone, sharedPhone: _shared, ...plain } = form
+  const { phone: phoneText, email: emailText, keepsOldPhone, sharedPhone: _, sharedEmail: __, ...plain } = form
   const phone = phoneOf(phoneText, opened.phone)
   const email = normalizeEmail(emailText)
   const otherPhones = contact?.phones.filter((one) => one !== opened.phone && !samePhone(one, phone)) ?? []
