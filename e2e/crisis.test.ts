@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
+import { MINUTE_MS } from '#shared/day.ts'
 import { leaveVoicemail, logCall, requestCallback } from '#standin/calls/history/callLogs.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
@@ -136,12 +137,20 @@ test.each(['in front', 'locked', 'in the tray'])(
 
 test('a computer that nobody has approved yet tells of a possible crisis, though not of other people’s lines', async () => {
   const { service } = await atTheDesk()
+  const { world } = service
+  // One came before, and more calls since than the service lists at once.
+  const at = (minutesAgo: number) => new Date(world.now() - minutesAgo * MINUTE_MS).toISOString()
+  logCall(world, LINE, { phone: LEFT_OPEN, ...crisis, at: at(300) })
+  for (let ago = 1; ago <= 100; ago += 1)
+    logCall(world, LINE, { phone: '+15035550177', outcome: 'answered', at: at(ago) })
   const kivo = await launchKivo({ service })
   const page = await signIn(kivo, { email: 'sam@example.com' })
   await vi.waitFor(async () => expect(await run(page, 'lines.list()')).toHaveLength(1), soon)
   await vi.waitUntil(() => service.signal.listening() === 2, soon)
-  logCall(service.world, DEMO.ownersLine, { phone: LEFT_OPEN, ...crisis })
-  logCall(service.world, LINE, { phone: LEFT_OPEN, ...crisis })
   const ofCrisis = async () => (await noticesOf(kivo)).filter((body) => body.includes('may be in crisis'))
-  await expect.poll(ofCrisis, soon).toEqual([WAYS['a flagged call']?.notice])
+  const { notice } = WAYS['a flagged call'] ?? {}
+  await expect.poll(ofCrisis, soon).toEqual([notice])
+  logCall(world, DEMO.ownersLine, { phone: LEFT_OPEN, ...crisis })
+  logCall(world, LINE, { phone: LEFT_OPEN, ...crisis })
+  await expect.poll(ofCrisis, soon).toEqual([notice, notice])
 })

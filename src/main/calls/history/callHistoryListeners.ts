@@ -11,6 +11,8 @@ import { onSignal } from '#main/lines/signal/signalRegistry.ts'
  */
 async function readWithoutKey(lineId: string | null): Promise<boolean> {
   const lines = linesService.list().filter(({ id }) => !lineId || id === lineId)
+  // On a new computer, the socket opens before the lines are known.
+  if (lineId === null && lines.length === 0) return false
   const shut = await lineSyncService.withoutKey(lines.map(({ id }) => id))
   if (shut.length === 0) return true
   const { callHistoryService } = await import('./callHistoryService.ts')
