@@ -104,6 +104,7 @@ export interface HandedOn {
 export interface LineCallSummary {
   total_calls: number
   avg_duration_s: number | null
+  /** Those whose callers still wait, however old. */
   unlistened_voicemails: number
 }
 

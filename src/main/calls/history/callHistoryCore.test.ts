@@ -97,7 +97,7 @@ test('a recording deleted elsewhere leaves a missed call, unless the person has 
   routes[HISTORY] = page({ outcome: 'voicemail', recording_deleted: true })
   session.current = false
   await service.fetchHistory('l', { limit: 100 })
-  expect(service.getLineSummary('l')).toEqual({ total_calls: 1, avg_duration_s: 75, unlistened_voicemails: 1 })
+  expect(await service.getLineSummary('l')).toEqual({ total_calls: 1, avg_duration_s: 75, unlistened_voicemails: 1 })
   session.current = true
   await service.fetchHistory('l', { limit: 100 })
   expect(await service.listCalls('l')).toMatchObject([{ outcome: 'missed', recording_deleted: true }])

@@ -1,7 +1,7 @@
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow, LineCallSummary } from '#shared/callHistory.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { countOrNull } from '#shared/read.ts'
 import { waitsSince } from '#shared/waiting.ts'
@@ -52,10 +52,14 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     return [...listed.values()]
   }
 
+  async function waitingOn(lineId: string, wishes: 'all' | 'crises' = 'all'): Promise<CallHistoryRow[]> {
+    const { present } = await deps.standings()
+    return present(history.ofLine(lineId).mayWait(Infinity, spans(wishes))).filter(({ waits }) => waits)
+  }
+
   /** When the oldest call on a line came whose caller still waits. */
   async function oldestWaiting(lineId: string, wishes: 'all' | 'crises'): Promise<number | null> {
-    const { present } = await deps.standings()
-    const calls = present(history.ofLine(lineId).mayWait(Infinity, spans(wishes))).filter(({ waits }) => waits)
+    const calls = await waitingOn(lineId, wishes)
     return calls.length > 0 ? Math.min(...calls.map(({ created_at }) => created_at)) : null
   }
 
@@ -110,6 +114,9 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     getVoicemailByCallId: voicemails.ofCall,
     markVoicemailListened: (voicemailId: string) => voicemails.markListened(voicemailId, now()),
     getCallStats: (lineId: string, sinceDays?: number | null) => history.countByOutcome(lineId, since(sinceDays)),
-    getLineSummary: (lineId: string, sinceDays?: number | null) => history.summary(lineId, since(sinceDays)),
+    async getLineSummary(lineId: string, sinceDays?: number | null): Promise<LineCallSummary> {
+      const voicemails = (await waitingOn(lineId)).filter(({ waits }) => waits === 'voicemail')
+      return { ...history.summary(lineId, since(sinceDays)), unlistened_voicemails: voicemails.length }
+    },
   }
 }

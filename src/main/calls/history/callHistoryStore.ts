@@ -139,13 +139,10 @@ export function createCallHistoryStore(getDb: () => Database) {
     summary: (lineId: string, since: number) =>
       getDb()
         .prepare(
-          `SELECT count(*) AS total_calls, nullif(round(avg(duration_s)), 0) AS avg_duration_s,
-             (SELECT count(*) FROM voicemails JOIN calls ON calls.id = call_id
-              WHERE line_id = @lineId AND listened_at IS NULL AND outcome IN ('voicemail', 'missed', 'no_answer')
-             ) AS unlistened_voicemails
-           FROM calls WHERE line_id = @lineId AND created_at >= @since`,
+          `SELECT count(*) AS total_calls, nullif(round(avg(duration_s)), 0) AS avg_duration_s
+           FROM calls WHERE line_id = ? AND created_at >= ?`,
         )
-        .get({ lineId, since }) as LineCallSummary,
+        .get(lineId, since) as Pick<LineCallSummary, 'total_calls' | 'avg_duration_s'>,
   }
 }
 
