@@ -41,7 +41,7 @@ export const WRITES: Record<string, string> = {
   'POST /auth/proof/challenge': 'action method route path_params{*} request_id body_sha256 amount_cents',
   'POST /devices/register': 'device_id platform device_name os app_id public_key_b64 public_key',
   'POST /devices/me/release': '',
-  'POST /devices/:id/revoke': '',
+  'POST /devices/:id/revoke': 'reason',
   'POST /realtime/token': 'device_id',
   'POST /legal/accept': 'documents client',
 
