@@ -162,6 +162,10 @@ export interface ServerLine extends Record<string, unknown> {
   port_out_stopped?: unknown
 }
 
+/** Whether texts go out from the line. Those that the service says nothing of can text. */
+export const canTextFrom = ({ sms_enabled }: Pick<ServerLine, 'sms_enabled'>): boolean =>
+  sms_enabled !== false && sms_enabled !== 0
+
 export interface RingingDevice {
   device_id: string
   name: string | null

@@ -2,6 +2,7 @@ import './lineDialog.css'
 import { useState, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { canTextFrom, type ServerLine } from '#shared/lines.ts'
 import type { Newest } from '#shared/newest.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
@@ -16,11 +17,15 @@ import { useLineRecord } from './useLineRecord.ts'
 
 /** What every dialog of a line takes. It is mounted while it is open, and for one line. */
 export interface LineModalProps {
-  line: { id: string; display_name: string; telnyx_number: string }
+  line: Pick<ServerLine, 'sms_enabled'> & { id: string; display_name: string; telnyx_number: string }
   onClose: () => void
   /** After a save, before `onClose`. */
   onChanged: () => void
 }
+
+/** What a switch for automatic texts says: that they wait, or else what they do. */
+export const autoTextNote = (line: LineModalProps['line'], note: string): string =>
+  canTextFrom(line) ? note : 'Texting isn’t on for this number yet. Nothing is sent until it is.'
 
 export interface LineDialogProps<Value> extends LineModalProps {
   title: string

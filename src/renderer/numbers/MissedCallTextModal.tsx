@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 
 import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
-import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow } from '#renderer/lineDialogs/TimeFields.tsx'
 import {
   DEFAULT_AFTER_HOURS_TEXT,
@@ -40,7 +40,7 @@ export function MissedCallTextModal(props: LineModalProps) {
         <>
           <MasterSwitch
             title="Auto-text on missed call"
-            note="Automatically texts the caller when you can't answer"
+            note={autoTextNote(props.line, "Automatically texts the caller when you can't answer")}
             checked={config.enabled}
             onChange={(enabled) => change(withQuietWords({ ...config, enabled }))}
           />

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
-import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
 import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules, type HourSlot } from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
@@ -81,7 +81,7 @@ export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: bo
         <>
           <MasterSwitch
             title="Auto-Replies"
-            note="Automatically respond to incoming messages"
+            note={autoTextNote(props.line, 'Automatically respond to incoming messages')}
             checked={rules.enabled}
             onChange={(enabled) => change({ enabled })}
           />

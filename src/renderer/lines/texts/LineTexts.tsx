@@ -6,7 +6,7 @@ import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
 import { dayOf, formatDate } from '#shared/day.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import { canTextFrom, type ServerLine } from '#shared/lines.ts'
 import {
   DEFAULT_AFTER_HOURS_TEXT,
   DEFAULT_COOLDOWN_MINUTES,
@@ -176,7 +176,7 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
   return (
     <>
       <SettingsSection>
-        {line.sms_enabled === false || line.sms_enabled === 0 ? (
+        {!canTextFrom(line) ? (
           <SettingsRow
             icon={<MessageOffIcon size={20} />}
             label="Texting isn’t on yet"

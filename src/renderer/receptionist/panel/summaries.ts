@@ -1,7 +1,6 @@
 // What the AI receptionist's settings come to, in one line each. The panel and the line's AI tab show them.
 import { voiceOf } from '#renderer/receptionist/voices.ts'
 import type { AiWhen } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
 import { recordOf } from '#shared/read.ts'
 import type { AiAssistantConfig, AiTransferOptions, LinkAction, TransferTarget } from '#shared/receptionist.ts'
 import { capitalize, dots, plural } from '#shared/words.ts'
@@ -30,10 +29,6 @@ export type LineCalendar = unknown
 export const bookingReady = (calendar: LineCalendar): boolean => recordOf(calendar).enabled === true
 
 type Options = AiTransferOptions | null | undefined
-
-/** Whether the AI can text from the line. Lines that the service says nothing of can. */
-export const canTextFrom = ({ sms_enabled }: Pick<ServerLine, 'sms_enabled'>): boolean =>
-  sms_enabled !== false && sms_enabled !== 0
 
 export function canDoSummary(
   config: AiAssistantConfig,
