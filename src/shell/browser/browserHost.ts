@@ -270,8 +270,8 @@ export function createBrowserHost(options: HostOptions) {
     const { targetInfos } = await connection.send('Target.getTargets')
     for (const { url, targetId } of targetInfos) {
       if (!/^\w+:\/\/print\//.test(url)) continue
-      const preview = await connection.attach(targetId)
-      preview.tell('Runtime.evaluate', { expression: `chrome.send('dialogClose')` })
+      const preview = await connection.attach(targetId).catch(() => null)
+      preview?.tell('Runtime.evaluate', { expression: `chrome.send('dialogClose')` })
     }
   }
 
