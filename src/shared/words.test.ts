@@ -21,6 +21,7 @@ test.each([
   { query: ' RUIZ', matches: true },
   { query: '(555) 01', matches: true },
   { query: '55', matches: false },
+  { query: 'ben555@example.com', matches: false },
   { query: 'ben', matches: false },
   { query: 'ruiz  an', matches: true },
 ])('searching for "$query" matches: $matches', ({ query, matches }) => {

@@ -79,18 +79,22 @@ export const hasAllWords = (text: string, query: string): boolean =>
 
 const MIN_SEARCH_DIGITS = 3
 
+/** Whether a phone number contains what was typed, which has at least three digits and no letters: "leo503@…" is no number. */
+export function searchNumbers(query: string): (phone: string) => boolean {
+  const digits = /[\p{L}@]/u.test(query) ? '' : digitsOf(query)
+  return (phone) => digits.length >= MIN_SEARCH_DIGITS && digitsOf(phone).includes(digits)
+}
+
 /**
- * The rule of every search field: one of the words contains the query or all of its words, or the query has at least
- * three digits and one of the numbers contains them. A blank query matches everything.
+ * The rule of every search field: one of the words contains the query or all of its words, or one of the numbers does. A
+ * blank query matches everything.
  */
 export function searchFor(query: string): (words: readonly Part[], phones?: readonly Part[]) => boolean {
   const text = fold(query).trim()
-  const digits = digitsOf(text)
+  const isIn = searchNumbers(text)
   const matches = (word: string) => word.includes(text) || hasAllWords(word, text)
   return (words, phones = []) =>
-    text === '' ||
-    words.some((word) => word && matches(fold(word))) ||
-    (digits.length >= MIN_SEARCH_DIGITS && phones.some((phone) => phone && digitsOf(phone).includes(digits)))
+    text === '' || words.some((word) => word && matches(fold(word))) || phones.some((phone) => phone && isIn(phone))
 }
 
 /** "Dana’s", "Reyes’" */

@@ -1,5 +1,6 @@
 import { type CallKind } from '#shared/callKind.ts'
 import { dayLabel, startOfDay } from '#shared/day.ts'
+import { searchNumbers } from '#shared/words.ts'
 import type { SpineKind, SpineStatus } from '#ui/spine/spineLook.ts'
 
 import {
@@ -83,8 +84,7 @@ export function matchesCallSearch(
   query: string,
   shown: { name: string | undefined; subtitle: string },
 ) {
-  const digits = query.replace(/\D/g, '')
-  if (digits.length >= 3 && item.phone.replace(/\D/g, '').includes(digits)) return true
+  if (searchNumbers(query)(item.phone)) return true
   const text = `${shown.name ?? ''} ${shown.subtitle} ${CALLS_TAB_LABEL_WORDS[item.kind]}`.toLowerCase()
   return query
     .toLowerCase()

@@ -99,7 +99,7 @@ function bestPeople<Found extends Person>(
   { who }: Query,
   describe: (person: Found) => Described,
 ) {
-  const whoDigits = digits(who)
+  const whoDigits = looksLikePhone(who) ? digits(who) : ''
   const words = wordsOf(people)
   const byScore = new Map<number, Found[]>()
   for (const [index, person] of people.entries()) {

@@ -12,6 +12,8 @@ export interface WindowedListProps<Item> {
   rowHeight: number
   /** Whenever this changes, the row with that key is scrolled into view. */
   revealKey?: string | null
+  /** Kept by whoever shows the list again later, so that it is still scrolled to there. From `createPlace`. */
+  keptPlace?: Place | undefined
   children: (item: Item, index: number) => ReactNode
 }
 
@@ -22,12 +24,12 @@ export interface WindowedListProps<Item> {
 export function WindowedList<Item extends { key: string }>(props: WindowedListProps<Item>) {
   const { label, items, rowHeight, revealKey, children } = props
   const scroller = useRef<HTMLDivElement>(null)
-  const [place] = useState(createPlace)
+  const [place] = useState(() => props.keptPlace ?? createPlace())
   /** Where the rows in view have moved to. The list is scrolled there once the rows around that place are drawn. */
-  const [movedTo, setMovedTo] = useState<{ scrollTop: number } | null>(null)
-  const [step, setStep] = useState(0)
-  const [focusedKey, setFocusedKey] = useState<string | null>(null)
+  const [movedTo, setMovedTo] = useState(() => (place.top() > 0 ? { scrollTop: place.top() } : null))
   const stepAt = (scrollTop: number) => Math.floor(scrollTop / rowHeight / SPARE_ROWS)
+  const [step, setStep] = useState(() => stepAt(place.top()))
+  const [focusedKey, setFocusedKey] = useState<string | null>(null)
 
   const [previous, setPrevious] = useState(items)
   if (previous !== items) {
@@ -103,10 +105,12 @@ export function WindowedList<Item extends { key: string }>(props: WindowedListPr
 }
 
 /** How far the list is scrolled. Asking the element itself would make the browser lay out the page at once. */
-function createPlace() {
+export function createPlace() {
   let top = 0
   return { top: () => top, set: (scrollTop: number) => void (top = scrollTop) }
 }
+
+export type Place = ReturnType<typeof createPlace>
 
 /** By how many places the rows at the top of the view moved. The middle of three ignores one that jumped away. */
 function shiftOf(before: readonly { key: string }[], after: readonly { key: string }[], first: number): number {
