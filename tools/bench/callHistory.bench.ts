@@ -3,8 +3,10 @@ import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 
 import { MINUTE_MS } from '#shared/day.ts'
+import { logCall } from '#standin/calls/history/callLogs.ts'
+import { DEMO } from '#standin/demo/demoPractice.ts'
 
-import type { Ratio } from './measure.ts'
+import { figuresOf, median, type Ratio } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
 import { withSignedIn } from './startedKivo.ts'
 
@@ -45,8 +47,8 @@ const OPEN_AND_SCROLL = `(async () => {
     if (measuring) requestAnimationFrame(frame)
   })
   location.hash = '/calls'
-  await until(() => document.querySelectorAll('.kivo-spine-row').length >= 200)
-  const list = document.querySelector('.kivo-listdetail__list-body')
+  const list = await until(() => document.querySelector('.kivo-listdetail__list-body'))
+  await until(() => list.querySelectorAll('.kivo-spine-row').length >= 80)
   for (let step = 0; step < 40; step++) {
     list.scrollTop += list.clientHeight
     await new Promise(requestAnimationFrame)
@@ -69,10 +71,91 @@ const openAndScroll = () =>
     }
   })
 
+const FRESH_PAGE = `(async () => {
+  ${UNTIL}
+  location.hash = '/help'
+  await until(() => !document.querySelector('.kivo-spine-row'))
+  location.hash = '/calls'
+  await until(() => document.querySelector('.kivo-listdetail__list-body .kivo-spine-row'))
+})()`
+
+const SHOW_ALL = `(async () => {
+  ${UNTIL}
+  const older = () => [...document.querySelectorAll('button')].find((one) => one.textContent === 'Show older calls')
+  const height = () => document.querySelector('.kivo-spine').scrollHeight
+  while (older()) {
+    const before = height()
+    older().click()
+    await until(() => height() > before || !older())
+  }
+})()`
+
+const shows = (phone: string) => `(async () => {
+  ${UNTIL}
+  await until(() => document.querySelector('.kivo-spine-row')?.textContent.includes('${phone}'))
+})()`
+
+/** The calls with one number, and as many with anybody. */
+const READ_ONE_AND_ALL = `(async () => {
+  const timeOf = async (read) => {
+    const start = performance.now()
+    await read()
+    return performance.now() - start
+  }
+  const phones = ['+15035551007']
+  const { length: limit } = await kivo.calls.listWith(phones)
+  const times = [[], []]
+  for (let round = 0; round < 20; round++) {
+    times[0].push(await timeOf(() => kivo.calls.listWith(phones)))
+    times[1].push(await timeOf(() => kivo.calls.listAll({ limit })))
+  }
+  return times
+})()`
+
+/** A client's calls, and a new call, in a practice with many. */
+const amongMany = figuresOf(() =>
+  withSignedIn(async (start, folder, service) => {
+    storeCalls(join(folder, 'Kivo/kivo-line.db'))
+    const { inPage, end } = start()
+    let calls = 0
+    async function timeOfNewCall(): Promise<number> {
+      const last = 1000 + calls++
+      const began = performance.now()
+      logCall(service.world, DEMO.frontDesk, { phone: `+1312555${last}`, outcome: 'missed' })
+      await inPage(shows(`555-${last}`))
+      return performance.now() - began
+    }
+    try {
+      await inPage(UNLOCK)
+      const [ofOne = [], ofAll = []] = await inPage<number[][]>(READ_ONE_AND_ALL)
+      const [few, all]: [number[], number[]] = [[], []]
+      for (let round = 0; round < ROUNDS; round++) {
+        await inPage(FRESH_PAGE)
+        few.push(await timeOfNewCall())
+        await inPage(SHOW_ALL)
+        all.push(await timeOfNewCall())
+      }
+      return { ofOne: median(ofOne) / median(ofAll), newCall: median(all) / median(few) }
+    } finally {
+      await end()
+    }
+  }),
+)
+
 export const ratios: Ratio[] = [
   {
     what: 'longest frame while the page opens and scrolls over 10,000 stored calls, against 50 ms',
     atMost: 1,
     measure: openAndScroll,
+  },
+  {
+    what: 'reading all calls with one number, against reading as many of the newest',
+    atMost: 2,
+    measure: amongMany('ofOne'),
+  },
+  {
+    what: 'time until a new call shows above 10,000 others, against above the newest 200',
+    atMost: 3,
+    measure: amongMany('newCall'),
   },
 ]

@@ -18,6 +18,8 @@ export interface LiveOptions {
   /** Reload when the window gains focus, becomes visible, is unlocked or is back online. On by default. */
   focus?: boolean
   pollMs?: number | false
+  /** For reads that take long: after each, the next waits four times as long as it took. */
+  rests?: boolean
 }
 
 function onReturn(listener: () => void): () => void {
@@ -35,7 +37,7 @@ function onReturn(listener: () => void): () => void {
 
 /** Calls `reload` whenever the data may have changed: one run at a time, and at most one more queued behind it. */
 export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enabled = true): void {
-  const { signals, pageEvents = [], subscribe, focus = true, pollMs = FALLBACK_POLL_MS } = options
+  const { signals, pageEvents = [], subscribe, focus = true, pollMs = FALLBACK_POLL_MS, rests = false } = options
   const runReload = useEffectEvent(reload)
   const concerns = useEffectEvent(
     (event: SignalEnvelopeEvent) =>
@@ -50,7 +52,11 @@ export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enab
   useEffect(() => {
     if (!enabled) return
     let stopped = false
-    const run = oneMoreRun(async () => stopped || (await runReload()))
+    const run = oneMoreRun(async () => {
+      const began = performance.now()
+      if (!stopped) await runReload()
+      if (rests && !stopped) await new Promise((later) => setTimeout(later, 4 * (performance.now() - began)))
+    })
     const changed = () => void run().catch(reportError)
     const removers = [...subscribeAll(changed), focus ? onReturn(changed) : undefined]
     const timer = pollMs === false ? undefined : window.setInterval(changed, pollMs)
@@ -59,7 +65,7 @@ export function useLiveRefresh(reload: () => unknown, options: LiveOptions, enab
       window.clearInterval(timer)
       for (const remove of removers) remove?.()
     }
-  }, [enabled, focus, pollMs])
+  }, [enabled, focus, pollMs, rests])
 }
 
 /** For what the sidebar shows from the start: nobody presses "Try again" for an entry or a count that isn't there. */

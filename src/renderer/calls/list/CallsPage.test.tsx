@@ -7,6 +7,7 @@ import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import type { ContactCard } from '#shared/contacts.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { DecryptedMessage, ListedConversation } from '#shared/messages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -30,8 +31,8 @@ const hungUp = {
 
 /** Whatever isn't played fails, as it would offline. */
 function openCalls(query: string, calls: CallHistoryRow[], played: Parameters<typeof playKivo>[0] = {}) {
-  playKivo({ calls: { listAll: async () => calls }, ...played })
-  return render(
+  const { push } = playKivo({ calls: { listAll: async () => calls }, ...played })
+  const page = render(
     <KivoThemeProvider>
       <MemoryRouter initialEntries={[`/calls?${query}`]}>
         <Link to="/calls?call=missed">Notice</Link>
@@ -39,6 +40,7 @@ function openCalls(query: string, calls: CallHistoryRow[], played: Parameters<ty
       </MemoryRouter>
     </KivoThemeProvider>,
   )
+  return { ...page, push }
 }
 
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
@@ -59,6 +61,19 @@ test('a notice opens its call while another line is shown', async () => {
   await screen.findByText('No calls yet')
   fireEvent.click(screen.getByText('Notice'))
   expect(await screen.findByRole('button', { name: 'More actions' })).toBeTruthy()
+})
+
+test('a new call shows while thousands of old ones are still being read', async () => {
+  const calls = Array.from({ length: 200 }, (_, index) => testCall({ id: `c${index}`, created_at: 1000 - index }))
+  const listAll = vi.fn<KivoBridge['calls']['listAll']>(async (page) =>
+    page?.offset === undefined ? [...calls] : new Promise(() => {}),
+  )
+  const { push } = openCalls('', [], { calls: { listAll } })
+  await press('Show older calls')
+  await vi.waitFor(() => expect(listAll).toHaveBeenCalledWith({ limit: 400, offset: 0 }))
+  calls.unshift(testCall({ id: 'new', created_at: 2000, from_number: '+13125550177' }))
+  push('signal', 'onEnvelope', { type: 'calls' })
+  await screen.findByRole('button', { name: /^\(312\) 555-0177/ })
 })
 
 test('a link opens a voicemail that is older than the listed calls', async () => {

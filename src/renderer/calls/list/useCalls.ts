@@ -1,12 +1,15 @@
-import { useMemo, useRef } from 'react'
+import { useMemo, useRef, useState } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import type { CallHistoryRow } from '#shared/callHistory.ts'
 
 const CALLS_READ = 200
+/** Older calls are read in pages, so that none holds up a running call. */
+const PAGE = 400
 
 export const reloadCalls = (): Promise<void> => reloadQueries(['calls', 'list'])
 
@@ -15,7 +18,9 @@ export function callsChanged(): void {
   void reloadCalls()
 }
 
-async function readCalls(lineId: string | null, limit: number) {
+/** The newest calls, and older ones whose callers wait. */
+async function readCalls(lineId: string | null) {
+  const limit = CALLS_READ
   const page = { limit, withWaiting: true }
   const { kivo } = window
   const [calls, voicemails] = await Promise.all([
@@ -25,6 +30,33 @@ async function readCalls(lineId: string | null, limit: number) {
   ])
   return { calls, voicemails, hasOlder: calls.length >= limit }
 }
+
+type Read = Awaited<ReturnType<typeof readCalls>>
+
+async function readOlder(lineId: string | null, limit: number): Promise<Read> {
+  const { kivo } = window
+  const calls: CallHistoryRow[] = []
+  let hasOlder = true
+  while (hasOlder && calls.length < limit) {
+    const page = { limit: PAGE, offset: calls.length }
+    const rows = await (lineId ? kivo.calls.list(lineId, page) : kivo.calls.listAll(page))
+    calls.push(...rows)
+    hasOlder = rows.length >= PAGE
+  }
+  const voicemails = lineId ? kivo.voicemails.list(lineId, { limit }) : kivo.voicemails.listAll({ limit })
+  return { calls, voicemails: await voicemails.catch(() => []), hasOlder }
+}
+
+const byId = <Row extends { id: string }>(rows: readonly Row[]): Row[] => [
+  ...new Map(rows.map((row) => [row.id, row])).values(),
+]
+
+/** What is in both is taken from the newest calls, which are read more often. */
+const joined = (newest: Read, older: Read): Read => ({
+  calls: byId([...older.calls, ...newest.calls]),
+  voicemails: byId([...older.voicemails, ...newest.voicemails]),
+  hasOlder: older.hasOlder,
+})
 
 async function readCall(callId: string) {
   const { kivo } = window
@@ -51,15 +83,27 @@ export function useCalls(
   others: ReadonlySet<string>,
   admin: boolean,
 ) {
-  const limit = useRef(CALLS_READ)
   // A call log on the feed is announced as a change of its line.
   const load = useLoad({
     key: ['calls', 'list', lineId],
-    load: () => readCalls(lineId, limit.current),
+    load: () => readCalls(lineId),
     live: { signals: ['calls', 'line'] },
   })
+  // Read apart, so that a new call doesn't wait for thousands of old ones.
+  const limit = useRef(CALLS_READ)
+  const [showsOlder, setShowsOlder] = useState(false)
+  const olderLoad = useLoad({
+    key: ['calls', 'older', lineId],
+    load: () => readOlder(lineId, limit.current),
+    live: { signals: ['calls', 'line'], pollMs: false, rests: true },
+    enabled: showsOlder,
+    compare: false,
+  })
   useLoad({ key: ['calls', 'catchUp', lineIds], load: () => catchUp(lineIds) })
-  const { data } = load
+  const data = useMemo(
+    () => load.data && (olderLoad.data ? joined(load.data, olderLoad.data) : load.data),
+    [load.data, olderLoad.data],
+  )
   const items = useMemo(
     () => (data ? buildCallItems(data.calls, data.voicemails, others, admin) : []),
     [data, others, admin],
@@ -83,16 +127,18 @@ export function useCalls(
 
   async function showOlder(): Promise<void> {
     limit.current *= 2
-    await load.reload()
+    setShowsOlder(true)
+    await olderLoad.reload()
   }
+  const asDone = (id: string) => (held: Read) => ({
+    ...held,
+    calls: held.calls.map((row) => (row.id === id ? { ...row, done_at: Date.now(), waits: null } : row)),
+  })
 
   const markDone = useAction(
     async ({ call }: CallItem) => {
       // The ticked row comes back into the list now, and must not flash up as new while the request runs.
-      load.set((held) => ({
-        ...held,
-        calls: held.calls.map((row) => (row.id === call.id ? { ...row, done_at: Date.now(), waits: null } : row)),
-      }))
+      for (const one of [load, olderLoad]) one.set(asDone(call.id))
       return window.kivo.calls.markDone(call.line_id, call.id).finally(callsChanged)
     },
     { failure: 'Couldn’t mark it done. Try again.', keyOf: ({ call }) => call.id },

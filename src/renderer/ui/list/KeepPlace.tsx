@@ -51,7 +51,7 @@ export class KeepPlace extends Component<KeepPlaceProps> {
   }
 }
 
-function scrollerOf(element: Element): Element | null {
+export function scrollerOf(element: Element): Element | null {
   const parent = element.parentElement
   if (!parent || (parent.scrollHeight > parent.clientHeight && getComputedStyle(parent).overflowY !== 'visible'))
     return parent

@@ -1,5 +1,5 @@
 import './spine.css'
-import { useContext, useRef, type ReactNode } from 'react'
+import { useContext, useReducer, useRef, type ReactNode } from 'react'
 
 import { cx } from '#ui/cx.ts'
 import { KeepPlace } from '#ui/list/KeepPlace.tsx'
@@ -32,11 +32,13 @@ export function TimeSpine(props: TimeSpineProps) {
 
 function SpineList({ children, className, 'aria-label': label }: SpineListProps) {
   const list = useRef<HTMLDivElement>(null)
+  // Rows that are drawn later join the list's one stop for the Tab key.
+  const [, onDrawn] = useReducer((count: number) => count + 1, 0)
   const stops = useRowStops(list, ROWS)
   return (
     <div ref={list} className={cx('kivo-spine', className)} role="list" aria-label={label} {...stops}>
       <KeepPlace list={list} rowSelector={ROWS}>
-        <RowBlocks>{children}</RowBlocks>
+        <RowBlocks onDrawn={onDrawn}>{children}</RowBlocks>
       </KeepPlace>
     </div>
   )
