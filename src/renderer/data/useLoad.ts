@@ -16,6 +16,8 @@ export interface LoadOptions<Data> {
   /** When to reload. Without it the data is read once per mount. */
   live?: LiveOptions | undefined
   enabled?: boolean
+  /** False for what the service is asked for although calls or texts change it: no feed of a line brings it. */
+  ofFeeds?: boolean
   /** Keeps showing the previous key's data while the new key loads. Never use it where the key names a person. */
   keepPrevious?: boolean
   /** A component that mounts within this time of the last read uses the cache without reading again. */
@@ -59,7 +61,16 @@ const isOfFeeds = ({ signals }: LiveOptions = {}): boolean =>
 
 /** Reads through the request cache: all components with the same key share one request and one answer. */
 export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
-  const { key, load, live, enabled = true, keepPrevious = false, freshMs = 0, compare = true } = options
+  const {
+    key,
+    load,
+    live,
+    enabled = true,
+    keepPrevious = false,
+    freshMs = 0,
+    compare = true,
+    ofFeeds = isOfFeeds(live),
+  } = options
   const hash = hashOf(key)
   const { data, error, isError, errorUpdateCount } = useAnswer<Data>({
     queryKey: key,
@@ -76,7 +87,7 @@ export function useLoad<Data>(options: LoadOptions<Data>): Load<Data> {
   const { reload, set } = useMemo(() => controlsOf<Data>(JSON.parse(hash)), [hash])
   useLiveRefresh(reload, live ?? {}, enabled && live !== undefined)
 
-  const { isBehind, readsHistory } = useFeeds(isOfFeeds(live))
+  const { isBehind, readsHistory } = useFeeds(ofFeeds)
 
   // The library clears the error while it retries; the failure stays on screen until there is something better.
   const failed = data === undefined && errorUpdateCount > 0

@@ -9,16 +9,16 @@ import { useCovered } from '#ui/theme/covered.ts'
 import { detailsBySession } from './webChatWords.ts'
 
 /** A call with a visitor settles what they left. */
-const LIVE = { signals: ['website-chat', 'calls'] } as const
+const READS = { live: { signals: ['website-chat', 'calls'] }, ofFeeds: false } as const
 const NONE: WebChatSession[] = []
 const CONTACTS_KEY = ['messages', 'webContacts'] as const
 
 export const useWebSessions = () =>
-  useLoad({ key: ['messages', 'webChats'], load: () => window.kivo.chatbot.getSessions(), live: LIVE })
+  useLoad({ key: ['messages', 'webChats'], load: () => window.kivo.chatbot.getSessions(), ...READS })
 
 /** What visitors left so that the practice can reach them. */
 export const useWebContacts = () =>
-  useLoad({ key: CONTACTS_KEY, load: () => window.kivo.chatbot.getContacts(), live: LIVE })
+  useLoad({ key: CONTACTS_KEY, load: () => window.kivo.chatbot.getContacts(), ...READS })
 
 /** To have read what a visitor left isn't an answer: the chat takes none. */
 export function useWaitingVisitors() {
@@ -36,7 +36,7 @@ export const useWebChatMessages = (sessionId: string) =>
   useLoad({
     key: ['messages', 'webChat', sessionId],
     load: () => window.kivo.chatbot.getSessionMessages(sessionId),
-    live: LIVE,
+    ...READS,
   })
 
 /** Marks what visitors left as seen once somebody has it before them. */

@@ -1,7 +1,8 @@
 import './movedAway.css'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import { conversationPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
@@ -20,7 +21,7 @@ import { MovePage } from './MovePage.tsx'
 import { NOT_ASKED, shortDay, stopSubject } from './portOutWords.ts'
 import { movedUnanswered } from './usePortOuts.ts'
 
-const MOST_CALLS = 100
+const CALLS_READ = 100
 const TABS = [
   { value: 'calls', label: 'Calls' },
   { value: 'texts', label: 'Texts' },
@@ -80,29 +81,40 @@ function iconOf({ direction, outcome }: CallHistoryRow) {
 }
 
 function Calls({ lineId }: { lineId: string }) {
+  const limit = useRef(CALLS_READ)
   const calls = useLoad({
     key: ['porting', 'pastCalls', lineId],
-    load: () => window.kivo.calls.list(lineId, { limit: MOST_CALLS }),
+    load: async () => {
+      const rows = await window.kivo.calls.list(lineId, { limit: limit.current })
+      return { rows, hasOlder: rows.length >= limit.current }
+    },
   })
+  async function showOlder(): Promise<void> {
+    limit.current *= 2
+    await calls.reload()
+  }
   return (
     <Loaded from={calls} what="calls" placeholder={LOADING}>
-      {(rows) =>
+      {({ rows, hasOlder }) =>
         rows.length === 0 ? (
           <p className="kivo-moved-away__none">No calls on this computer from before the move.</p>
         ) : (
-          rows.map((call) => {
-            const Icon = iconOf(call)
-            const other = call.direction === 'outbound' ? call.to_number : call.from_number
-            return (
-              <ListRow
-                key={call.id}
-                icon={<Icon size={16} />}
-                title={formatLineNumber(other) || 'Unknown number'}
-                subtitle={callWords(call)}
-                meta={dayOf(call.created_at)}
-              />
-            )
-          })
+          <>
+            {rows.map((call) => {
+              const Icon = iconOf(call)
+              const other = call.direction === 'outbound' ? call.to_number : call.from_number
+              return (
+                <ListRow
+                  key={call.id}
+                  icon={<Icon size={16} />}
+                  title={formatLineNumber(other) || 'Unknown number'}
+                  subtitle={callWords(call)}
+                  meta={dayOf(call.created_at)}
+                />
+              )
+            })}
+            {hasOlder && <ShowOlder what="calls" load={showOlder} />}
+          </>
         )
       }
     </Loaded>

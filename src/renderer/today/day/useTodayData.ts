@@ -30,6 +30,7 @@ export function useTodayData(
     load: () => withTimeout(readVisits(lines, { from: addDay(today, -1), to: addDay(today) })),
     // No signal announces a visit, but calls book them, and with a line’s key come its calls and its clients’ names.
     live: { signals: ['calls', 'line'], pollMs: VISITS_EVERY_MS },
+    ofFeeds: false,
     keepPrevious: true,
   })
 
