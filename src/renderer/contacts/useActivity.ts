@@ -24,7 +24,7 @@ export interface Activity {
 /** The last call and the conversations with each number, and the crises that still wait. */
 export function useActivity(): Activity {
   const owners = usePastOwners()
-  const handedOn = owners.map(({ phone, until }) => ({ phone, until }))
+  const handedOn = owners.flatMap(({ phone, until }) => (Number.isFinite(until) ? { phone, until } : []))
   const calls = useLoad({
     key: ['contacts', 'latestCalls', handedOn],
     load: () => window.kivo.calls.latest(handedOn),
