@@ -8,13 +8,12 @@ import { getDb } from '#main/core/database/db.ts'
 import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
-import { shortError } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { processFeedItems, type FeedContext } from '#main/lines/feed/feedProcessors.ts'
+import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
@@ -71,13 +70,6 @@ export const callNotices = createCallNotices({
   warn: logger.warn,
 })
 
-/** Shows no notice if the practice was left in the meantime. */
-function notifyUnlessLeft(isCurrent: FeedContext['isCurrent'], noticeOf: Promise<NotifyRequest>): void {
-  noticeOf
-    .then((notice) => isCurrent() && notify(notice))
-    .catch((error: unknown) => logger.warn('call_notice_failed', { error: shortError(error) }))
-}
-
 async function voicemailNotice(
   { line_id, envelope_id }: LineEnvelope,
   { callId, from, durationS }: Voicemail,
@@ -124,14 +116,15 @@ processFeedItems({
     contactEvents: contactEvents.run,
     announcing: callNotices.announcing,
     voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
-      notifyUnlessLeft(isCurrent, voicemailNotice(item, voicemail, practiceId)),
+      callNotices.voicemailArrived(voicemail.callId, isCurrent, () => voicemailNotice(item, voicemail, practiceId)),
     warn: logger.warn,
   }),
   callback_request: createCallbackProcessor({
     store: callbacksStore,
     open: openSealedForLine,
     encryptDetails: encryptField,
-    requested: (row, { practiceId, isCurrent }) => notifyUnlessLeft(isCurrent, callbackAsked(row, practiceId)),
+    requested: (row, { practiceId, isCurrent }) =>
+      callNotices.callbackAsked(row, isCurrent, () => callbackAsked(row, practiceId)),
     now: () => runtime().now(),
     info: logger.info,
     warn: logger.warn,

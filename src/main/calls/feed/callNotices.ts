@@ -5,6 +5,7 @@ import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
 
+import type { CallbackRow } from './callbacksStore.ts'
 import type { CallsStore } from './callsStore.ts'
 import { readCall } from './storedCall.ts'
 
@@ -14,6 +15,8 @@ const COLLECT_MS = 1000
 const FEW = 3
 /** The states of a crisis in which the practice's own people have the caller, or are being rung. */
 const WITH_SOMEBODY = ['dialing', 'awaiting_press', 'connected']
+
+type NoticeOf = () => Promise<NotifyRequest>
 
 export interface CallNoticesDeps {
   store: Pick<CallsStore, 'get'>
@@ -131,7 +134,28 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     })
   }
 
-  return { announcing, secondCaller }
+  /** After an absence, a colleague may have talked with the client long ago. */
+  function unlessSettled(waits: (standings: Standings) => boolean, isCurrent: () => boolean, noticeOf: NoticeOf): void {
+    const show = async () => {
+      if (!waits(await deps.standings())) return
+      const notice = await noticeOf()
+      if (isCurrent()) notify(notice)
+    }
+    setTimeout(() => void show().catch(warnOf(deps.warn, 'call_notice_failed')), COLLECT_MS)
+  }
+
+  function voicemailArrived(callId: string, isCurrent: () => boolean, noticeOf: NoticeOf): void {
+    const waits = ({ present }: Standings) => {
+      const call = store.get(callId)
+      return call !== null && !!present([call])[0]?.waits
+    }
+    unlessSettled(waits, isCurrent, noticeOf)
+  }
+
+  const callbackAsked = (row: Omit<CallbackRow, 'doneAt'>, isCurrent: () => boolean, noticeOf: NoticeOf): void =>
+    unlessSettled(({ ofCallback }) => ofCallback({ ...row, doneAt: null }).waits, isCurrent, noticeOf)
+
+  return { announcing, secondCaller, voicemailArrived, callbackAsked }
 }
 
 export type CallNotices = ReturnType<typeof createCallNotices>

@@ -21,7 +21,7 @@ function history() {
   const notices: string[] = []
   const line = { hasKey: true }
   const store = createCallsStore(getDb)
-  const { announcing } = createCallNotices({
+  const { announcing, ...late } = createCallNotices({
     store,
     standings: createTestStandings(getDb, () => 2000).standings,
     notify: ({ title, body, crisis }) => void notices.push(`${title}${crisis ? '!' : ''} ${body}`),
@@ -41,7 +41,15 @@ function history() {
         call: ({ outcome }: { outcome: string }) => void told.push(outcome),
         voicemail: (from: string) => void told.push(`voicemail ${from}`),
       }) as never,
-    voicemailArrived: (_item, { callId, durationS }) => void told.push(`notice ${callId} ${durationS}`),
+    voicemailArrived(_item, { callId, durationS }) {
+      told.push(`notice ${callId} ${durationS}`)
+      const notice = { kind: 'missed', title: 'New voicemail', body: callId } as const
+      late.voicemailArrived(
+        callId,
+        () => true,
+        async () => notice,
+      )
+    },
     warn: () => {},
   })
   const feed = (type: keyof typeof process, item: object) => {
@@ -127,7 +135,15 @@ test('a possible crisis is announced when it begins and when it leaves the calle
     ...caller,
     meta: { outcome: 'crisis_988' },
   })
-  expect(await call('o', { outcome: 'answered', duration_s: 300 })).toEqual([])
+  const voicemail = (envelope_id: string, at: number) =>
+    feed('voicemail', {
+      envelope_id,
+      created_at: new Date(at).toISOString(),
+      ciphertext_b64: '{"from_number":"+15035550142","audio_b64":"SUQz"}',
+    })
+  await voicemail('settled', 500)
+  await voicemail('later', 1500)
+  expect(await call('o', { outcome: 'answered', duration_s: 300 })).toEqual(['New voicemail later'])
   vi.useRealTimers()
 })
 
