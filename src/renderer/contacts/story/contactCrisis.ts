@@ -9,14 +9,12 @@ const CRISIS_STORY_AFTER_MS = DAY_MS
 
 const isCrisis = ({ direction, outcome }: CallHistoryRow) => direction !== 'outbound' && isCrisisOutcome(outcome)
 
-export const isOpenCrisisCall = (call: CallHistoryRow): boolean => call.waits === 'crisis'
-
 /** The contact's newest crisis call that still waits for somebody, else the newest of all. */
 export function contactCrisis(calls: readonly CallHistoryRow[], wasTheirs: WasTheirs): CallHistoryRow | null {
   const own = calls
     .filter((call) => isCrisis(call) && wasTheirs(call.from_number, call.created_at))
     .sort((one, other) => other.created_at - one.created_at)
-  return own.find(isOpenCrisisCall) ?? own[0] ?? null
+  return own.find(({ waits }) => waits === 'crisis') ?? own[0] ?? null
 }
 
 export function crisisPlacement({ waits, crisis_handled_at: handledAt }: CallHistoryRow, now: number) {
