@@ -63,6 +63,11 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Off' })).toEqual([
     '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',
   ])
+  // Its hours were made its own after the practice had closed the day.
+  expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Own' })).toEqual([
+    '1 visit on Tue, Mar 10 is outside the open hours, and stays booked.',
+    'The practice is closed on Mon, Mar 9, and clients can still book here.',
+  ])
   const config = schedulingConfigFrom({ ...data, blocked_dates: ['2026-03-09'] })
   expect(await textsOf({ kind: 'pageHours', id: '', formName: 'Intake', config })).toEqual([
     '1 visit on Mon, Mar 9 is outside the open hours, and stays booked.',

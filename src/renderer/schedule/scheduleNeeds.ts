@@ -3,8 +3,10 @@ import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
+  calendarInTurn,
   createBookableReader,
   readCalendarSettings,
+  readPracticeHours,
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
 import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
@@ -13,7 +15,7 @@ import { apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
 import { isClosedDay, practiceToday } from '#shared/lineRouting.ts'
 import { samePhone } from '#shared/phone.ts'
-import { daysClosedFrom, withPracticeHours } from '#shared/practiceHours.ts'
+import { daysClosedFrom, withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { firstName, plural } from '#shared/words.ts'
 
@@ -79,6 +81,19 @@ async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promi
   const more =
     later > 0 ? [{ text: `So ${later === 1 ? 'does' : 'do'} ${plural(later, 'later visit')}.`, path: PATH }] : []
   return [...days.slice(0, DAYS_NAMED), ...more]
+}
+
+/** The practice's closed days on which these hours are open. */
+const openWhenClosed = (config: SchedulingConfig, hours: PracticeHours): string[] =>
+  daysClosedFrom(hours, practiceToday(hours, Date.now())).filter((day) => isOpenOn(config, day))
+
+/** For whoever edits hours that don't follow the practice's. */
+async function closedDayNeeds(config: SchedulingConfig, fix?: (days: string[]) => Promise<unknown>): Promise<Need[]> {
+  const hours = await readPracticeHours()
+  const open = hours ? openWhenClosed(config, hours) : []
+  if (open.length === 0) return []
+  const text = `The practice is closed on ${dayNames(open)}, and clients can still book here.`
+  return [{ text, ...(fix && { fix: { label: 'Add time off', run: () => fix(open) } }) }]
 }
 
 /** Calendars with hours of their own, which clients book in the zone that the practice had. */
@@ -167,7 +182,6 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return otherZones(thing.id)
     case 'practiceHours': {
       const { hours } = thing
-      const closed = daysClosedFrom(hours, practiceToday(hours, Date.now()))
       const calendars = await openCalendars()
       const following = new Map(
         calendars.flatMap(({ id, config, hoursSource }) =>
@@ -179,7 +193,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         return isClosedDay(hours, visit.start) || (!!config && !isWithinHours(config, visit.start, visit.end))
       })
       const bookable = calendars.flatMap(({ id, name, config, enabled, hoursSource }): Need[] => {
-        const open = enabled && hoursSource !== 'practice' ? closed.filter((day) => isOpenOn(config, day)) : []
+        const open = enabled && hoursSource !== 'practice' ? openWhenClosed(config, hours) : []
         if (open.length === 0) return []
         return [
           {
@@ -191,17 +205,23 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       })
       return [...(await booked), ...bookable]
     }
-    case 'pageHours':
-      return bookedOutside(
+    case 'pageHours': {
+      const booked = bookedOutside(
         ({ kind, lineId, formName, start, end }) =>
           kind === 'booking' && !lineId && formName === thing.formName && !isWithinHours(thing.config, start, end),
       )
+      return (await Promise.all([booked, closedDayNeeds(thing.config)])).flat()
+    }
     case 'calendarHours': {
-      const { config } = await createBookableReader()(thing.lineId)
-      return bookedOutside(
-        ({ lineId, calendarId, start, end }) =>
-          (lineId ?? calendarId) === thing.lineId && !!config && !isWithinHours(config, start, end),
+      const { lineId } = thing
+      // The change that asks may still be on its way.
+      const { config, enabled } = await calendarInTurn(lineId, () => createBookableReader()(lineId))
+      if (!config) return []
+      const booked = bookedOutside(
+        (visit) => (visit.lineId ?? visit.calendarId) === lineId && !isWithinHours(config, visit.start, visit.end),
       )
+      const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff(lineId, days)) : []
+      return (await Promise.all([booked, bookable])).flat()
     }
     case 'form':
     case 'bookingStep':

@@ -26,6 +26,8 @@ async function changeTimeOff(lineId: string, change: (daysOff: readonly string[]
     )
     await window.kivo.lines.updateScheduling(lineId, config)
   })
+  void reloadQueries(['schedule'])
+  void reloadQueries(['bookingSettings'])
 }
 
 export async function addTimeOff(lineId: string, days: readonly string[]): Promise<Undo> {
