@@ -1,4 +1,5 @@
 import './groupDetail.css'
+import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
@@ -168,9 +169,7 @@ function Appointments({ item, lines }: Pick<GroupTextDetailProps, 'item' | 'line
               }
             />
           ) : (
-            <GroupHint>
-              {plural(cancelled.count, 'appointment was', 'appointments were')} cancelled. Their times are open again.
-            </GroupHint>
+            <GroupHint>{plural(cancelled.count, 'appointment was', 'appointments were')} cancelled.</GroupHint>
           )}
         </GroupSection>
       )}
@@ -182,6 +181,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
   const { item, lines, onChanged, onClose } = props
   const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
   const untold = useUntoldOf(item.id)
+  const zone = usePracticeZone()
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
 
@@ -216,7 +216,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
       )}
       <GroupSection label="To">
         <div>
-          <p>{audienceText(item.audience)}</p>
+          <p>{audienceText(item.audience, zone)}</p>
           <GroupHint>
             {peopleCount(reachedCount(item))}
             {counts.skipped > 0 && `, ${formatCount(counts.skipped)} left out`}

@@ -36,9 +36,11 @@ export function at(iso: string | null): string {
   return Number.isNaN(time) ? '' : scheduledWhen(time)
 }
 
-/** A bare day is never shifted by the time zone. */
-const groupDay = (value: string): string =>
-  isDay(value) ? formatDay(value, 'weekdayMonthDay') : formatDate(Date.parse(value), 'weekdayMonthDay')
+/** The practice's day. A bare one is never shifted by the time zone. */
+const groupDay = (value: string, zone: string | null): string =>
+  isDay(value)
+    ? formatDay(value, 'weekdayMonthDay')
+    : formatDate(Date.parse(value), 'weekdayMonthDay', zone ?? undefined)
 
 export function groupTitle(moment: GroupMoment | null, body: string | null): string {
   if (moment && moment !== 'other') return momentInfo(moment).label
@@ -103,11 +105,11 @@ export function progressFraction(item: BulkText): number {
   return Math.min(1, (item.counts.sent + item.counts.failed) / reached)
 }
 
-export function audienceText(audience: BulkTextAudienceInfo | null): string {
+export function audienceText(audience: BulkTextAudienceInfo | null, zone: string | null): string {
   if (!audience) return 'Group text'
   const { summary, from, to, list_name, clinician_name, calendar_name, starts_at, appointment_count } = audience
   if (summary) return summary
-  const span = from && to ? [...new Set([groupDay(from), groupDay(to)])].join(' – ') : null
+  const span = from && to ? [...new Set([from, to].map((day) => groupDay(day, zone)))].join(' – ') : null
   const listed = (...parts: (string | null)[]) => parts.filter(Boolean).join(', ')
   switch (audience.kind) {
     case 'list':
@@ -119,7 +121,7 @@ export function audienceText(audience: BulkTextAudienceInfo | null): string {
     case 'appointment_ids':
       return appointment_count > 0 ? plural(appointment_count, 'selected appointment') : 'Selected appointments'
     case 'group_visit':
-      return listed('Group visit', calendar_name, starts_at && groupDay(starts_at))
+      return listed('Group visit', calendar_name, starts_at && groupDay(starts_at, zone))
     case 'active_clients':
       return 'Clients seen in the last 12 months'
     case 'waitlist':

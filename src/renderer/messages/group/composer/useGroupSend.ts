@@ -93,7 +93,12 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
     const pressedAt = Date.now()
     const options = { ...target.options, ...(sendAt === null && { start_after_seconds: UNDO_SECONDS }) }
     const when = sendAt === null ? null : new Date(sendAt).toISOString()
-    const answer = await window.kivo.bulkTexts.create(target.lineId, target.audience, body.trim(), when, options)
+    const answer = await window.kivo.bulkTexts
+      .create(target.lineId, target.audience, body.trim(), when, options)
+      .catch(async (error: unknown) => {
+        await takeBack(reopen)
+        throw error
+      })
     if (!answer.ok) {
       const { lookFor, error, next_allowed_at } = answer
       if (lookFor) return moveTo({ phase: 'unknown', lookFor, reopen, error })
