@@ -1,20 +1,25 @@
-const resets = new Set<() => void>()
+type Reset = (samePractice: boolean) => void
+
+const resets = new Set<Reset>()
 let epoch = 0
 let replacing = false
 
 /** Registers what must be forgotten about one person and practice. A module that was never loaded holds nothing. */
-export function onReset(reset: () => void): () => void {
+export function onReset(reset: Reset): () => void {
   resets.add(reset)
   return () => void resets.delete(reset)
 }
 
-/** Runs at sign-out, at a practice switch, and when another person signs in. */
-export function resetPage(): void {
+/**
+ * Runs at sign-out, at a practice switch, and when another person signs in. With `samePractice` the same person goes on
+ * in the same practice, and only what was read with the keys must go.
+ */
+export function resetPage({ samePractice = false } = {}): void {
   epoch += 1
   replacing = false
   for (const reset of resets) {
     try {
-      reset()
+      reset(samePractice)
     } catch (error) {
       reportError(error)
     }

@@ -15,7 +15,7 @@ export function storedValue<Value>(
   const memory = createStore<Value | undefined>(undefined)
   let loaded: { json: string | null; value: Value } | undefined
   // Another practice has its own.
-  if (outlivesSignOut) onReset(() => localStorage.removeItem(key))
+  if (outlivesSignOut) onReset((samePractice) => samePractice || localStorage.removeItem(key))
 
   function load(): Value {
     let json: string | null = null

@@ -154,7 +154,7 @@ test('a save that still waits for its read when the practice is switched writes 
     act(() => void result.current.flush())
   }
   const switching = slowService<void>()
-  const switched = () => replaceSession(switching.send).then(resetPage)
+  const switched = () => replaceSession(switching.send).then(() => resetPage())
 
   type('a')
   const refused = replaceSession(() => Promise.reject(new Error('refused')))

@@ -50,7 +50,7 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
             </button>
           ))}
         </div>
-        <E911Notice code={code} lineId={lineId} />
+        <E911Notice code={code} lineId={dialer.offered ? lineId : undefined} />
         <Button
           type="primary"
           size="large"

@@ -25,7 +25,7 @@ export const LockEmergency = ({ on = true, tone = 'overlay' }: LockEmergencyProp
 
 function EmergencyButton() {
   const code = lockEmergencyCode()
-  const [lineId, setLineId] = useState<string | null>(null)
+  const [lineId, setLineId] = useState<string | null>()
   const [calling, setCalling] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
@@ -36,7 +36,8 @@ function EmergencyButton() {
   async function call() {
     setCalling(true)
     setError(null)
-    const result = await callEmergencyFrom(null, code)
+    // From the line whose address is shown.
+    const result = await callEmergencyFrom(lineId ?? null, code)
     if (result.lineId) setLineId(result.lineId)
     if (!result.ok && !result.shown) setError(result.reason)
     setCalling(false)

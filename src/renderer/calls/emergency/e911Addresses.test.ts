@@ -57,6 +57,15 @@ test('the copy is stored, outlives a failed read, and follows a new default addr
   await expect.poll(() => e911Addresses.forLine('a')).toBe('annex')
 })
 
+test('whoever loses their keys still sees the address, although the service can’t be reached', async () => {
+  const read = play()
+  await e911Addresses.refresh()
+  read.mockRejectedValue(new Error('offline'))
+  resetPage({ samePractice: true })
+  await e911Addresses.refresh({ force: true })
+  expect(e911Addresses.forLine('a')).toBe('office')
+})
+
 test('no address of the previous practice is left after a switch, even from a read that was under way', async () => {
   play()
   await e911Addresses.refresh()

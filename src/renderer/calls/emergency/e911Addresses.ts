@@ -62,7 +62,8 @@ function clear(): void {
   copy.set(null)
 }
 
-onReset(clear)
+// Whoever has lost their keys can still call 911.
+onReset((samePractice) => samePractice || clear())
 
 /** This computer's copy of the practice's 911 addresses, so that an emergency call never waits for the service. */
 export const e911Addresses = {

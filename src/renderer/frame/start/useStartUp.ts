@@ -35,7 +35,7 @@ export function useStartUp(getSession: StartCalls['getSession']) {
 
   function enter(next: StartScreen) {
     // Keys that were open may have been shut since, and the pages still hold what they read.
-    if (next.state === 'keys_recovery') resetPage()
+    if (next.state === 'keys_recovery') resetPage({ samePractice: true })
     // In pieces, so that what the shell asks for first is read while the rest of it is drawn. The screen for the password
     // comes at once: it takes over what has been typed.
     if (next.state === 'ready') startTransition(() => setScreen(next))

@@ -27,7 +27,7 @@ export function useComputerTroubles({ restart, signOut }: WaysOn) {
       if (does === 'signOut') return signOut()
       if (does === 'recheck') return setTroubles(await window.kivo.computerHealth.recheck())
       await window.kivo.computerHealth.repairDatabase()
-      resetPage()
+      resetPage({ samePractice: true })
       restart()
     },
     { failure: REPAIR_FAILED },
