@@ -1,6 +1,5 @@
 import type { ContactCard } from '#shared/contacts.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { capitalize } from '#shared/words.ts'
+import { capitalize, searchFor } from '#shared/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 export const BUILT_IN_LABELS: readonly { value: string; label: string; tone: StatusTone }[] = [
@@ -24,12 +23,11 @@ export function labelsIn(cards: readonly ContactCard[]) {
 }
 
 export function filterCards(cards: readonly ContactCard[], query: string, label: string | null): ContactCard[] {
-  const text = query.toLowerCase()
-  const digits = query.replace(/[^\d+]/g, '')
-  const matches = ({ display_name, phone_norm, email, company }: ContactCard) =>
-    (digits !== '' && phone_norm.includes(digits)) ||
-    [display_name, formatPhone(phone_norm), email, company].some((field) => field.toLowerCase().includes(text))
-  return cards.filter((card) => (!label || card.label === label) && (!query || matches(card)))
+  const matches = searchFor(query)
+  return cards.filter(
+    (card) =>
+      (!label || card.label === label) && matches([card.display_name, card.email, card.company], [card.phone_norm]),
+  )
 }
 
 const collator = new Intl.Collator()
