@@ -126,6 +126,12 @@ export const DEFAULT_REPLIES = {
 export const DEFAULT_AFTER_HOURS_TEXT =
   "Thanks for calling {practice}. We're closed right now - we'll get back to you in the morning. Reply STOP to opt out."
 
+/** "Save" is refused with this while a reply that is switched on has no words. */
+export const WORDLESS = 'Write what clients read in each reply that is on.'
+
+export const isWordless = (reply: { enabled: boolean; message?: string }): boolean =>
+  reply.enabled && !reply.message?.trim()
+
 /** Whoever calls at night gets the number of the crisis line, unless the practice has words of its own. */
 export const withQuietWords = (text: MissedCallText): MissedCallText =>
   text.enabled ? { ...text, after_hours_message: text.after_hours_message?.trim() || DEFAULT_REPLIES.quiet } : text

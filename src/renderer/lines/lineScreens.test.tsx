@@ -93,6 +93,7 @@ test.each([
   [/period ends before/, { out_of_office: { ...AWAY, ends_at: '2126-10-01T12:00Z' } }],
   [/Choose when you leave/, { out_of_office: { ...AWAY, ends_at: '' } }],
   [/Write what clients read/, { out_of_office: { ...AWAY, message: ' ' } }],
+  [/in each reply that is on/, { acknowledgment: { enabled: true, message: ' ' } }],
 ])('replies that could never be right are refused: %s', async (words, rules) => {
   const updateAutoReply = vi.fn<Lines['updateAutoReply']>()
   show(<AutoReplyModal admin {...modal} />, {

@@ -7,7 +7,9 @@ import {
   DEFAULT_AFTER_HOURS_TEXT,
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,
+  isWordless,
   withQuietWords,
+  WORDLESS,
   type MissedCallText,
 } from '#shared/lineSettings.ts'
 import { recordOf } from '#shared/read.ts'
@@ -34,6 +36,7 @@ export function MissedCallTextModal(props: LineModalProps) {
       title="Missed-Call Text"
       savedText="Missed-call text settings saved"
       read={() => readConfig(id)}
+      refusalOf={(config) => (isWordless(config) ? WORDLESS : null)}
       write={(config) => window.kivo.lines.updateMissedCallText(id, config)}
     >
       {(config, change) => (

@@ -6,7 +6,14 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
-import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules, type HourSlot } from '#shared/lineSettings.ts'
+import {
+  DEFAULT_COOLDOWN_MINUTES,
+  DEFAULT_REPLIES,
+  isWordless,
+  WORDLESS,
+  type AutoReplyRules,
+  type HourSlot,
+} from '#shared/lineSettings.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -57,11 +64,13 @@ function awayProblem(away: Away): string | null {
   return isOver(away) ? 'The out-of-office period is over. Choose new dates.' : null
 }
 
-function refusalOf({ enabled, after_hours: closed, out_of_office: away }: AutoReplyRules, admin: boolean) {
+function refusalOf(rules: AutoReplyRules, admin: boolean) {
+  const { enabled, acknowledgment, after_hours: closed, out_of_office: away, custom_rules } = rules
   if (!enabled) return null
   const [slot] = closed.schedule ?? []
   if (closed.enabled && slot && slotReversed(slot)) return 'The business hours end before they start.'
   if (closed.enabled && slot && closed.schedule?.every(({ days }) => days.length === 0)) return NEVER_OPEN
+  if ([acknowledgment, closed, ...custom_rules].some(isWordless)) return WORDLESS
   return admin ? awayProblem(away) : null
 }
 

@@ -3,7 +3,7 @@ import { Switch } from 'antd'
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
-import { DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
+import { DEFAULT_REPLIES, isWordless, WORDLESS, type AutoReplyRules } from '#shared/lineSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'
@@ -38,6 +38,10 @@ export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
 export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
   const { form: replies, change: changeReplies, inNewest } = useCardForm(from.data, repliesOf)
   const never = neverOpen(from.data, hours, hoursEdited)
+  const isSilent = isWordless(replies.acknowledgment) || (!never && isWordless(replies.after_hours))
+  const refusal = endsTooEarly(hours)
+    ? 'The business hours in Practice Information end before they start.'
+    : isSilent && WORDLESS
 
   return (
     <>
@@ -75,7 +79,7 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
         label="Save Auto-Reply"
         savedText="Auto-reply configured"
         failure="Failed to save auto-reply settings"
-        refusal={endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'}
+        refusal={refusal}
         write={() =>
           from.save(
             (newest) => replyRules(newest, inNewest(newest), hours, hoursEdited),

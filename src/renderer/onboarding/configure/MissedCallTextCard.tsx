@@ -2,7 +2,14 @@ import { Select, Switch } from 'antd'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
-import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type MissedCallText } from '#shared/lineSettings.ts'
+import {
+  DEFAULT_COOLDOWN_MINUTES,
+  DEFAULT_REPLIES,
+  isWordless,
+  type MissedCallText,
+  withQuietWords,
+  WORDLESS,
+} from '#shared/lineSettings.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 
@@ -67,7 +74,13 @@ export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCa
         label="Save Missed Call Text"
         savedText="Missed call text configured"
         failure="Failed to save missed call text settings"
-        write={() => from.save(inNewest, (sent) => window.kivo.lines.updateMissedCallText(lineId, sent))}
+        refusal={isWordless(text) && WORDLESS}
+        write={() =>
+          from.save(
+            (newest) => withQuietWords(inNewest(newest)),
+            (sent) => window.kivo.lines.updateMissedCallText(lineId, sent),
+          )
+        }
         onSaved={onSaved}
       />
     </>

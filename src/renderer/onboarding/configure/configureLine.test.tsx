@@ -66,10 +66,11 @@ test('what a card has stored isn’t stored again over what a colleague made of 
   })
 })
 
-test('new opening hours reach what a line does outside them', async () => {
+test('new opening hours reach what a line does outside them, and its night callers read whom to call', async () => {
   const weekdays = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], start_time: '09:00', end_time: '17:00' }
   const routed = vi.fn<(line: string, rule: object) => Promise<void>>(async () => {})
   const replied = vi.fn<(line: string, rules: object) => Promise<void>>(async () => {})
+  const texted = vi.fn<(line: string, text: object) => Promise<void>>(async () => {})
   playKivo({
     lines: {
       getSettings: async () => ({}),
@@ -85,6 +86,7 @@ test('new opening hours reach what a line does outside them', async () => {
       listDevices: async () => [],
       updateForwarding: routed,
       updateAutoReply: replied,
+      updateMissedCallText: texted,
     } as never,
   })
   render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
@@ -99,4 +101,10 @@ test('new opening hours reach what a line does outside them', async () => {
   await waitFor(() => expect(replied).toHaveBeenCalledOnce())
   expect(routed.mock.lastCall?.[1]).toMatchObject({ default_mode: 'voicemail', schedule: [{ ...slot, mode: 'ring' }] })
   expect(replied.mock.lastCall?.[1]).toMatchObject({ after_hours: { enabled: true, message: 'Bye', schedule: [slot] } })
+
+  await press('Set Up: Missed-Call Text')
+  await press('Save Missed Call Text')
+  await waitFor(() =>
+    expect(texted.mock.lastCall?.[1]).toMatchObject({ after_hours_message: expect.stringContaining('988') as string }),
+  )
 })
