@@ -4,6 +4,7 @@ import './contactPage.css'
 import { useEffect, useEffectEvent, useState, type FormEvent } from 'react'
 
 import { Loaded } from '#renderer/data/Loaded.tsx'
+import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
@@ -18,9 +19,9 @@ import { useToast } from '#ui/useToast.ts'
 
 import { ActivityList } from './ActivityList.tsx'
 import { CardActions, CardNotes, cardsChanged, CardSection, RemoveCard } from './CardParts.tsx'
-import { countOf, useNumberActivity } from './useNumberActivity.ts'
+import { countOf, isCut, useNumberActivity } from './useNumberActivity.ts'
 
-const LIMITS = { messages: 50, calls: 50, voicemails: 20 }
+const NEWEST = 50
 
 type Props = PageProps<'ContactPage'>
 
@@ -36,7 +37,10 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
     load: () => contacts.getByPhone(phone),
     live: { pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
   })
-  const activity = useNumberActivity(phone, LIMITS)
+  const [most, setMost] = useState(NEWEST)
+  const limits = { messages: most, calls: most, voicemails: most }
+  const activity = useNumberActivity(phone, limits)
+  const hasOlder = isCut(activity, limits)
   const card = lookup.data
 
   const name = card?.display_name ?? null
@@ -59,7 +63,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
           {(found) => <CardName phone={phone} card={found} />}
         </Loaded>
         <CardActions phone={phone} lines={lines} onLeave={onBack} />
-        {activity.data && (
+        {activity.data && !hasOlder && (
           <p className="kivo-text-quiet">
             {dots(plural(countOf(activity, 'message'), 'message'), plural(countOf(activity, 'call'), 'call'))}
           </p>
@@ -67,8 +71,9 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
       </div>
       {/* Without an answer, a first note would overwrite the name and note of a card that may exist. */}
       {card !== undefined && <CardNotes notes={card?.notes ?? ''} onSave={saveNotes} />}
-      <CardSection title="Activity" aside={interactions > 0 && plural(interactions, 'interaction')}>
+      <CardSection title="Activity" aside={interactions > 0 && !hasOlder && plural(interactions, 'interaction')}>
         <ActivityList activity={activity} lines={knownLines} />
+        {hasOlder && <ShowOlder what="calls and texts" load={async () => setMost(2 * most)} />}
       </CardSection>
       {card && <RemoveCard card={card} />}
     </div>

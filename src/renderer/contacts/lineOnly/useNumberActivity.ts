@@ -60,8 +60,14 @@ export const useNumberActivity = (phone: string, limits: ActivityLimits): Number
   useLoad({
     key: ['contacts', 'numberActivity', phone, limits],
     load: () => readActivity(phone, limits),
+    // Whoever shows it is keyed by the number, so only the limits change.
+    keepPrevious: true,
     live: { signals: ['sms', 'calls'], pollMs: false },
   })
 
 export const countOf = ({ data }: NumberActivity, type: ContactActivityItem['type']): number =>
   data?.rows.filter((item) => item.type === type).length ?? 0
+
+/** Whether there may be more than these limits let through. */
+export const isCut = (activity: NumberActivity, { messages, calls }: ActivityLimits): boolean =>
+  countOf(activity, 'message') >= messages || countOf(activity, 'call') >= calls
