@@ -142,6 +142,38 @@ test.each([
   )
 })
 
+test('if nobody can tell whether a visit was cancelled, the practice hears that its client wasn’t texted', async () => {
+  let online = true
+  const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10))
+  const send = vi.fn<KivoBridge['messages']['send']>()
+  open(
+    {
+      spine: true,
+      lines: [...LINES, { id: 'texting', sms_enabled: 1 } as LineRecord],
+      focus: { appointmentId: 'Ana Diaz', at: new Date(march(5, 9)).toISOString() },
+    },
+    {
+      lines: {
+        cancelAppointment: async () => {
+          online = false
+          throw LOST
+        },
+        checkRecipients: async () => ({ opted_out: [], blocked: [] }),
+        getSchedulingAppointments: async (id) => (online ? (id === 'front' ? [visit] : []) : Promise.reject(LOST)),
+      },
+      people: { channelPrefs: async () => ({}) },
+      messages: { optOutHints: async () => [], send },
+    },
+  )
+  await press('Cancel appointment')
+  await press('The practice', 'radio')
+  const dialog = within(screen.getByRole('dialog'))
+  await waitFor(() => expect(dialog.getByRole('switch').getAttribute('aria-checked')).toBe('true'))
+  fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
+  await screen.findByText(/can’t tell whether it was cancelled.*The client hasn’t been texted/)
+  expect(send).not.toHaveBeenCalled()
+})
+
 test.each([
   { opened: 'by itself', focus: undefined },
   { opened: 'for one of today’s visits', focus: { appointmentId: 'Ana', at: new Date(march(3, 9)).toISOString() } },
@@ -236,6 +268,24 @@ test('two people removed in quick succession both stay removed', async () => {
   for (const remove of (await screen.findAllByRole('button', { name: 'Remove' })).slice(0, 2)) fireEvent.click(remove)
   await act(async () => answers.forEach((done) => done()))
   await waitFor(() => expect(screen.getAllByRole('listitem')).toHaveLength(1))
+})
+
+test.each([
+  { pref: 'none', action: 'Send text' },
+  { pref: 'no_texts', action: 'Mark as offered' },
+] as const)('whoever waits, with the wish "$pref", is offered a time by "$action"', async ({ pref, action }) => {
+  const waiting = { ...WAITING[0], client_phone: '+15035550142', can_text: true } as WaitlistEntry
+  open(
+    { openWaitlist: true },
+    {
+      schedule: { waitlist: async () => [waiting] },
+      lines: { list: async () => [], checkRecipients: async () => ({ opted_out: [], blocked: [] }) },
+      people: { channelPrefs: async () => ({ '+15035550142': pref }) },
+    },
+  )
+  await press('Offer a time')
+  await screen.findByRole('button', { name: action })
+  await waitFor(() => expect(screen.queryByText('This client asked for no texts.') !== null).toBe(pref === 'no_texts'))
 })
 
 test('an offer can be sent only with the preview of exactly its choices', async () => {

@@ -23,6 +23,8 @@ const WORDS = {
   codes: { UNKNOWN: 'Kivo can’t tell whether it was cancelled. The schedule will show it once you’re back online.' },
 }
 
+const NOT_TOLD = 'The client hasn’t been texted: if it was, let them know yourself.'
+
 type Outcome = 'cancelled' | { badTime: string }
 
 /** A visit on a line that was removed is listed with the booking pages', but is still the line's appointment. */
@@ -83,8 +85,10 @@ export function CancelDialog({ item, schedule }: VisitProps) {
     (who: CancelWho) => settle(() => sendOnce(item.key, () => cancelAttempt(item, who)), WORDS),
     {
       onDone: (settled) => {
-        if (settled.failure) schedule.setActionError(item, settled.failure.text)
-        else if (settled.result !== 'cancelled') return setError(settled.result.badTime)
+        if (settled.failure) {
+          const { kind, text } = settled.failure
+          schedule.setActionError(item, kind === 'unknown' && tell.send ? `${text} ${NOT_TOLD}` : text)
+        } else if (settled.result !== 'cancelled') return setError(settled.result.badTime)
         else {
           schedule.markCancelled(item)
           schedule.select(null)

@@ -9,6 +9,7 @@ import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { channelWords, personName, type ChannelWords } from './offerWords.ts'
+import { useOfferPermit } from './useOfferPermit.ts'
 
 const NOT_SENT = 'The text couldn’t be sent. Try again.'
 
@@ -38,7 +39,11 @@ export function OfferPeople({ title, offer, entries, now, onTexted }: OfferPeopl
                 {sms.status === 'needs_device_offer' ? (
                   <TextFromHere offer={offer} entry={entry} onTexted={() => onTexted?.(id)} />
                 ) : (
-                  <Words {...channelWords(sms, 'sms', now, zone)} />
+                  <TextFromService
+                    words={channelWords(sms, 'sms', now, zone)}
+                    isPlanned={offer.dry_run}
+                    entry={entry}
+                  />
                 )}
                 <Words {...channelWords(email, 'email', now, zone)} />
               </span>
@@ -52,6 +57,22 @@ export function OfferPeople({ title, offer, entries, now, onTexted }: OfferPeopl
 
 function Words({ text, tone }: ChannelWords) {
   return text ? <span data-tone={tone}>{text}</span> : null
+}
+
+interface TextFromServiceProps {
+  words: ChannelWords
+  isPlanned: boolean
+  entry: WaitlistEntry | undefined
+}
+
+function TextFromService({ words, isPlanned, entry }: TextFromServiceProps) {
+  const { reason } = useOfferPermit(entry)
+  return (
+    <>
+      {isPlanned && words.tone !== 'problem' && <Words tone="problem" text={reason ?? ''} />}
+      <Words {...words} />
+    </>
+  )
 }
 
 /** For someone whose number only opens where the line's key is. */

@@ -3,8 +3,10 @@ import { useState } from 'react'
 
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
+import { useOfferPermit } from './useOfferPermit.ts'
 import { waitlistWhen, waitlistWho } from './waitlistRules.ts'
 
 interface OfferTimeDialogProps {
@@ -15,7 +17,10 @@ interface OfferTimeDialogProps {
 }
 
 export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDialogProps) {
-  const [text, setText] = useState(entry.can_text)
+  const [choice, setChoice] = useState<boolean | null>(null)
+  const permit = useOfferPermit(entry)
+  const canText = entry.can_text && permit.may !== 'no'
+  const text = canText && (choice ?? permit.may === 'yes')
   const { name, known } = waitlistWho(entry)
   const zone = usePracticeZone()
   return (
@@ -33,8 +38,9 @@ export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDial
           {known ? name : 'They'} wanted {waitlistWhen(entry, zone).replace('Any day', 'any day')}. Book the time for
           them in Schedule once they say yes.
         </p>
-        {entry.can_text ? (
-          <Checkbox checked={text} onChange={({ target }) => setText(target.checked)}>
+        {entry.can_text && permit.reason && <Banner>{permit.reason}</Banner>}
+        {canText ? (
+          <Checkbox checked={text} onChange={({ target }) => setChoice(target.checked)}>
             Text them a booking link from your practice’s line
           </Checkbox>
         ) : (
