@@ -2,11 +2,12 @@ import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { Unreached } from '#renderer/today/useUnreached.ts'
-import { apptInZone, DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, dayOf, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { UnreachedByGroup } from '#shared/messages.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'
@@ -20,38 +21,55 @@ import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import type { RowContext } from './useRowNames.ts'
 
 const DAYS_AHEAD = 14
-const NONE: ScheduleItem[] = []
+/** A text that cancels visits does so before it goes out, and to many people it goes out for a while. */
+const CANCELLED_BEFORE_MS = HOUR_MS
+
+async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
+  const { rows } = await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
+  const hourOf = await readHourWords(await readCalendars(rows, lines))
+  return rows
+    .toSorted((one, other) => one.start - other.start)
+    .map((visit) => {
+      const { clientPhone, clientName, start, end, status, cancelledAt } = visit
+      const cancelled = isLive(status) ? null : Date.parse(cancelledAt ?? '')
+      return { clientPhone, clientName, start, end, cancelled, hour: hourOf(visit) }
+    })
+}
+
+const NONE: Awaited<ReturnType<typeof readVisitsAhead>> = []
 
 /** One row for each group text that didn't reach everybody, and the dialog from which they are called. */
 export function useUnreachedRows(
-  { names, now, zone }: RowContext,
+  { names, now }: RowContext,
   lines: readonly LineRecord[],
   { groups, markDone }: Unreached,
 ) {
   const [opened, setOpened] = useState<UnreachedByGroup | null>(null)
   const { data: visits = NONE } = useLoad({
     key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id)],
-    load: async () => (await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })).rows,
+    load: () => readVisitsAhead(lines, now),
     enabled: groups.length > 0,
     freshMs: MINUTE_MS,
   })
 
-  function nextVisitAt(phone: string): number {
-    const ahead = visits.filter(
-      ({ clientPhone, status, end }) => samePhone(clientPhone, phone) && isLive(status) && end > now,
+  /** Whoever doesn't know that their visit was cancelled comes all the same. */
+  const nextVisit = (phone: string, textedAt: number) =>
+    visits.find(
+      ({ clientPhone, end, cancelled }) =>
+        samePhone(clientPhone, phone) &&
+        end > now &&
+        (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
     )
-    return Math.min(...ahead.map(({ start }) => start))
-  }
 
   /** Whoever has a visit comes first. */
   const peopleOf = ({ phones, created_at }: UnreachedByGroup) =>
     phones
-      .map((phone) => ({ phone, name: names.saved(phone, created_at), visitAt: nextVisitAt(phone) }))
-      .toSorted((one, other) => (one.visitAt < other.visitAt ? -1 : Number(one.visitAt > other.visitAt)))
-      .map(({ phone, name, visitAt }) => ({
+      .map((phone) => ({ phone, next: nextVisit(phone, created_at) }))
+      .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
+      .map(({ phone, next }) => ({
         phone,
-        who: `${name ?? ''} ${formatPhone(phone)}`.trim(),
-        visit: Number.isFinite(visitAt) && `visit ${apptInZone(visitAt, zone)}`,
+        who: `${names.saved(phone, created_at) ?? next?.clientName ?? ''} ${formatPhone(phone)}`.trim(),
+        visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
       }))
 
   const current = opened && groups.find(({ ids }) => ids[0] === opened.ids[0])

@@ -1,0 +1,47 @@
+import { render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import type { LineRecord } from '#shared/lines.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
+
+import type { RowContext } from './useRowNames.ts'
+import { useUnreachedRows } from './useUnreachedRows.tsx'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+const [ANA, BEN, CLEO] = ['+15035550141', '+15035550142', '+15035550143'] as const
+const LINES = [{ id: 'front' }] as LineRecord[]
+
+test('whoever a group text didn’t reach stands in the order of their visits, also of those that it cancelled', async () => {
+  const now = Date.now()
+  const visit = (caller_number: string, days: number, cancelledAt?: number) => {
+    const at = now + days * DAY_MS
+    return {
+      id: `${caller_number} ${days}`,
+      caller_number,
+      starts_at: new Date(at).toISOString(),
+      ends_at: new Date(at + HOUR_MS).toISOString(),
+      ...(cancelledAt
+        ? { status: 'cancelled', cancelled_at: new Date(cancelledAt).toISOString() }
+        : { status: 'booked' }),
+    }
+  }
+  const visits = [visit(ANA, 1, now - 9 * DAY_MS), visit(BEN, 2), visit(CLEO, 1, now - 1000), visit(CLEO, 8)]
+  playKivo({
+    lines: {
+      getScheduling: async () => ({ form_id: 'form', enabled: true, notify_line_id: null, data: null }) as never,
+      getSchedulingAppointments: async () => visits as never,
+    },
+    schedule: { formsBookings: async () => [] },
+  })
+  const context = { names: { saved: (phone: string) => phone.slice(-3) }, now } as unknown as RowContext
+  const group = { ids: ['text'], line_id: 'front', body: 'Closed tomorrow', created_at: now, phones: [ANA, BEN, CLEO] }
+  const unreached = { groups: [group] } as unknown as Parameters<typeof useUnreachedRows>[2]
+  const Rows = () => useUnreachedRows(context, LINES, unreached).rows
+  render(<Rows />, { wrapper: KivoThemeProvider })
+  await waitFor(() =>
+    expect(screen.getByText(/^143/).textContent).toMatch(/^143 .*visit .*\(cancelled\) · 142 .*visit .* · 141 [^,]*$/),
+  )
+})
