@@ -2,6 +2,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
+import { untoldBy } from '#shared/clientReach.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import { conversationId, SAID } from '#shared/messages.ts'
@@ -53,6 +54,11 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
       )
       .toSorted((one, other) => one.start - other.start)[0]
 
+  const cancelled = rows.filter((row) => items.some(({ id }) => id === row.id))
+  const sharing = item.body?.includes('{time}')
+    ? untoldBy(cancelled, ({ clientPhone }) => clientPhone !== null).sharing.flat()
+    : []
+
   async function standingOf(visit: ScheduleItem): Promise<string> {
     const { clientPhone: phone } = visit
     const next = nextOf(visit)
@@ -60,7 +66,8 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
     if (!phone) return dots('Not told: no phone number', then)
     const isTold = await wasTold(item, phone).catch(() => null)
     if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
-    return dots(!isTold && `Not told: call ${formatPhone(phone)}`, then)
+    if (!isTold) return dots(`Not told: call ${formatPhone(phone)}`, then)
+    return dots(sharing.includes(visit) && `Perhaps told another hour: call ${formatPhone(phone)}`, then)
   }
 
   return Promise.all(
