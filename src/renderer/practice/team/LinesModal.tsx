@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
+import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
@@ -40,6 +41,7 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
         name: memberName(member),
         isMe: member.me,
         isLast: !!line && listOf(line.members).every((one) => recordOf(one).user_id === userId),
+        isOwner: !!line && ownerIdOf(line) === userId,
         line: line?.display_name || 'the line',
       })
       if (question && !(await confirm(question))) return

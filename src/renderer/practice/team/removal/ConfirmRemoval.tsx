@@ -1,5 +1,6 @@
 import { failureOf } from '#renderer/data/failure.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import { useLineMemberships } from '#renderer/practice/team/useTeam.ts'
@@ -10,7 +11,7 @@ import type { TeamMember } from '#shared/team.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import { removalEffects, type OwnedLine } from './handover.ts'
+import { removalEffects, type ChangedLine } from './handover.ts'
 
 import './removal.css'
 import type { Handover } from './useHandover.ts'
@@ -26,27 +27,35 @@ interface ConfirmRemovalProps {
   onDone: () => void
 }
 
-function useOwnedLines(userId: string): OwnedLine[] {
+/** The lines that change with the person: their own direct line, and those that nobody else is on. */
+function useChangedLines(userId: string): ChangedLine[] {
   const { data: lines = [] } = useServerLines()
   return lines
-    .filter(({ owner }) => owner?.kind === 'person' && owner.person_user_id === userId)
-    .map(({ id, display_name, telnyx_number, members }) => ({
-      id,
-      name: display_name,
-      number: formatPhone(telnyx_number),
-      alone: listOf(members).every((one) => recordOf(one).user_id === userId),
-    }))
+    .map((line) => {
+      const people = listOf(line.members).map((one) => recordOf(one).user_id)
+      const isDirect = ownerIdOf(line) === userId
+      return {
+        id: line.id,
+        name: line.display_name,
+        number: formatPhone(line.telnyx_number),
+        isDirect,
+        alone: (isDirect || people.length > 0) && people.every((one) => one === userId),
+      }
+    })
+    .filter(({ isDirect, alone }) => isDirect || alone)
 }
 
 export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onClose, onDone }: ConfirmRemovalProps) {
   const first = firstNameOf(member)
-  const owned = useOwnedLines(member.user_id)
+  const changed = useChangedLines(member.user_id)
   const lineIds = useLineMemberships().lineIdsOf?.(member.user_id) ?? []
   const lineNames = lines.flatMap(({ id, display_name }) =>
     lineIds.includes(id) && display_name ? [display_name] : [],
   )
-  const unanswered = owned.filter(({ alone }) => alone)
+  const unanswered = changed.filter(({ alone }) => alone)
   const [alone] = unanswered
+  const chooses = alone && unanswered.length === 1
+  const hasDirect = changed.some(({ isDirect }) => isDirect)
 
   function openLine(lineId: string) {
     onClose()
@@ -56,7 +65,7 @@ export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onCl
   return (
     <DangerDialog
       title={`Remove ${memberName(member)}?`}
-      bullets={removalEffects({ first, lineNames, owned, addresses: handover.addresses, nameOf })}
+      bullets={removalEffects({ first, lineNames, changed, addresses: handover.addresses, nameOf })}
       keepLabel={`Keep ${first}`}
       confirmLabel={`Remove ${first}`}
       run={() => handover.remove(false)}
@@ -67,14 +76,11 @@ export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onCl
       extra={
         <div className="kivo-removal">
           {takeover.part}
-          {owned.length > 0 && (
+          {(chooses || hasDirect) && (
             <p>
-              {alone && unanswered.length === 1 && (
-                <>
-                  <LinkButton onClick={() => openLine(alone.id)}>Choose who answers</LinkButton> ·{' '}
-                </>
-              )}
-              Is {first} taking the number with them? Move it away first from the line’s ⋯ menu.
+              {chooses && <LinkButton onClick={() => openLine(alone.id)}>Choose who answers</LinkButton>}
+              {chooses && hasDirect && ' · '}
+              {hasDirect && `Is ${first} taking the number with them? Move it away first from the line’s ⋯ menu.`}
             </p>
           )}
         </div>

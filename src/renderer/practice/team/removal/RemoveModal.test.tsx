@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { ServerLine } from '#shared/lines.ts'
 import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -26,6 +27,12 @@ const member = (name: string, role: string, me = false): TeamMember => ({
 })
 const SAM = member('Sam Okafor', 'clinician')
 const DANA = member('Dana Reyes', 'owner', true)
+const SAMS_ALONE = {
+  id: 'front',
+  display_name: 'Front desk',
+  telnyx_number: '+15125550100',
+  members: [{ user_id: SAM.user_id }],
+} as unknown as ServerLine
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }))
 
 /** Sam leaves, with one address that Dana is to take over; with `needs`, she has done so. */
@@ -51,7 +58,7 @@ function open(removal: (withoutHandover: boolean) => MemberRemoval, needs?: Need
         return removal(removed.at(-1) === true)
       },
     },
-    lineControls: { all: async () => [] },
+    lineControls: { all: async () => [SAMS_ALONE] },
   })
   const onDone = vi.fn<() => void>()
   render(
@@ -84,6 +91,7 @@ test('the removal waits for the successor’s computer, and a refusal leads back
   await screen.findByText('Handing over sam@ to Dana.')
   expect(onDone).not.toHaveBeenCalled()
   address.handover_complete = true
+  await screen.findByText(/^Nobody else answers Front desk/)
   await press('Remove Sam')
   await expect.poll(() => onDone).toHaveBeenCalledOnce()
 })

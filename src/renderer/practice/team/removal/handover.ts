@@ -40,10 +40,12 @@ export const shortAddress = ({ local_part }: PersonalAddress): string => `${loca
 
 export const fullAddress = (address: PersonalAddress): string => `${shortAddress(address)}${address.domain ?? ''}`
 
-export interface OwnedLine {
+export interface ChangedLine {
   id: string
   name: string
   number: string
+  /** The leaver's own. */
+  isDirect: boolean
   /** Nobody else answers it. */
   alone: boolean
 }
@@ -54,19 +56,22 @@ const withLine = (name: string) => (/\bline$/i.test(name) ? name : `${name} line
 interface Leaving {
   first: string
   lineNames: readonly string[]
-  owned: readonly OwnedLine[]
+  changed: readonly ChangedLine[]
   addresses: readonly PersonalAddress[]
   nameOf: (userId: string | null) => string
 }
 
 /** What happens when someone is removed. */
-export const removalEffects = ({ first, lineNames, owned, addresses, nameOf }: Leaving): string[] => [
+export const removalEffects = ({ first, lineNames, changed, addresses, nameOf }: Leaving): string[] => [
   `${first} is signed out of Kivo on every device.`,
   ...(lineNames.length > 0 ? [`${first} stops getting calls and texts from ${andList(lineNames.map(withLine))}.`] : []),
-  ...owned.map(({ name, number, alone }) => {
+  ...changed.map(({ name, number, isDirect, alone }) => {
     const line = [name, number].filter(Boolean).join(' ')
-    const voicemail = alone ? ' Nobody else answers it yet, so calls go to voicemail until you choose who answers.' : ''
-    return `${first}’s direct line, ${line}, stays with the practice and becomes a shared line.${voicemail}`
+    const stays = isDirect && `${first}’s direct line, ${line}, stays with the practice and becomes a shared line.`
+    const ringsNobody =
+      alone &&
+      `Nobody else answers ${isDirect ? 'it' : line} yet, so calls go to voicemail until you choose who answers.`
+    return [stays, ringsNobody].filter((text) => !!text).join(' ')
   }),
   ...addresses.map(
     (address) => `${fullAddress(address)} goes to ${nameOf(address.successor_sub)}, with its past emails.`,
