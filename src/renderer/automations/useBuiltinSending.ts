@@ -29,6 +29,5 @@ export function useBrokenLinks() {
 export function useBuiltinSending(): (builtin: BuiltinAutomation) => Sending {
   const facts = useSendingFacts()
   const brokenLink = useBrokenLinks()
-  return (builtin) =>
-    sendingOf({ ...builtin, needsEmailSetup: builtin.needs_email_setup, broken: brokenLink(builtin) }, facts)
+  return (builtin) => sendingOf({ ...builtin, broken: brokenLink(builtin) }, facts)
 }

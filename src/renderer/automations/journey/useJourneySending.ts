@@ -10,6 +10,10 @@ export function useJourneySending(
   pages: readonly BookingPage[] | null,
 ): Sending {
   const facts = useSendingFacts()
-  const channels = { email: true, sms: false }
-  return sendingOf({ on: settings?.enabled === true, channels, broken: settings && brokenPage(settings, pages) }, facts)
+  const message = {
+    key: 'client_journey',
+    on: settings?.enabled === true,
+    channels: { email: true, sms: false },
+  } as const
+  return sendingOf({ ...message, broken: settings && brokenPage(settings, pages) }, facts)
 }

@@ -19,7 +19,7 @@ interface RemindersCardProps {
 
 export function RemindersCard({ reminders, canEdit, onChange }: RemindersCardProps) {
   const { enabled, hours_before: times, channels } = reminders
-  const sending = sendingOf({ on: enabled, channels }, useSendingFacts())
+  const sending = sendingOf({ key: 'appointment_emails', on: enabled, channels }, useSendingFacts())
 
   const channel = (label: string, name: keyof typeof channels) => {
     const others = { ...channels, [name]: false }

@@ -13,7 +13,7 @@ import { useSendingFacts } from './useSendingFacts.ts'
 function reminderSignpostWords(reminders: ReminderSettings | null, facts: SendingFacts): string {
   if (!reminders) return 'Appointment reminders'
   const { enabled: on, channels } = reminders
-  const { word, missing } = sendingOf({ on, channels }, facts)
+  const { word, missing } = sendingOf({ key: 'appointment_emails', on, channels }, facts)
   const ways = channels.sms && channels.email ? 'Text and email' : channels.email ? 'Email' : channels.sms && 'Text'
   return dots(`Appointment reminders: ${word}`, on && ways, missing?.text)
 }

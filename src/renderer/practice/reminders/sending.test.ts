@@ -16,6 +16,13 @@ test.each([
     missing: 'Email is paused',
   },
   {
+    why: 'it waits for email to be set up',
+    given: { ...message(true, false), key: 'client_journey' as const },
+    facts: { needEmailSetup: ['client_journey' as const] },
+    word: 'Not working',
+    missing: 'Needs email set up',
+  },
+  {
     why: 'the other channel still works',
     given: message(true, true),
     facts: { emailPaused: true, canText: true },

@@ -1,4 +1,5 @@
 import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
+import type { BuiltinKey } from '#shared/emailAutomations.ts'
 
 /** Why a message doesn't go out, or leads nowhere. */
 export interface Missing {
@@ -20,14 +21,17 @@ export interface Sending {
 /** What such messages depend on. Undefined while nobody can tell, which is no reason to call a message broken. */
 export interface SendingFacts {
   emailPaused?: boolean | undefined
+  /** The built-in messages whose emails wait until the practice has set up email. */
+  needEmailSetup?: readonly BuiltinKey[] | undefined
   /** Whether any line of the practice can text. */
   canText?: boolean | undefined
 }
 
 interface AutomaticMessage {
+  /** Of a built-in one. */
+  key?: BuiltinKey
   on: boolean
   channels: { email: boolean; sms: boolean }
-  needsEmailSetup?: boolean
   /** What is wrong with the link that it carries, or with what starts it. */
   broken?: Missing | null | undefined
   /** It does other things too, which need no channel. */
@@ -57,10 +61,10 @@ const NO_TEXTS: Missing = {
 const NO_CHANNEL: Missing = { text: 'Nothing picked', detail: 'Pick email or text first.' }
 
 /** Whether something that Kivo sends by itself goes out right now. */
-export function sendingOf(message: AutomaticMessage, { emailPaused, canText }: SendingFacts): Sending {
-  const { on, channels, needsEmailSetup = false, broken, doesMore = false } = message
+export function sendingOf(message: AutomaticMessage, { emailPaused, needEmailSetup, canText }: SendingFacts): Sending {
+  const { key, on, channels, broken, doesMore = false } = message
   if (!on) return { word: 'Off', missing: null }
-  const email = emailPaused ? EMAIL_PAUSED : needsEmailSetup ? NO_EMAIL : null
+  const email = emailPaused ? EMAIL_PAUSED : key && needEmailSetup?.includes(key) ? NO_EMAIL : null
   const texts = canText === false ? NO_TEXTS : null
   const ways = [...(channels.email ? [email] : []), ...(channels.sms ? [texts] : []), ...(doesMore ? [null] : [])]
   const missing = ways.length === 0 ? NO_CHANNEL : (ways.find((one) => one !== null) ?? null)
