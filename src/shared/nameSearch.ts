@@ -16,6 +16,13 @@ export function matchesName(name: string, typed: string): boolean {
 export const mayBeSamePerson = (name: string | null, other: string | null): boolean =>
   !name || !other || matchesName(name, other) || matchesName(other, name)
 
+/** The name of something that went to a phone or an address that a family shares. Clients may have changed theirs. */
+export const mayBeNamed = (
+  contact: { first_name: string; last_name: string; former_names?: string[] | undefined },
+  name: string | null,
+): boolean =>
+  [fullName(contact), ...(contact.former_names ?? [])].some((theirs) => mayBeSamePerson(theirs || null, name))
+
 interface Named {
   person_id?: string | null
   merged_ids?: string[] | undefined

@@ -32,7 +32,7 @@ interface Kinds {
   /** Of a booking page that has its own. The id changes with them. */
   pageHours: { formName: string; config: SchedulingConfig }
   /** Visits that are cancelled. Their ids, joined by commas, are the id. */
-  visits: { clients: readonly { clientPhone: string | null; clientEmail: string | null }[] }
+  visits: { clients: readonly { clientName: string | null; clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */
   sender: { address: string }
 }

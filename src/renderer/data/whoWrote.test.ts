@@ -20,12 +20,14 @@ const zoe = member('zoe', 'Zoe', {
   emails: [],
   usually_paid_by: { name: 'Ana Ruiz', relation: 'Parent', phone: PHONE },
 })
-const family = [member('amy', 'Amy'), member('ana', 'Ana'), lena, zoe]
+const eva = member('eva', 'Eva', { former_names: ['Eva Soto'] })
+const family = [member('amy', 'Amy'), member('ana', 'Ana'), eva, lena, zoe]
 
 test.each([
   { name: 'Ana Ruiz', who: 'ana' },
   { name: 'ana maria ruiz', who: 'ana' },
   { name: 'Leo Ruiz', who: undefined },
+  { why: 'before she married', name: 'Eva Soto', who: 'eva' },
   { why: 'may be Amy or Ana', name: 'A. Ruiz', who: undefined },
   { why: 'may be anybody', name: null, who: undefined },
   { why: 'while she had the phone', name: 'Lena Ruiz', who: 'lena' },

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { tidyPayer } from '#shared/contactPayments.ts'
 import { fullName, type PersonRecord } from '#shared/contacts.ts'
 import type { FormsInboxRow } from '#shared/formsInbox.ts'
-import { mayBeSamePerson } from '#shared/nameSearch.ts'
+import { mayBeNamed } from '#shared/nameSearch.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
 import { phonesEverOf, wasTheirsOf, type PastOwner } from '#shared/phoneOwners.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
@@ -39,16 +39,15 @@ export function whoWrote(
   /** A parent, say, writes from a phone of their own, in the client's name. */
   const isPaidFrom = ({ usually_paid_by }: PersonRecord) =>
     !!name && !!usually_paid_by && samePhone(tidyPayer(usually_paid_by)?.phone, phone)
-  const mayBe = (contact: PersonRecord, other: string | null) => mayBeSamePerson(fullName(contact) || null, other)
 
   const fitting = contacts.filter(
     (contact) =>
       (hadPhone(contact) || isPaidFrom(contact) || contact.emails.some((own) => sameEmail(own, email))) &&
-      mayBe(contact, name),
+      mayBeNamed(contact, name),
   )
   const exact = fitting.filter((contact) => name && fold(fullName(contact)) === fold(name.trim()))
   const [found, ...others] = exact.length > 0 ? exact : fitting
-  return found && others.every((other) => mayBe(other, fullName(found) || null)) ? found : undefined
+  return found && others.every((other) => mayBeNamed(other, fullName(found) || null)) ? found : undefined
 }
 
 /** The contact of whoever wrote, if it is certain which one that is. `sender` must keep its identity. */

@@ -1,8 +1,10 @@
+import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
 import { formsOf } from '#renderer/data/whoWrote.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { SentRow } from '#shared/formsSent.ts'
+import { mayBeNamed, mayBeSamePerson } from '#shared/nameSearch.ts'
 import type { Packet } from '#shared/packets.ts'
 import { samePhone } from '#shared/phone.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
@@ -29,16 +31,24 @@ async function waitingClients(thing: Removable, packets: readonly Packet[]): Pro
 const openSends = async (): Promise<SentRow[]> =>
   (await window.kivo.formsSent.list()).filter((row) => tabOf(row, Date.now()) === 'waiting')
 
+/** A family may share an address, so the name must fit too. */
+interface Reminded {
+  emails: readonly string[]
+  isNamed: (name: string) => boolean
+}
+
 /** The service goes on reminding whoever was sent forms. */
 async function remindersTo(
-  emails: readonly string[],
+  clients: readonly Reminded[],
   text: (packet: string, client: string) => string,
 ): Promise<Need[]> {
-  if (emails.length === 0) return []
+  const reachable = clients.filter(({ emails }) => emails.length > 0)
+  if (reachable.length === 0) return []
   return needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
-    const to = (await window.kivo.formsSent.get(id))?.recipient_email
+    const emails = reachable.filter(({ isNamed }) => isNamed(recipient_name)).flatMap((client) => client.emails)
+    const to = emails.length > 0 && (await window.kivo.formsSent.get(id))?.recipient_email
     const path = `/forms/sent/${encodeURIComponent(id)}`
-    return emails.some((email) => sameEmail(email, to)) && { text: text(packet_name, recipient_name), path }
+    return !!to && emails.some((email) => sameEmail(email, to)) && { text: text(packet_name, recipient_name), path }
   })
 }
 
@@ -53,30 +63,40 @@ async function answersOf(client: PersonRecord): Promise<Need[]> {
 }
 
 /** Of the clients of visits that are cancelled. Whoever books by phone gives no address, but their contact has it. */
-async function emailsOf(clients: Extract<Removable, { kind: 'visits' }>['clients']): Promise<string[]> {
-  const contacts = (await window.kivo.people.list()).filter(({ phones }) =>
-    clients.some(({ clientPhone }) => phones.some((phone) => samePhone(phone, clientPhone))),
-  )
-  return [...clients.flatMap(({ clientEmail }) => clientEmail ?? []), ...contacts.flatMap(({ emails }) => emails)]
+async function visitorsOf(clients: Extract<Removable, { kind: 'visits' }>['clients']): Promise<Reminded[]> {
+  const contacts = await window.kivo.people.list()
+  return clients.map(({ clientName, clientPhone, clientEmail }) => {
+    const onPhone = contacts.filter(({ phones }) => phones.some((phone) => samePhone(phone, clientPhone)))
+    const named = onPhone.filter((contact) => mayBeNamed(contact, clientName))
+    const theirs = named.length > 0 ? named : onPhone
+    return {
+      emails: [...(clientEmail ? [clientEmail] : []), ...theirs.flatMap(({ emails }) => emails)],
+      isNamed: (name) => mayBeSamePerson(clientName, name) || theirs.some((contact) => mayBeNamed(contact, name)),
+    }
+  })
 }
+
+const reminded = async (person: PersonRecord, emails: readonly string[]): Promise<Reminded[]> => [
+  { emails, isNamed: await readIsInNameOf(person) },
+]
 
 /** Packets that contain a form, clients who are filling it or a packet out, and what a client has yet to fill out. */
 export const sendingNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact' && kivoConfig.practiceScope) {
     const reminders = remindersTo(
-      thing.person.emails,
+      await reminded(thing.person, thing.person.emails),
       (packet) => `They still get email reminders to fill out “${packet}”.`,
     )
     return (await Promise.all([reminders, answersOf(thing.person)])).flat()
   }
   if (thing.kind === 'visits' && kivoConfig.practiceScope)
     return remindersTo(
-      await emailsOf(thing.clients),
+      await visitorsOf(thing.clients),
       (packet, name) => `${name} still gets email reminders to fill out “${packet}”. To stop them, turn off the link.`,
     )
   if (thing.kind === 'formerAddress')
     return remindersTo(
-      [thing.id],
+      await reminded(thing.person, [thing.id]),
       (packet) =>
         `Reminders to fill out “${packet}” still go to ${thing.id}. To change that, edit the client’s details in Sent.`,
     )

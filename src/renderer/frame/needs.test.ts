@@ -11,6 +11,7 @@ import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
 
 import type { Feature } from './shell/feature.ts'
 
@@ -114,6 +115,7 @@ test('whoever gives a client another address reads what still goes to the former
     payments: {
       list: async () => ({ ok: true, rows: [sentTo('chens@example.com'), sentTo('+15035550199')] }) as never,
     },
+    people: { list: async () => [] },
     messaging: { get: async () => ({ reminders: { enabled: true, channels: { email: true } } }) as never },
     lines: { list: async () => [] },
     schedule: {
@@ -130,6 +132,44 @@ test('whoever gives a client another address reads what still goes to the former
     'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
   ])
+})
+
+test('of a family with one phone and address, only what still goes to the deleted one is named', async () => {
+  const start = { slot_start: '2999-01-01T18:00:00Z', slot_end: '2999-01-01T19:00:00Z', status: 'confirmed' }
+  const sent = { id: 'send', packet_name: 'Intake', status: 'sent', deadline_at: '2999-01-01T00:00:00Z' }
+  const [ana, amy, kate] = ['Ana', 'Amy', 'Katherine'].map((first_name) =>
+    testContact({ person_id: first_name, first_name, last_name: 'Ruiz', emails: ['ruiz@example.com'] }),
+  )
+  let contacts = [ana, amy]
+  playKivo({
+    formsSent: {
+      list: async () => [{ ...sent, recipient_name: 'Ana Ruiz' }] as never,
+      get: async () => ({ recipient_email: 'ruiz@example.com' }) as never,
+    },
+    formsInbox: { list: async () => [] },
+    people: { list: async () => contacts as PersonRecord[], pastOwners: async () => [] },
+    lines: { list: async () => [] },
+    schedule: {
+      waitlist: async () => [],
+      formsBookings: async () =>
+        [{ ...start, hold_id: 'visit', client_name: 'Ana Ruiz', client_email: 'ruiz@example.com' }] as never,
+    },
+    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) as never },
+  })
+  const needsOf = async (person = testContact()) => {
+    const thing = { kind: 'contact', id: person.person_id, person } as const
+    const needs = await Promise.all([formsFeature, scheduleFeature].map(async (feature) => feature.needs?.(thing)))
+    return needs.flat().map((need) => need?.text)
+  }
+  const theirs = [
+    'They still get email reminders to fill out “Intake”.',
+    expect.stringMatching(/^They have 1 upcoming visit/),
+  ]
+  expect(await needsOf(ana)).toEqual(theirs)
+  expect(await needsOf(amy)).toEqual([])
+  // Nobody else has that name, so it may be hers.
+  contacts = [kate]
+  expect(await needsOf(kate)).toEqual(theirs)
 })
 
 test('whoever changes the address of the forms reads who still sends the old one', async () => {

@@ -1,3 +1,4 @@
+import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
 import { addressText, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
@@ -145,30 +146,37 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     }
     case 'contact': {
       const { phones, emails } = thing.person
-      const isTheirs = (phone: string | null, email: string | null) =>
-        phones.some((own) => samePhone(own, phone)) || emails.some((own) => sameEmail(own, email))
+      const isInTheirName = await readIsInNameOf(thing.person)
+      const isTheirs = (name: string | null, phone: string | null, email: string | null) =>
+        isInTheirName(name) &&
+        (phones.some((own) => samePhone(own, phone)) || emails.some((own) => sameEmail(own, email)))
       const [visits, waitlist] = await Promise.all([visitsAhead(), window.kivo.schedule.waitlist()])
-      const waits = waitlist.some(({ client_phone, client_email }) => isTheirs(client_phone, client_email))
+      const waits = waitlist.some(({ client_name, client_phone, client_email }) =>
+        isTheirs(client_name, client_phone, client_email),
+      )
       return [
         ...(await needOf(
-          visits.filter(({ clientPhone, clientEmail }) => isTheirs(clientPhone, clientEmail)),
+          visits.filter(({ clientName, clientPhone, clientEmail }) => isTheirs(clientName, clientPhone, clientEmail)),
           (count, when) => `They have ${count} (${when}), which nobody cancels.`,
         )),
         ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
       ]
     }
     case 'formerAddress': {
+      const isTheirs = await readIsInNameOf(thing.person)
       const isThere = (phone: string | null, email: string | null) =>
         samePhone(phone, thing.id) || sameEmail(email, thing.id)
       const [reminded, waitlist] = await Promise.all([emailedTo(thing.id), window.kivo.schedule.waitlist()])
       const to = addressText(thing.id)
       return [
         ...(await needOf(
-          reminded,
+          reminded.filter(({ clientName }) => isTheirs(clientName)),
           (visits, when) =>
             `Email reminders for ${visits} (${when}) still go to ${to}. To change that, cancel and book again.`,
         )),
-        ...(waitlist.some(({ client_phone, client_email }) => isThere(client_phone, client_email))
+        ...(waitlist.some(
+          ({ client_name, client_phone, client_email }) => isTheirs(client_name) && isThere(client_phone, client_email),
+        )
           ? [{ text: `They’re on the waitlist with ${to}, and may be offered a time there.`, path: WAITLIST }]
           : []),
       ]

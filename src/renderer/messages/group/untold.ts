@@ -16,7 +16,7 @@ export interface Untold {
   /** Some calendars couldn't be read. */
   incomplete: boolean
   /** Those that the text can cancel. */
-  visits: Pick<ScheduleItem, 'id' | 'clientPhone' | 'clientEmail'>[]
+  visits: Pick<ScheduleItem, 'id' | 'clientName' | 'clientPhone' | 'clientEmail'>[]
 }
 
 export const NOBODY: Untold = {
