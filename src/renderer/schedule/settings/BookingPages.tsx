@@ -4,7 +4,9 @@ import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
+import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
 import { idOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { EyeIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -12,20 +14,36 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsCard } from './SettingsCard.tsx'
 import { VideoLinkField } from './VideoLinkField.tsx'
 
-async function readBookingPages() {
-  const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
-  return links
-    .filter(({ has_scheduling }) => has_scheduling === true)
-    .map(({ id, name, url, kind, video_link }) => ({
-      id: idOf(id) ?? '',
-      name: textOf(name),
-      url: textOf(url),
-      isForm: kind === 'form',
-      videoLink: textOrNull(video_link),
-    }))
+/** Such a page knows nothing of what is booked on the lines' calendars. */
+async function hasOwnHours(formId: string): Promise<boolean> {
+  if (!kivoConfig.practiceScope) return false
+  const settings = bookingSettingsIn((await window.kivo.forms.getConfig(formId))?.form_spec)
+  return settings !== null && linkedCalendarId(settings) === null
 }
 
-export function BookingPages({ canManage }: { canManage: boolean }) {
+async function readBookingPages() {
+  const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
+  return Promise.all(
+    links
+      .filter(({ has_scheduling }) => has_scheduling === true)
+      .map(async ({ id, name, url, kind, video_link }) => ({
+        id: idOf(id) ?? '',
+        name: textOf(name),
+        url: textOf(url),
+        isForm: kind === 'form',
+        isOnItsOwn: kind === 'form' && (await hasOwnHours(textOf(id)).catch(() => false)),
+        videoLink: textOrNull(video_link),
+      })),
+  )
+}
+
+interface BookingPagesProps {
+  canManage: boolean
+  /** Whether a line's calendar can be booked. */
+  hasCalendar: boolean
+}
+
+export function BookingPages({ canManage, hasCalendar }: BookingPagesProps) {
   const pages = useLoad({ key: ['bookingSettings', 'pages'], load: readBookingPages, enabled: canManage })
 
   const openLink = useOpenLink()
@@ -42,7 +60,7 @@ export function BookingPages({ canManage }: { canManage: boolean }) {
       {!pages.loading && !pages.failed && !pages.data?.length && (
         <p>No booking page yet. Publish a form with a booking step in Forms, and its link shows here.</p>
       )}
-      {pages.data?.map(({ id, name, url, isForm, videoLink }, index) => (
+      {pages.data?.map(({ id, name, url, isForm, isOnItsOwn, videoLink }, index) => (
         <div key={id} className="kivo-schedule__stack">
           <div className="kivo-schedule__field">
             <div className="kivo-schedule__between">
@@ -61,6 +79,14 @@ export function BookingPages({ canManage }: { canManage: boolean }) {
               <CopyButton text={url} look={index === 0 ? 'filled' : 'tinted'} />
             </div>
           </div>
+          {isOnItsOwn && hasCalendar && (
+            <p>
+              It has hours of its own, so clients may book times here that are taken on your calendars.{' '}
+              <LinkButton onClick={() => navigateTo(`/forms/my-forms/${encodeURIComponent(id)}`)}>
+                Choose its calendar
+              </LinkButton>
+            </p>
+          )}
           {isForm && (
             <VideoLinkField
               label="Video link"

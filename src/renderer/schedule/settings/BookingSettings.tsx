@@ -105,7 +105,7 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
               </div>
             )}
             <div className="kivo-booking-settings__pages">
-              <BookingPages canManage={canManage} />
+              <BookingPages canManage={canManage} hasCalendar={calendars.some(({ settings }) => settings?.config)} />
             </div>
           </div>
         </div>
