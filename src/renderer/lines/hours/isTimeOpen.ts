@@ -12,8 +12,8 @@ export type Bookable = { line_id: string } | { form_id: string }
 export async function isTimeOpen(on: Bookable, at: number): Promise<boolean> {
   if ('form_id' in on) return isOpenOnPage(on.form_id, at)
   const readBookable = createBookableReader()
-  const { config } = await readBookable(on.line_id)
-  const times = config && (await window.kivo.schedule.openTimes(on.line_id, dayOf(at, config.timezone)))
+  const { config, enabled } = await readBookable(on.line_id)
+  const times = config && enabled && (await window.kivo.schedule.openTimes(on.line_id, dayOf(at, config.timezone)))
   return !!times && !times.closed && times.slots.some(({ start, available }) => available && Date.parse(start) === at)
 }
 
