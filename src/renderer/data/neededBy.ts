@@ -27,6 +27,8 @@ interface Kinds {
   videoLink: object
   /** What was set; the id changes with it. */
   practiceHours: { hours: PracticeHours }
+  /** Days on which the practice is about to close. Joined by commas, they are the id. */
+  closing: { days: readonly string[] }
   /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */
   calendarHours: { lineId: string }
   /** Of a booking page that has its own. The id changes with them. */

@@ -80,8 +80,9 @@ export const formNeeds: NeedSource = async (thing) => {
         ? `The booking hours of ${name} are on ${timezoneName(textOf(timezone))}.`
         : null,
     )
-  if (thing.kind === 'practiceHours') {
-    const closed = daysClosedFrom(thing.hours, practiceToday(thing.hours, Date.now()))
+  if (thing.kind === 'practiceHours' || thing.kind === 'closing') {
+    const closed =
+      thing.kind === 'closing' ? thing.days : daysClosedFrom(thing.hours, practiceToday(thing.hours, Date.now()))
     return bookingForms((settings, name) => {
       const open = settings.calendar_line_id
         ? []

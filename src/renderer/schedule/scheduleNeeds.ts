@@ -231,6 +231,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff(lineId, days)) : []
       return (await Promise.all([booked, bookable])).flat()
     }
+    case 'closing':
     case 'form':
     case 'bookingStep':
     case 'formLink':

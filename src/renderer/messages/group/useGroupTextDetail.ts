@@ -40,12 +40,14 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
   })
 
   async function cancel() {
+    const unsent =
+      item.counts.sent > 0
+        ? `${peopleCount(item.remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
+        : 'Nobody will get it.'
+    const mayHaveClosed = item.moment === 'office_closed' || item.moment === 'clinician_out'
     const confirmed = await confirm({
       title: 'Cancel this group text?',
-      text:
-        item.counts.sent > 0
-          ? `${peopleCount(item.remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
-          : 'Nobody will get it.',
+      text: mayHaveClosed ? `${unsent} If it closed a day for bookings, that day stays closed.` : unsent,
       confirmLabel: 'Cancel group text',
       cancelLabel: 'Keep it',
       danger: true,
