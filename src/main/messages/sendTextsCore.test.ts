@@ -116,6 +116,13 @@ test.each([
   { why: 'the session has ended', answers: [refuses(401)], now: 'failed', later: 'rejected' },
   { why: 'too many texts', answers: [refuses(429)], now: 'failed', later: 'rejected' },
   { why: 'nobody can tell', answers: [lost, lost], now: 'failed', later: 'pending', code: 'UNKNOWN' },
+  {
+    why: 'lost, then refused by a proxy',
+    answers: [lost, { status: 403, data: null }],
+    now: 'failed',
+    later: 'pending',
+    code: 'UNKNOWN',
+  },
   { why: 'lost, then offline', answers: [lost, offline], now: 'failed', later: 'pending', code: 'UNKNOWN' },
   {
     why: 'a broken service may have sent it',

@@ -90,10 +90,10 @@ export function createTextDelivery({ store, fields, files, request }: TextDelive
       },
       refusals: ['texting_paused'],
     }
-    const answer = await request(path, call)
+    const answer = ofService(await request(path, call))
     if (answer.outcome !== 'unknown' || !isCurrent()) return answer
     // A retry reveals what became of the first request.
-    const second = await request(path, call)
+    const second = ofService(await request(path, call))
     return isDecision(second) ? second : answer
   }
 
@@ -110,6 +110,12 @@ const NOTHING_LEFT: ServiceAnswer = {
 }
 
 const providerIdIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(data).telnyx_message_id)
+
+/** The service says why it refuses a text. A proxy answers with a page of its own, and the client may have the text. */
+const ofService = (answer: ServiceAnswer): ServiceAnswer =>
+  answer.outcome === 'refused' && answer.status !== 401 && answer.data === null
+    ? { ...answer, outcome: 'unknown' }
+    : answer
 
 /** Without a session, the service decides nothing about the text. */
 const isDecision = ({ status, outcome }: ServiceAnswer) =>

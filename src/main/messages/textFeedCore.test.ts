@@ -178,16 +178,21 @@ test('a text that waited for the connection stands at the time at which the serv
   const { read, rows, notices } = computer()
   const text = { conversation_id: `l1::${MAYA}`, line_id: 'l1', contact_phone: MAYA, contact_phone_norm: MAYA }
   const sealed = { body_enc: Buffer.from('Hello'), attachments_enc: null, send_at: null }
-  for (const id of ['late', 'cancelled', 'prompt']) rows.addPending({ ...text, ...sealed, id, created_at: NOON })
+  for (const id of ['late', 'cancelled', 'prompt', 'refused'])
+    rows.addPending({ ...text, ...sealed, id, created_at: NOON })
   rows.settle('late', 'sent')
   rows.settle('cancelled', 'cancelled')
+  // Its first answer was lost, and the repeat came after the day's limit.
+  rows.settle('refused', 'rejected')
   await read([
     { id: 'late', text: toMaya, at: LATER },
     { id: 'cancelled', text: toMaya, at: LATER },
     { id: 'prompt', text: toMaya, at: NOON + 1000 },
+    { id: 'refused', text: toMaya, at: NOON + 1000, meta: { delivery_status: 'sent' } },
   ])
   expect(rows.list(`l1::${MAYA}`, 9, 0).map((one) => [one.id, one.status, one.created_at])).toEqual([
     ['prompt', 'sent', NOON],
+    ['refused', 'sent', NOON],
     ['late', 'sent', LATER],
     ['cancelled', 'sent', LATER],
   ])

@@ -19,6 +19,9 @@ const SCHEDULED = new Map<unknown, MessageStatus>([
   ['cancelled', 'cancelled'],
 ])
 
+/** What the service says of a text that it took, and that no carrier has refused. */
+const TAKEN: unknown[] = ['scheduled', 'sent', 'delivered']
+
 export interface ArrivedStatus {
   direction: TextDirection
   automatic: AutomaticKind | null
@@ -88,8 +91,10 @@ export function nextStatus(text: StoredStatus, delivery: unknown, takenAt: numbe
     return status === 'rejected' ? null : { status: 'rejected', created_at: send_at ?? created_at }
   // It was cancelled here while nobody knew that it had gone out.
   const wasWithdrawn = status === 'cancelled' && send_at === null && !text.automatic && delivery !== 'cancelled'
+  // After a lost answer, the repeat may have been refused, for example at the day's limit.
+  const wasRefused = status === 'rejected' && !text.automatic && TAKEN.includes(delivery)
   // Sent from this computer, and its answer never came: the copy proves that the service took it.
-  if (status === 'pending' || status === 'failed' || wasWithdrawn)
+  if (status === 'pending' || status === 'failed' || wasWithdrawn || wasRefused)
     return send_at === null ? { status: 'sent', created_at } : settled(send_at, delivery, created_at)
   if (status !== 'scheduled') return null
   const next = settled(send_at, delivery, created_at)
