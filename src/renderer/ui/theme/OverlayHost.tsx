@@ -19,10 +19,12 @@ export interface OverlayHostProps {
 export function OverlayHost({ children, inert = false }: OverlayHostProps) {
   const [host, setHost] = useState<HTMLElement | null>(null)
   const place = { getContainer: () => host ?? document.body }
+  // No animation runs where nothing is drawn, so a toast that fades out would stay until the unlock, and show then.
+  const motion = inert && { transitionName: '' }
   return (
     <div ref={setHost} className="kivo-overlay-host" inert={inert}>
       <ConfigProvider getPopupContainer={place.getContainer}>
-        <App component={false} message={{ ...place, top: TOAST_TOP }} notification={place}>
+        <App component={false} message={{ ...place, ...motion, top: TOAST_TOP }} notification={place}>
           <CoveredContext value={inert}>
             <ConfirmHost>{children}</ConfirmHost>
           </CoveredContext>
