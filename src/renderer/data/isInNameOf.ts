@@ -1,12 +1,17 @@
-import type { PersonRecord } from '#shared/contacts.ts'
+import { fullName, type PersonRecord } from '#shared/contacts.ts'
 import { mayBeNamed } from '#shared/nameSearch.ts'
 import { samePhone } from '#shared/phone.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
+
+type Names = Pick<PersonRecord, 'first_name' | 'last_name' | 'former_names'>
 
 /**
  * For what went to a contact's phone or address: whether it may be theirs. Families share both, so it isn't if the name
  * fits only another of them. A name that nobody has may be a nickname.
  */
+export const isInNameOf = (person: Names, sharers: readonly Names[], name: string | null): boolean =>
+  mayBeNamed(person, name) || !sharers.some((sharer) => fullName(sharer) !== '' && mayBeNamed(sharer, name))
+
 export async function readIsInNameOf(person: PersonRecord): Promise<(name: string | null) => boolean> {
   const sharers = (await window.kivo.people.list()).filter(
     ({ person_id, phones, emails }) =>
@@ -14,5 +19,5 @@ export async function readIsInNameOf(person: PersonRecord): Promise<(name: strin
       (phones.some((phone) => person.phones.some((own) => samePhone(own, phone))) ||
         emails.some((email) => person.emails.some((own) => sameEmail(own, email)))),
   )
-  return (name) => mayBeNamed(person, name) || !sharers.some((sharer) => mayBeNamed(sharer, name))
+  return (name) => isInNameOf(person, sharers, name)
 }

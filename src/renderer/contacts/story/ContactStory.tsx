@@ -16,6 +16,7 @@ import { sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import { listName } from '#renderer/data/directory.ts'
+import { isInNameOf } from '#renderer/data/isInNameOf.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
@@ -75,10 +76,13 @@ export function ContactStory(props: ContactStoryProps) {
     return contacts
       .filter((other) => other.person_id !== contact.person_id)
       .filter((other) => phonesEverOf(other).some((phone) => hasPhone({ phones }, phone)))
-      .map((other) => ({ first_name: other.first_name, emails: other.emails, wasTheirs: wasTheirsOf(other, owners) }))
+      .map((other) => ({ ...other, wasTheirs: wasTheirsOf(other, owners) }))
   }, [contact, contacts, owners])
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
   const nextVisit = nextVisitOf(visits, now)
+  // Those of a family show for each of them, but forms are due when the client comes.
+  const own = visits.filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
+  const nextVisitAt = nextVisitOf(own, now)?.start
   const story = useMemo(
     () =>
       buildStory({
@@ -121,7 +125,7 @@ export function ContactStory(props: ContactStoryProps) {
         contact={contact}
         clinician={memberName(contact.assigned_to)}
         noVisits={calendar === 'known' && visits.length === 0}
-        nextVisitAt={nextVisit?.start}
+        nextVisitAt={nextVisitAt}
         fax={fax}
         crisisOpen={placement === 'open'}
         now={now}
@@ -156,7 +160,7 @@ export function ContactStory(props: ContactStoryProps) {
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />
           )}
-          {!fullName(contact) && <WhoIsThis contact={contact} nextVisitAt={nextVisit?.start} now={now} />}
+          {!fullName(contact) && <WhoIsThis contact={contact} nextVisitAt={nextVisitAt} now={now} />}
           <TeamNote
             personId={contact.person_id}
             note={contact.notes}
