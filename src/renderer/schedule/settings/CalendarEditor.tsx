@@ -91,6 +91,8 @@ export function CalendarEditor(props: CalendarEditorProps) {
   const { id, enabled, hoursSource, practiceSummary } = calendar
   const { config, change, hours, changeHours } = useRecord(props)
   const disabled = !canManage
+  // The line-only build has no page on which to set them.
+  const offersPracticeHours = kivoConfig.practiceScope || !!practiceSummary || hoursSource === 'practice'
 
   const bookingSwitch = (
     <span className="kivo-booking-settings__switch">
@@ -133,7 +135,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
           sub="Your booking page and the AI receptionist offer times inside these hours."
           beside={bookingSwitch}
         >
-          {hoursSource && (
+          {offersPracticeHours && hoursSource && (
             <SegmentedControl
               block
               aria-label="Booking hours"
