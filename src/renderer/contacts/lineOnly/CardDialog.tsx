@@ -32,17 +32,23 @@ function changesOf(form: CardForm, opened: CardForm): CardInput {
 export interface CardDialogProps {
   /** The card to edit; without one the dialog adds a card. */
   card?: ContactCard
+  /** Those that a new one must not replace: a number has one card. */
+  others?: readonly ContactCard[]
   onSaved?: (cardId: string) => void
   onClose: () => void
 }
 
-export function CardDialog({ card, onSaved, onClose }: CardDialogProps) {
+export function CardDialog({ card, others = [], onSaved, onClose }: CardDialogProps) {
   const toast = useToast()
   const [opened] = useState(() => formOf(card))
   const [form, setForm] = useState(opened)
   const [phone, setPhone] = useState('')
   const dialled = readDialled(phone)
   const phoneNorm = dialled.kind === 'us' ? dialled.number : ''
+  const owner = others.find(({ phone_norm, display_name }) => phoneNorm && phone_norm === phoneNorm && display_name)
+  const phoneProblem = owner
+    ? `This number is saved as ${owner.display_name}. Change that contact instead.`
+    : phone !== '' && !phoneNorm && 'Enter a 10-digit number.'
 
   const save = useAction(
     async () => {
@@ -75,7 +81,7 @@ export function CardDialog({ card, onSaved, onClose }: CardDialogProps) {
       busy={save.busy}
       action={{
         label: card ? 'Save Changes' : 'Save Contact',
-        disabled: !form.displayName.trim() || !(card ?? phoneNorm),
+        disabled: !form.displayName.trim() || !(card ?? phoneNorm) || !!owner,
         onClick: save.run,
       }}
       onClose={onClose}
@@ -86,7 +92,7 @@ export function CardDialog({ card, onSaved, onClose }: CardDialogProps) {
           {(control) => <Input {...control} {...bind('displayName')} autoFocus placeholder="Alex Rivera" />}
         </Field>
         {!card && (
-          <Field label="Phone" required error={phone !== '' && !phoneNorm && 'Enter a 10-digit number.'}>
+          <Field label="Phone" required error={phoneProblem}>
             {(control) => <PhoneField {...control} placeholder="(555) 123-4567" value={phone} onChange={setPhone} />}
           </Field>
         )}

@@ -97,7 +97,7 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
           <CardDetail key={selected.id} card={selected} lines={lines} onClose={() => setSelectedId(null)} />
         </section>
       )}
-      {adding && <CardDialog onSaved={setSelectedId} onClose={() => setAdding(false)} />}
+      {adding && <CardDialog others={cards} onSaved={setSelectedId} onClose={() => setAdding(false)} />}
     </div>
   )
 }
