@@ -216,10 +216,11 @@ const goesAhead = ({ stage }: PortOutRequest) => stage === 'moving' || stage ===
 function Decided({ request, onMoveDetails }: { request: PortOutRequest; onMoveDetails: (() => void) | undefined }) {
   const writeToSupport = useWriteToSupport()
   const words = answeredWords(request)
+  const unanswered = wentUnanswered(request)
   return (
     <>
       {words && <p>{words}</p>}
-      {wentUnanswered(request) && (
+      {unanswered && (
         <div>
           <ActionButton
             look="filled"
@@ -230,7 +231,8 @@ function Decided({ request, onMoveDetails }: { request: PortOutRequest; onMoveDe
           </ActionButton>
         </div>
       )}
-      {goesAhead(request) && onMoveDetails && (
+      {/* Whoever didn't ask for the move shouldn't be led to the account's details and its PIN. */}
+      {goesAhead(request) && !unanswered && onMoveDetails && (
         <div>
           <LinkButton onClick={onMoveDetails}>What to give them</LinkButton>
         </div>

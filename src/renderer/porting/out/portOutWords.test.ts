@@ -57,6 +57,8 @@ test('a move that nobody answered isn’t called confirmed, and leads to support
       opens: 'support',
       text: expect.not.stringMatching(/you confirmed|new provider/i),
     })
+  const answer = { value: 'not_mine' as const, bySub: 's', byName: null, at: iso(3, 9) }
+  expect(stageLede({ ...request('moved'), answer })).toMatch(/^Your practice asked to stop this, but/)
 })
 
 test('a stopped move is told for a week, and never while another request is open', () => {

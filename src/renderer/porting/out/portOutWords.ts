@@ -55,12 +55,14 @@ export const NOT_ASKED = 'If nobody there asked for it, contact support at once.
 
 /** What happens with a request that needs no answer any more. */
 export function stageLede(request: Pick<PortOutRequest, 'stage' | 'moveDate' | 'answer' | 'decision'>): string {
-  const { stage, moveDate } = request
+  const { stage, moveDate, answer, decision } = request
   const day = longDay(moveDate)
+  const wasRefused = answer?.value === 'not_mine' && decision?.by !== 'auto'
+  const why = wasRefused ? 'Your practice asked to stop this, but' : `${UNANSWERED}, so`
   if (wentUnanswered(request))
     return stage === 'moved'
-      ? `${UNANSWERED}, so this number moved to another provider. ${NOT_ASKED}`
-      : `${UNANSWERED}, so this number is moving to another provider${day && ` on ${day}`}. Calls and texts keep coming to Kivo until then. ${NOT_ASKED}`
+      ? `${why} this number moved to another provider. ${NOT_ASKED}`
+      : `${why} this number is moving to another provider${day && ` on ${day}`}. Calls and texts keep coming to Kivo until then. ${NOT_ASKED}`
   switch (stage) {
     case 'needs_answer':
       return 'A phone company asked to take this number from Kivo. If you’re switching, confirm it. If nobody at your practice asked for this, stop it.'
