@@ -6,6 +6,8 @@ interface OffLine {
   isMe: boolean
   /** Nobody else is on the line. */
   isLast: boolean
+  /** Others are on the line, but none of their devices rings. */
+  othersSilent?: boolean
   /** It is the person's own direct line. */
   isOwner?: boolean
   /** Left out where the page names it. */
@@ -13,13 +15,21 @@ interface OffLine {
 }
 
 /** Asked before somebody is taken off a line. Null where nothing is lost with them. */
-export function offLineQuestion({ name, isMe, isLast, isOwner, line = 'this line' }: OffLine): ConfirmOptions | null {
+export function offLineQuestion({
+  name,
+  isMe,
+  isLast,
+  othersSilent,
+  isOwner,
+  line = 'this line',
+}: OffLine): ConfirmOptions | null {
   const full = name?.trim() || 'This person'
   const first = firstName(name) ?? 'this person'
   const losses = [
     isOwner &&
       `This is ${full}’s direct line. Without ${first} it becomes a shared line, and the share card goes back to your practice colour. Clients who saved it still reach this number.`,
     isLast && `Nobody else is on ${line}, so it then rings nobody, and calls go to voicemail.`,
+    othersSilent && `Nobody else on ${line} has a device that rings now, so its calls may then reach nobody.`,
     // Whoever runs the practice goes on looking after a line that nobody is on.
     isMe &&
       !isLast &&

@@ -130,12 +130,19 @@ function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   if (route.source === 'hours' && context.hoursUnread)
     return { text: 'Couldn’t load practice hours', tone: 'attention' }
   if (route.mode === 'ai' && aiOff === null) return { text: 'Couldn’t load the AI receptionist', tone: 'attention' }
-  const names = ringersWithComputer(ringing, now, computer && lowerFirst(computer)).map(({ name }) => name)
+  const ringers = ringersWithComputer(ringing, now, computer && lowerFirst(computer))
+  const names = ringers.map(({ name }) => name)
   const rings = route.mode === 'ring'
   if (rings && ringing && names.length === 0) {
     const then = line.voicemail_enabled === false ? 'voicemail is off' : 'calls go to voicemail'
     return { text: `Rings nobody right now · ${then}`, tone: 'urgent' }
   }
+  // Older phones ring through the line itself, and nothing tells of them.
+  if (rings && names.length > 0 && ringers.every(({ devices }) => devices === 0))
+    return {
+      text: `May ring nobody · ${andList(names)} ${names.length > 1 ? 'have' : 'has'} no device yet`,
+      tone: 'urgent',
+    }
   const byAi = route.mode === 'ai' && !aiOff
   if (byAi && route.source === 'default' && !line.forwarding_rule?.schedule?.length)
     return { text: 'AI receptionist answers every call', tone: 'ai' }

@@ -77,6 +77,7 @@ test.each<[string, Partial<ServerLine>, Partial<StatusContext>]>([
     { voicemail_enabled: false },
     { ringing: { people: [{ ...ANA, devices: [{ ...device, rings: false }] }] } },
   ],
+  ['May ring nobody · Ana has no device yet', {}, { ringing: { people: [{ ...ANA, devices: [] }] } }],
   ['AI receptionist answers every call', { forwarding_rule: { default_mode: 'ai' } }, {}],
   ['Open · voicemail', { forwarding_rule: { default_mode: 'ai' } }, { aiOff: true }],
   ['Couldn’t load the AI receptionist', { forwarding_rule: { default_mode: 'ai' } }, { aiOff: null }],

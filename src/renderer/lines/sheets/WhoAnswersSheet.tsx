@@ -64,8 +64,15 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
     })
 
   async function remove({ sub, name, me }: RingingPerson) {
-    const isLast = ringing.data?.people.length === 1
-    const question = offLineQuestion({ name, isMe: me, isLast, isOwner: sub === ownerIdOf(line) })
+    const others = ringing.data?.people.filter((one) => one.sub !== sub)
+    const question = offLineQuestion({
+      name,
+      isMe: me,
+      isLast: others?.length === 0,
+      othersSilent:
+        !!others?.length && others.every((one) => isPaused(one, now) || !one.devices.some(({ rings }) => rings)),
+      isOwner: sub === ownerIdOf(line),
+    })
     if (question && !(await confirm(question))) return
     changePeople(async () => {
       const { keyRotated } = await window.kivo.lines.removeMember(line.id, sub)
