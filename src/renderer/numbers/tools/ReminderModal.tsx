@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { useReach } from '#renderer/data/useReach.ts'
 
 import './reminder.css'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
@@ -58,6 +59,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   const unfinished = isUnfinished(words, values)
   const isOver = !isCustom && instantOf({ date: typed.date || today, time: typed.time || '23:59' }, zone) < now
   const number = toUsE164(phone)
+  const { text: permit } = useReach(number, { lineId: lineId ?? undefined })
 
   const send = useAction(
     async (from: string, to: string) => {
@@ -106,7 +108,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
             <SendIcon size={14} /> Send Reminder
           </>
         ),
-        disabled: !lineId || !number || !message.trim() || unfinished || isOver,
+        disabled: !lineId || !number || !message.trim() || unfinished || isOver || !permit.enabled,
         onClick: () => lineId && number && send.run(lineId, number),
       }}
     >
@@ -154,6 +156,7 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
               .map((part, index) => (index % 2 === 1 ? <mark key={index}>{part}</mark> : part))}
           </p>
           <ErrorLine>{unfinished && 'Fill in all highlighted fields above before sending.'}</ErrorLine>
+          <ErrorLine>{number && permit.reason}</ErrorLine>
           <ErrorLine>{isOver && 'This appointment is over. Check its date and time.'}</ErrorLine>
           <p className="kivo-text-quiet kivo-reminder__count">{message.length} / 1,600 characters</p>
         </Labelled>
