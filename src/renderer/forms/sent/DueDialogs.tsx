@@ -1,5 +1,5 @@
 import { Input } from 'antd'
-import { useState } from 'react'
+import { useState, type ReactNode } from 'react'
 
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { defaultDueDate, dueHint } from '#renderer/forms/send/invitation.ts'
@@ -50,8 +50,9 @@ export function ReactivateDialog({
   email,
   now,
   onSave,
+  children,
   ...dialog
-}: DueDialogProps & { firstName: string | undefined; email: string | undefined; now: number }) {
+}: DueDialogProps & { firstName: string | undefined; email: string | undefined; now: number; children: ReactNode }) {
   const zone = usePracticeZone()
   const [picked, setDay] = useState<string | null>(null)
   const day = picked ?? defaultDueDate(now, zone)
@@ -68,6 +69,7 @@ export function ReactivateDialog({
         {firstName ?? 'The client'} gets a new email{email && ` at ${email}`} with a new link. The old link stays off.
         Forms already done stay done, and reminders start again for the new date.
       </p>
+      {children}
       <Field label="Due date" hint={dueHint(day, zone)} error={refused === day && SEND_PROBLEMS.dayTooEarly} announce>
         {(control) => (
           <Input

@@ -11,6 +11,7 @@ import type { SentActionResult, SentDetail, SentRow } from '#shared/formsSent.ts
 import { toE164Number } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { AlertTriangleIcon, BellIcon, CalendarClockIcon, LinkIcon, PhoneIcon, ResetIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -73,6 +74,14 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const remind = () => action.run(() => formsSent.sendReminder(id), `Reminder emailed${email ? ` to ${email}` : ''}.`)
   const waiting = tabOf(row, now) === 'waiting'
   const live = isLive(row)
+  const otherAddress = newAddress && (
+    <div className="kivo-dialog__text">
+      <Banner action="Change the email" onAction={() => open('edit')}>
+        In Contacts, {first ?? 'the client'} has {newAddress}. If {email} is someone else’s, they would learn who your
+        client is.
+      </Banner>
+    </div>
+  )
   const shell = { busy, error, onClose: () => setDialog(null) }
 
   const button = (Icon: typeof LinkIcon, label: string, onClick: () => void) => (
@@ -137,10 +146,16 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         />
       )}
       {dialog === 'reactivate' && (
-        <ReactivateDialog {...shell} firstName={first} email={email} now={now} onSave={(day) => void reactivate(day)} />
+        <ReactivateDialog {...shell} firstName={first} email={email} now={now} onSave={(day) => void reactivate(day)}>
+          {otherAddress}
+        </ReactivateDialog>
       )}
       {dialog === 'edit' && detail && (
-        <EditClientDialog detail={detail} newAddress={live ? newAddress : null} onClose={shell.onClose} />
+        <EditClientDialog
+          detail={detail}
+          newAddress={live || isEnded(row) ? newAddress : null}
+          onClose={shell.onClose}
+        />
       )}
       {dialog === 'remind' && (
         <Dialog
@@ -171,6 +186,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
             {detail?.recipient_email || 'the client’s email'}. Use it when the first email went missing. To nudge them
             instead, send a reminder.
           </p>
+          {otherAddress}
         </Dialog>
       )}
       {dialog === 'revoke' && (
