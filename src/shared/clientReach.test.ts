@@ -9,6 +9,7 @@ test.each([
   { way: 'email', facts: { pref: 'secure_only' }, may: 'ask' },
   { way: 'invite', facts: { pref: 'secure_only' }, may: 'yes' },
   { way: 'invite', facts: { pref: 'no_texts' }, may: 'ask' },
+  { way: 'emailedInvite', facts: { pref: 'no_email' }, may: 'ask' },
   { way: 'text', facts: { pref: 'none', optedOut: true }, may: 'no' },
   { way: 'email', facts: { pref: 'none', givenUp: true }, may: 'no' },
   { way: 'text', facts: { blocked: true }, may: 'no' },

@@ -4,8 +4,8 @@ import { apptLabel, timeLabel, zoneName } from './day.ts'
 import { groupBy } from './groupBy.ts'
 import { phoneKey } from './phone.ts'
 
-/** "invite": a text that only leads to a secure chat. */
-type Way = 'text' | 'email' | 'invite'
+/** An invite only leads to a secure chat. */
+type Way = 'text' | 'email' | 'invite' | 'emailedInvite'
 
 /** Whether the practice may write to somebody in one way. */
 export interface Permit {
@@ -28,6 +28,7 @@ const WISHES_AGAINST: Record<Way, ChannelPref[]> = {
   text: ['no_texts', 'secure_only'],
   email: ['no_email', 'secure_only'],
   invite: ['no_texts'],
+  emailedInvite: ['no_email'],
 }
 
 export function permitFor(way: Way, { pref, optedOut, blocked, givenUp }: ReachFacts): Permit {

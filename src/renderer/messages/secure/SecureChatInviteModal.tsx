@@ -2,9 +2,11 @@ import './secureInvite.css'
 import { useRef, type ReactNode } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReach } from '#renderer/data/useReach.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
+import { permitFor } from '#shared/clientReach.ts'
 import { normalizePhone } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -107,6 +109,7 @@ function InviteDialog(props: InviteDialogProps) {
   const { send, cancel } = useInvite(props, email)
 
   const { invite } = useReach(patientPhone, { lineId })
+  const emailWish = permitFor('emailedInvite', { pref: useChannelPref(email) }).reason
   const line = lines.find(({ id }) => id === lineId)
   const name = firstName(contact?.display_name)
   const shownName = name ?? formatPhone(patientPhone)
@@ -119,7 +122,7 @@ function InviteDialog(props: InviteDialogProps) {
     </Route>
   ) : email ? (
     <Route icon={<MailIcon size={20} />} title={`Invite by email to ${email}`}>
-      This line can’t text yet, so the invite goes by email.
+      This line can’t text yet, so the invite goes by email. {emailWish}
     </Route>
   ) : (
     <Route icon={<AlertCircleIcon size={20} />} title="No way to send the invite" urgent>
