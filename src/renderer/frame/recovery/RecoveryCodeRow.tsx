@@ -18,6 +18,11 @@ export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
   const [dialog, setDialog] = useState<'enable' | 'confirm' | 'new' | null>(null)
 
   const close = () => setDialog(null)
+  // A code made on another computer meanwhile would stop working without a word.
+  const askForNew = () => {
+    void status.reload()
+    setDialog('new')
+  }
   const done = () => {
     close()
     void status.reload()
@@ -34,7 +39,7 @@ export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
             {(state === 'on' || state === 'behind') && <StatusTag tone="tint">Backup on</StatusTag>}
             {state === 'off' && !hasNone && <LinkButton onClick={() => setDialog('enable')}>Turn on</LinkButton>}
             {state === 'changed' && <LinkButton onClick={() => setDialog('confirm')}>Type code</LinkButton>}
-            <LinkButton onClick={() => setDialog('new')}>{hasNone ? RECOVERY_COPY.firstAction : 'New code'}</LinkButton>
+            <LinkButton onClick={askForNew}>{hasNone ? RECOVERY_COPY.firstAction : 'New code'}</LinkButton>
           </div>
         }
       />
