@@ -35,6 +35,7 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
   const caughtUp = today.state === 'caught-up'
   const shared = {
     now: context.now,
+    canText: context.names.canText,
     onNavigate: useStableCallback(context.onNavigate),
     onOpenContact: useStableCallback(context.onOpenContact),
     onDone: useStableCallback(today.commitDone),

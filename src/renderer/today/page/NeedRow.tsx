@@ -70,6 +70,7 @@ export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
 
 function useActions(
   row: NeedYouRow,
+  canText: boolean,
   onNavigate: RowContext['onNavigate'],
 ): { action?: ReactNode; hoverActions?: ReactNode } {
   const { phone, voicemail, secure, journey, optOut } = row
@@ -100,8 +101,10 @@ function useActions(
     case 'missed':
       if (!voicemail) return { action: callBack('primary'), hoverActions: text }
       return { action: link('Play', playPath(voicemail.callId)), hoverActions: phone && [text, callBack('quiet')] }
-    case 'message':
-      return { action: link('Reply', conversationPath(row.message?.conversationId ?? '')) }
+    case 'message': {
+      const open = link(canText ? 'Reply' : 'Open', textPath)
+      return canText || isNamedSender(phone) ? { action: open } : { action: callBack('primary'), hoverActions: open }
+    }
     case 'secure':
       return { action: link('Open', `/messages/secure/${encodeURIComponent(secure?.sessionId ?? '')}`) }
     case 'journey':
@@ -125,6 +128,7 @@ interface NeedRowProps extends Pick<RowContext, 'onNavigate' | 'onOpenContact'> 
   /** The time to show. */
   at: number
   now: number
+  canText: boolean
   onDone: (row: NeedYouRow) => Promise<void>
 }
 
@@ -139,6 +143,7 @@ export const NeedRow = memo(function NeedRow({
   detail,
   at,
   now,
+  canText,
   onNavigate,
   onOpenContact,
   onDone,
@@ -150,7 +155,7 @@ export const NeedRow = memo(function NeedRow({
     <SpineRow
       id={eventKey(row)}
       {...spineWhen(at, now)}
-      {...useActions(row, onNavigate)}
+      {...useActions(row, canText, onNavigate)}
       status={LOOK[kind].status}
       icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
       title={title}

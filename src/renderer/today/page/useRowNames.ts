@@ -18,6 +18,8 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
   const plainLine = (lineId: string | null) => lineName(knownLines.find(({ id }) => id === lineId))
   const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
   return {
+    /** Also from another line than the client wrote to. Before the lines have loaded, nothing speaks against it. */
+    canText: lines.length === 0 || lines.some(({ sms_enabled }) => sms_enabled),
     /** Whoever had the number at that moment. */
     saved: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]),
     person: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]) ?? formatPhone(phone),
