@@ -107,8 +107,10 @@ describe.each([{ spine: true }, { spine: false }])('with spine $spine', ({ spine
 test.each([
   { client: 'is texted, and a text that didn’t go out is told', pref: 'none' },
   { client: 'who asked for no texts isn’t texted, unless somebody decides so', pref: 'no_texts' },
-] as const)('a client whose visit the practice cancels $client', async ({ pref }) => {
-  const visit = testAppointment('Ana Diaz', march(5, 9), march(5, 10))
+  { client: 'isn’t texted if their family would take it for another visit', pref: 'none', other: 'Ben Diaz' },
+] as const)('a client whose visit the practice cancels $client', async ({ pref, other = null }) => {
+  const visits = ['Ana Diaz', other ?? []].flat().map((id) => testAppointment(id, march(5, 9), march(5, 10)))
+  const isTexted = pref === 'none' && !other
   const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'failed' }) as never)
   open(
     {
@@ -120,7 +122,7 @@ test.each([
       lines: {
         cancelAppointment: async () => {},
         checkRecipients: async () => ({ opted_out: [], blocked: [] }),
-        getSchedulingAppointments: async (id) => (id === 'front' ? [visit] : []),
+        getSchedulingAppointments: async (id) => (id === 'front' ? visits : []),
       },
       people: { channelPrefs: async () => ({ '+15035550142': pref }) },
       messages: { optOutHints: async () => [], send },
@@ -131,14 +133,15 @@ test.each([
   dialog.getByText(/Ana isn’t told automatically/)
   await press('The practice', 'radio')
   expect(dialog.queryByText(/told automatically/)).toBeNull()
+  if (other) dialog.getByText(/^Ben Diaz has the same phone/)
   const text = dialog.getByRole('switch')
-  await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(pref === 'none')))
+  await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))
-  if (pref === 'none') await screen.findByText(/the text didn’t go out/)
+  if (isTexted) await screen.findByText(/the text didn’t go out/)
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   const words = expect.stringMatching(/your visit on Thu Mar 5, 9:00 am is cancelled/)
   expect(send.mock.calls.map(([line, phone, body]) => [line, phone, body])).toEqual(
-    pref === 'none' ? [['texting', '+15035550142', words]] : [],
+    isTexted ? [['texting', '+15035550142', words]] : [],
   )
 })
 

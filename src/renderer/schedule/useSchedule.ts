@@ -4,9 +4,10 @@ import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'
+import { samePhone } from '#shared/phone.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import type { OpenTime } from './booking/useNewAppointment.ts'
@@ -166,6 +167,16 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
       const texting = lines.filter(({ sms_enabled }) => sms_enabled)
       return texting.find(({ id }) => id === (actionLineId ?? lineId ?? calendarId)) ?? texting[0]
     },
+
+    /** Another visit at the same time, of somebody who reads the same phone. */
+    sameTimeOnPhone: ({ key, start, clientPhone }: ScheduleItem) =>
+      items.find(
+        (other) =>
+          other.key !== key &&
+          other.start === start &&
+          isLive(other.status) &&
+          samePhone(other.clientPhone, clientPhone),
+      ),
 
     canBook: calendars.length > 0,
     booking,

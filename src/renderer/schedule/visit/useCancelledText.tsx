@@ -23,7 +23,7 @@ const PERHAPS_TEXTED = 'The visit is cancelled. Kivo can’t tell whether the te
  */
 export function useCancelledText(
   item: ScheduleItem,
-  { textLineFor, zone, zoneOf, now }: Schedule,
+  { textLineFor, sameTimeOnPhone, zone, zoneOf, now }: Schedule,
   { who, rescheduled }: CancelWhoDraft,
 ) {
   const [choice, setChoice] = useState<boolean | null>(null)
@@ -44,7 +44,8 @@ export function useCancelledText(
     }
   }
 
-  const isWanted = choice ?? text.may === 'yes'
+  const other = sameTimeOnPhone(item)
+  const isWanted = choice ?? (text.may === 'yes' && !other)
   const visit = `${practice}: your visit on ${hourForClient(item.start, zoneOf(item), zone)} is cancelled.`
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
@@ -58,6 +59,12 @@ export function useCancelledText(
         <span className="kivo-schedule__lines">
           <strong>Text {firstName(item.clientName) ?? 'the client'} that it’s cancelled</strong>
           {text.reason && <small>{text.reason}</small>}
+          {other && (
+            <small>
+              {other.clientName ?? 'Somebody else'} has the same phone and a visit at the same time. The text doesn’t
+              say whose is cancelled.
+            </small>
+          )}
           <small>{isWanted ? `“${words}”` : `${first} won’t know unless you call ${formatPhone(phone)}.`}</small>
         </span>
         <Switch checked={isWanted} onChange={setChoice} />
