@@ -51,6 +51,8 @@ test('the copy is stored, outlives a failed read, and follows a new default addr
   read.mockRejectedValueOnce(new Error('offline'))
   await e911Addresses.refresh({ force: true })
   expect(parseE911Cache(localStorage.getItem('kivo.e911Addresses'))?.lines).toEqual({ a: 'office' })
+  await e911Addresses.refresh()
+  expect(read).toHaveBeenCalledTimes(3)
 
   read.mockResolvedValue(listWith('annex'))
   e911Addresses.noteList(listWith('annex'))

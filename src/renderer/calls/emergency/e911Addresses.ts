@@ -35,6 +35,8 @@ function write(cache: E911AddressCache) {
 function refresh({ force = false } = {}): Promise<void> {
   if (!force && running) return running
   if (!force && Date.now() - (copy.get()?.at ?? 0) < REFRESH_EVERY_MS) return Promise.resolve()
+  // An address has changed: if this read fails, the next one mustn't take the copy for current.
+  if (force) copy.set((old) => old && { ...old, at: 0 })
   const { lineControls } = window.kivo
   const own: Promise<void> = Promise.all([lineControls.emergencyAddresses(), lineControls.all()])
     .catch(() => [null, []] as const)
