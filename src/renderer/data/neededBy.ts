@@ -27,6 +27,8 @@ interface Kinds {
   videoLink: object
   /** What was set; the id changes with it. */
   practiceHours: { hours: PracticeHours }
+  /** On which the practice is open again. Joined by commas, they are the id. */
+  reopenedDays: { days: readonly string[] }
   /** Days on which the practice is about to close. Joined by commas, they are the id. */
   closing: { days: readonly string[] }
   /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */

@@ -10,7 +10,7 @@ import {
   readPracticeHours,
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
-import { addTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { addTimeOff, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
@@ -220,6 +220,18 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       )
       return (await Promise.all([booked, closedDayNeeds(thing.config)])).flat()
     }
+    case 'reopenedDays':
+      return (await openCalendars()).flatMap(({ id, name, config }): Need[] => {
+        const off = thing.days.filter((day) => config.blocked_dates?.includes(day))
+        if (off.length === 0) return []
+        return [
+          {
+            text: `${name} still has time off on ${dayNames(off)}, so nobody can book it then.`,
+            path: settingsPath(id),
+            fix: { label: 'Open it too', run: () => removeTimeOff(id, off) },
+          },
+        ]
+      })
     case 'calendarHours': {
       const { lineId } = thing
       // The change that asks may still be on its way.

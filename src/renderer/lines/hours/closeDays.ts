@@ -36,8 +36,11 @@ export async function addTimeOff(lineId: string, days: readonly string[]): Promi
     added = days.filter((day) => !daysOff.includes(day))
     return [...daysOff, ...added]
   })
-  return () => changeTimeOff(lineId, (daysOff) => daysOff.filter((day) => !added.includes(day)))
+  return () => removeTimeOff(lineId, added)
 }
+
+export const removeTimeOff = (lineId: string, days: readonly string[]): Promise<void> =>
+  changeTimeOff(lineId, (daysOff) => daysOff.filter((day) => !days.includes(day)))
 
 async function changeHours(change: (hours: PracticeHours) => PracticeHours): Promise<void> {
   const hours = await changeNewest(readPracticeHours, (newest) => newest && change(newest))

@@ -19,6 +19,7 @@ import {
   areSound,
   mergeHours,
   PAST_CLOSED_DAY,
+  reopenedDays,
   suggestedHours,
   type PracticeHours,
 } from '#shared/practiceHours.ts'
@@ -99,6 +100,7 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
           hours={value.hours}
           notSaved={value.notSaved}
           edited={value.hours !== value.base || date !== ''}
+          reopened={reopenedDays(value.base, value.hours)}
           admin={admin}
           date={date}
           today={today}
@@ -119,6 +121,7 @@ interface WeekProps {
   hours: PracticeHours
   notSaved: boolean
   edited: boolean
+  reopened: readonly string[]
   admin: boolean
   /** In the field for another closed day. */
   date: string
@@ -128,7 +131,7 @@ interface WeekProps {
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, onChange }: WeekProps) {
+function Week({ hours, notSaved, edited, reopened, admin, date, today, onDate, onClose, onChange }: WeekProps) {
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
@@ -195,6 +198,9 @@ function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, on
           onOpen={onClose}
           thing={{ kind: 'practiceHours', id: JSON.stringify(following), hours: following }}
         />
+      )}
+      {reopened.length > 0 && (
+        <StillUsed unsaved thing={{ kind: 'reopenedDays', id: reopened.join(), days: reopened }} />
       )}
     </>
   )
