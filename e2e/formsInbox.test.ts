@@ -91,7 +91,7 @@ test('a packet is read, saved as PDF, ZIP and file for the owner alone, readied 
   await page.getByText('It opened but isn’t a form submission.').waitFor()
 })
 
-test('a blank form whose answer is lost is made once, and receives submissions when published', async () => {
+test('a blank form whose answer is lost is made once, and brings a new contact when published', async () => {
   const { service, page } = await atTheInbox()
   const forms = newIn(() => hostedForms(service.world))
   const create = () => run<{ form_id: string }>(page, `forms.create({ templateId: 'blank' })`)
@@ -101,9 +101,17 @@ test('a blank form whose answer is lost is made once, and receives submissions w
   expect(forms().map(({ form_slug }) => form_slug)).toEqual(['untitled-form', 'untitled-form-2'])
 
   const { spec, theme } = buildEmptyForm('secure_intake')
-  const form_spec = { ...spec, elements: [{ id: 'q', type: 'text', label: 'Full name' }] }
+  const elements = [
+    { id: 'q', type: 'text', label: 'Full name' },
+    { id: 'email', type: 'email', label: 'Email' },
+  ]
+  const form_spec = { ...spec, elements }
   const input = { name: 'Callback', public_title: '', public_description: '', form_spec, theme_spec: theme }
   await run(page, `forms.publish('${form_id}', ${JSON.stringify(input)})`)
-  playSubmission(service.world, form_id, { q: 'Ben Ortiz' })
-  await button(page, 'Ben Ortiz, New · Callback').waitFor()
+  playSubmission(service.world, form_id, { q: 'Ben Ortiz', email: 'ben@example.com' })
+  await button(page, 'Ben Ortiz, New · Callback').click()
+  await button(page, 'Open contact').click()
+  await page.getByRole('dialog', { name: 'New contact' }).waitFor()
+  const fields = ['Last name', 'Email'].map((label) => page.getByLabel(label, { exact: true }).inputValue())
+  expect(await Promise.all(fields)).toEqual(['Ortiz', 'ben@example.com'])
 })

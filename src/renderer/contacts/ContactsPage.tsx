@@ -7,6 +7,7 @@ import { writtenBy, type Writer } from '#renderer/data/writtenBy.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, idsOf, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
+import { sameEmail } from '#shared/sameEmail.ts'
 import { ContactsIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -78,7 +79,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
     // A family shares a phone, and the next one who is added may be another of them.
     writtenBy.reset()
     const byId = link.startsWith(PERSON_LINK)
-    const known = samePhone(writer?.phone, link) ? writer : null
+    const known = samePhone(writer?.phone, link) || sameEmail(writer?.email, link) ? writer : null
     const found = known
       ? whoWrote({ ...known, at: Date.now() }, everyone, [])
       : everyone.find((contact) =>
@@ -87,7 +88,8 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
             : contact.phones.some((phone) => samePhone(phone, link)),
         )
     if (found) reveal(found)
-    else if (!byId && current?.state === 'ready') setSheet({ mode: 'new', known: { ...known, phone: link } })
+    else if (!byId && current?.state === 'ready')
+      setSheet({ mode: 'new', known: known && !known.phone ? known : { ...known, phone: link } })
     onPhoneConsumed()
   })
   // The cached list may not have a caller who became a contact a moment ago.
@@ -167,7 +169,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
       />
       {(sheet?.mode === 'new' || edited) && (
         <NewContactSheet
-          key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.known?.phone : undefined)}
+          key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.known?.phone || sheet.known?.email : undefined)}
           contact={edited}
           gone={gone}
           known={sheet?.mode === 'new' ? sheet.known : undefined}

@@ -1,7 +1,7 @@
 import { createStore } from './createStore.ts'
 
 export interface Writer {
-  phone: string
+  phone: string | null
   name: string | null
   email: string | null
 }

@@ -6,7 +6,8 @@ import { contactPath, navigateTo } from './navigation.ts'
 /** Opens the contact of whoever wrote. If it isn't known, Contacts offers to add one with what they told. */
 export function openContactOf({ name, email }: Sender, personId: string | undefined, phone: string | null): void {
   if (personId) return navigateTo(contactPath(personId))
-  if (!phone) return
+  const address = phone || email
+  if (!address) return
   writtenBy.set({ phone, name, email })
-  navigateTo(`/contact/${encodeURIComponent(phone)}`)
+  navigateTo(`/contact/${encodeURIComponent(address)}`)
 }

@@ -133,7 +133,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
           </ActionButton>
           {reachButton('Call', call, (number) => openDialer(number))}
           {reachButton('Text', text, (number) => onNavigate(`/messages/${encodeURIComponent(number)}`))}
-          {(contact || phone) && (
+          {(contact || phone || item.email) && (
             <ActionButton onClick={() => openContactOf(sender, contact?.person_id, phone)}>Open contact</ActionButton>
           )}
           <ActionButton
