@@ -30,6 +30,10 @@ test('a number that moved away without anybody’s answer is told until someone 
         }) as never,
       get: async (id) => (answers.get(id) ?? { ok: false, status: 0, message: '' }) as never,
     },
+    fax: {
+      numbers: async () =>
+        ({ status: 'ok', numbers: [{ id: 'fax', portOut: { id: 'p', stage: 'confirmed' } }], released: [] }) as never,
+    },
     lineControls: {
       all: async () =>
         [null, '2027-01-04T10:00:00Z'].map((confirmed_at, index) => ({
@@ -41,7 +45,7 @@ test('a number that moved away without anybody’s answer is told until someone 
   })
   const { result } = renderHook(() => useLostNumbers(true))
   const ids = () => result.current.map(({ id }) => id)
-  await waitFor(() => expect(ids()).toEqual(['unanswered', 'unreadable', 'line0']))
+  await waitFor(() => expect(ids()).toEqual(['unanswered', 'unreadable', 'line0', 'fax']))
   act(() => result.current[0]?.onSeen?.())
-  expect(ids()).toEqual(['unreadable', 'line0'])
+  expect(ids()).toEqual(['unreadable', 'line0', 'fax'])
 })

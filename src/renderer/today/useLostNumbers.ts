@@ -1,6 +1,8 @@
 import { useStore } from '#renderer/data/createStore.ts'
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { lineWentUnanswered, shortDay } from '#renderer/porting/out/portOutWords.ts'
 import { movedUnanswered, valueOf } from '#renderer/porting/out/usePortOuts.ts'
@@ -42,17 +44,27 @@ export function useLostNumbers(enabled: boolean): LostNumber[] {
     enabled,
   })
   const { data: lines = [] } = useServerLines()
+  const { numbers: faxNumbers } = useFaxNumbers(enabled && kivoConfig.practiceScope)
   const seen = useStore(seenNumbers)
   if (!enabled) return []
 
-  const moving = lines.flatMap(({ id, display_name, telnyx_number, port_out }) => {
-    const request = toLinePortOut(port_out)
+  const numbers = [
+    ...lines.map(({ id, display_name: name, telnyx_number: phone, port_out: portOut }) => ({
+      id,
+      name,
+      phone,
+      portOut,
+    })),
+    ...faxNumbers.map(({ id, displayName: name, phoneNumber: phone, portOut }) => ({ id, name, phone, portOut })),
+  ]
+  const moving = numbers.flatMap(({ id, name, phone, portOut }) => {
+    const request = toLinePortOut(portOut)
     if (!request || !lineWentUnanswered(request)) return []
-    const number = formatLineNumber(telnyx_number)
+    const number = formatLineNumber(phone)
     return {
       id,
       path: `/lines/port-out/${encodeURIComponent(request.id)}`,
-      title: `${display_name || number} is moving to another provider`,
+      title: `${name || number} is moving to another provider`,
       detail: `Nobody here answered the request to move ${number}.`,
     }
   })
