@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
 import { logCall } from '#standin/calls/history/callLogs.ts'
+import { addEnvelope } from '#standin/envelopes.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { refusing } from '#standin/router.ts'
@@ -99,4 +100,15 @@ test('the day never claims to be caught up or current when it can’t know', asy
   await run(page, 'calls.listAll()')
   expect(await note.innerText()).toBe(asOf)
   await missedCall(page).waitFor()
+})
+
+test('while a new computer reads its history, the day doesn’t say that nobody waits', async () => {
+  const service = await serve({ tidy: true })
+  for (let count = 0; count < 1000; count += 1) addEnvelope(service.world, LINE, { type: 'of_a_newer_service' })
+  service.router.fail('GET /lines/:id/envelopes', { kind: 'late', ms: 500 }, Infinity)
+  const page = await signIn(await launchKivo({ service }))
+  await page.getByText('Kivo is still bringing older calls and texts to this computer.').waitFor()
+  expect(await page.getByText('Nothing needs you').count()).toBe(0)
+  service.router.heal()
+  await page.getByText('Nothing needs you').waitFor()
 })

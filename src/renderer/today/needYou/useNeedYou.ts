@@ -10,6 +10,7 @@ export const NeedYouContext = createContext<ReturnType<typeof useNeedYouSources>
   loading: false,
   failed: true,
   shut: false,
+  filling: false,
   refresh: () => {},
 })
 

@@ -98,9 +98,11 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const refresh = useStableCallback(() => void reloadAll())
   /** Somebody may be waiting on a line that nobody can read here, so nothing says that all is handled. */
   const shut = shutLines.lines.length > 0
+  /** Nor while a new computer may still lack the text of somebody who waits. */
+  const filling = feeds.readsHistory
   return useMemo(
-    () => ({ rows, counts: needCounts(rows), loading, failed, shut, refresh }),
-    [rows, loading, failed, shut, refresh],
+    () => ({ rows, counts: needCounts(rows), loading, failed, shut, filling, refresh }),
+    [rows, loading, failed, shut, filling, refresh],
   )
 }
 

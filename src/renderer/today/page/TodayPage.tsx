@@ -14,6 +14,7 @@ import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
+import { loadErrorCopy } from '#ui/states/stateCopy.ts'
 
 import { DaySpine } from './DaySpine.tsx'
 import { NowBlock } from './NowBlock.tsx'
@@ -24,14 +25,15 @@ import { asOfLabel, lineSummaries } from './todayRules.ts'
 import { useToday, type Today } from './useToday.ts'
 
 /** Says why the day may not be the whole truth. */
-function Caveat({ today: { incomplete, todos, refresh, asOf, context } }: { today: Today }) {
+function Caveat({ today: { incomplete, filling, todos, refresh, asOf, context } }: { today: Today }) {
   if (asOf)
     return (
       <Banner tone="neutral" title={TODAY_COPY.offlineTitle} action="Retry" onAction={refresh}>
         {TODAY_COPY.offlineText(asOfLabel(asOf, context.now))}
       </Banner>
     )
-  if (!incomplete && !todos.failed) return null
+  if (!incomplete && !todos.failed)
+    return filling && <Banner tone="neutral">{loadErrorCopy('calls and texts').filling}</Banner>
   return (
     <Banner title={TODAY_COPY.incompleteTitle} action={TODAY_COPY.retry} onAction={refresh}>
       {incomplete ? TODAY_COPY.incompleteText : TODAY_COPY.todosFailed}

@@ -85,6 +85,7 @@ export function useToday(shell: ShellProps) {
   const unsure =
     incomplete ||
     needYou.shut ||
+    needYou.filling ||
     faxes.loading ||
     opening.loading ||
     inquiries.loading ||
@@ -107,6 +108,7 @@ export function useToday(shell: ShellProps) {
     state,
     counts,
     incomplete,
+    filling: needYou.filling,
     /** When the day was last current, while the computer is offline. */
     asOf: online ? null : (data.loadedAt ?? now),
     summary: summaryParts({
