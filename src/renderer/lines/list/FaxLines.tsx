@@ -1,9 +1,12 @@
 import type { FaxNumbersState } from '#renderer/fax/model/useFaxNumbers.ts'
 import { faxPortState } from '#renderer/fax/numbers/faxPorts.ts'
+import { lineMoveWords } from '#renderer/porting/out/portOutWords.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PortRecord } from '#shared/porting.ts'
+import { toLinePortOut } from '#shared/portOut.ts'
 import { capitalize } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import type { LinesListItem } from './lineItems.ts'
 import { LinesSection } from './LinesSection.tsx'
@@ -23,6 +26,7 @@ export const showsFaxLines = ({ own, ports, admin }: Pick<FaxLinesProps, 'own' |
 
 /** The fax numbers in the column of all numbers. */
 export function FaxLines({ own, ports, admin, selectedId, onOpen, onAdd }: FaxLinesProps) {
+  const now = useNow().getTime()
   function row(id: string, name: string, phone: string, state: string, urgent = false): LinesListItem {
     const number = formatPhone(phone)
     return {
@@ -36,7 +40,9 @@ export function FaxLines({ own, ports, admin, selectedId, onOpen, onAdd }: FaxLi
     }
   }
   const items = [
-    ...own.numbers.map(({ id, displayName, phoneNumber }) => row(id, displayName, phoneNumber, 'receiving')),
+    ...own.numbers.map(({ id, displayName, phoneNumber, portOut }) =>
+      row(id, displayName, phoneNumber, lineMoveWords(toLinePortOut(portOut), now) ?? 'receiving'),
+    ),
     ...ports.map((port) =>
       row(
         port.port_id,
