@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 
+import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PartProps, SearchData } from '#renderer/frame/shell/feature.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -11,7 +12,8 @@ import { SearchPalette } from './SearchPalette.tsx'
 
 const CONTACTS = { contacts: [{ name: 'Helen Park', phone: '+15035550142' }] }
 
-function open(load: () => Promise<Partial<SearchData>>) {
+function open(load: () => Promise<Partial<SearchData>>, readsHistory = false) {
+  playKivo({ lineSync: { state: async () => ({ isBehind: false, readsHistory }) } })
   const calls = { onNavigate: vi.fn<(path: string) => void>(), onClose: vi.fn<() => void>() }
   const props = { ...calls, admin: false, routes: visibleRoutes(false, true), sources: [load] }
   const { unmount } = render(
@@ -57,4 +59,11 @@ test('a list that can’t be read is admitted, unless the one from the last open
     expect(screen.queryByText(/Some lists couldn’t load/)).toBeNull()
     unmount()
   }
+})
+
+test('a search on a new computer says that older texts are still coming', async () => {
+  open(async () => CONTACTS, true)
+  await userEvent.keyboard('maya')
+  await screen.findByText(/^No matches/)
+  expect(await screen.findByText(/still bringing older texts/)).toBeDefined()
 })

@@ -2,11 +2,13 @@ import './search.css'
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useFeeds } from '#renderer/data/useFeeds.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { SearchIcon } from '#ui/icons/icons.ts'
+import { loadErrorCopy } from '#ui/states/stateCopy.ts'
 
 import { searchAll } from './searchAll.ts'
 import { resultsAnnouncement, type SearchResult } from './searchResult.ts'
@@ -47,6 +49,7 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
   // By id, so that a list that arrives late can't put someone else under the selection.
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const { data, loading, incomplete } = useSearchData(sources, shell)
+  const { readsHistory } = useFeeds()
   const manages = kivoConfig.practiceScope && shell.admin
 
   const results = useMemo(() => {
@@ -127,6 +130,7 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
       {incomplete && query.trim() && (
         <p className="kivo-search__note">Some lists couldn’t load, so results may be missing.</p>
       )}
+      {readsHistory && query.trim() && <p className="kivo-search__note">{loadErrorCopy('texts').filling}</p>}
       <Announcement text={loading && results.length === 0 ? '' : resultsAnnouncement(query, results)} />
     </>
   )
