@@ -105,7 +105,7 @@ export const signInHandlers: HandlersOf<{
   },
   UNLOCK_ATTEMPTS_STATUS: () => unlockAttempts.status(),
   SESSION_IS_LOCKED: () => ({ locked: idleLockService.isLocked(), reason: idleLockService.lockReason() }),
-  SESSION_NOTE_INPUT: presence.noteInput,
+  SESSION_NOTE_INPUT: checked(z.object({ pressed: z.boolean() }), ({ pressed }) => presence.noteInput(pressed)),
   SESSION_LOCK_NOW: () => {
     idleLockService.lockNow()
     return { ok: true }

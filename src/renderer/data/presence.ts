@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 const REPORT_EVERY_MS = 1000
 
 let lastInputAt = 0
-let reportedAt = 0
+const reportedAt = { pressed: 0, moved: 0 }
 let pointer = ''
 const waiting = new Set<() => void>()
 
@@ -18,9 +18,11 @@ function noteInput(event: Event): void {
   const due = [...waiting]
   waiting.clear()
   for (const run of due) run()
-  if (lastInputAt - reportedAt < REPORT_EVERY_MS && lastInputAt >= reportedAt) return
-  reportedAt = lastInputAt
-  void window.kivo.session.noteInput().catch(() => {})
+  const pressed = event.type === 'pointerdown' || event.type === 'keydown'
+  const kind = pressed ? 'pressed' : 'moved'
+  if (lastInputAt - reportedAt[kind] < REPORT_EVERY_MS && lastInputAt >= reportedAt[kind]) return
+  reportedAt[kind] = lastInputAt
+  void window.kivo.session.noteInput(pressed).catch(() => {})
 }
 
 /**

@@ -71,8 +71,10 @@ export const session = {
   isLocked: call('SESSION_IS_LOCKED').gives<{ locked: boolean; reason: LockReason | null }>(
     'locking, also while the keys are shut',
   ),
-  /** The mouse or keyboard was used in Kivo. */
-  noteInput: call('SESSION_NOTE_INPUT').gives<void>('it tells nothing but that somebody is there'),
+  /** The mouse or keyboard was used in Kivo: pressed, or only moved. */
+  noteInput: call('SESSION_NOTE_INPUT', (pressed: boolean) => ({ pressed })).gives<void>(
+    'it tells nothing but that somebody is there',
+  ),
   lockNow: call('SESSION_LOCK_NOW').gives<{ ok: true }>('locking, also while the keys are shut'),
   endReason: call('SESSION_END_REASON').gives<{ reason: SessionEndReason | null }>(
     'the lock screen says why the sign-in ended',

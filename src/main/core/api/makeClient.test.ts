@@ -121,7 +121,9 @@ test('after too many requests, the same read waits in the background; what a per
   const statuses = async () => [(await api('/lines')).status, (await api('/lines', { method: 'POST' })).status]
   expect(await statuses()).toEqual([429, 200])
   expect((await api('/people')).status).toBe(200)
-  presence.noteInput()
+  presence.noteInput(false)
+  expect(await statuses()).toEqual([429, 200])
+  presence.noteInput(true)
   expect(await statuses()).toEqual([200, 200])
   vi.setSystemTime(Date.now() + 31_000)
   expect(await statuses()).toEqual([200, 200])

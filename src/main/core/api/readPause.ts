@@ -25,7 +25,7 @@ export const readPause = {
     const left = (pauses.get(path) ?? 0) - runtime().now()
     // A clock that was set back would make the pause last.
     if (left <= 0 || left > LONGEST_MS) pauses.delete(path)
-    return pauses.has(path) && !presence.isSomebodyThere(JUST_ASKED_MS)
+    return pauses.has(path) && !presence.hasPressed(JUST_ASKED_MS)
   },
   heldResponse: () => ({ status: 429, data: { error: { code: 'RATE_LIMITED', message: '' } } }),
 }
