@@ -31,7 +31,8 @@ function methodsOf(area: object, areaName = ''): string[] {
 }
 
 /** A screen calls a method by its whole name, or it holds the area under another name and then any word may be a call. */
-function calledIn(screen: string): string[] {
+function calledIn(source: string): string[] {
+  const screen = source.replaceAll(/^\s*(\/\/|\/?\*).*$/gm, '')
   const named = [...screen.matchAll(/(\w+)(?=\??\s*\.\s*(\w+))/g)].map(([, area, method]) => `${area}.${method}`)
   const held = [...screen.matchAll(/\bkivo(?:\.\w+)?\.(\w+)\b(?!\??\s*\.)/g)].map(([, area]) => area)
   const words = held.length > 0 ? (screen.match(/\w+/g) ?? []) : []
