@@ -212,5 +212,6 @@ test('in the line-only build, a direct message reaches the colleague, and a lost
   await page.getByText('Failed to send').waitFor()
   await message.press('Enter')
   await messages.getByText('Invoices go out on Friday').waitFor()
-  expect(sent()).toHaveLength(3)
+  // A channel’s message travels on each line of its writer.
+  expect(sent()).toHaveLength(4)
 })

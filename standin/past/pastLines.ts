@@ -2,6 +2,7 @@ import { leaveVoicemail, logCall, requestCallback } from '#standin/calls/history
 import type { Demo, DemoService } from '#standin/demo/demo.ts'
 import { CLIENTS, DAY, DEMO, HOUR, minutesAgo } from '#standin/demo/demoPractice.ts'
 import { addPastText, type DemoText } from '#standin/demo/textsDemo.ts'
+import { envelopes } from '#standin/envelopes.ts'
 import { releasedLines } from '#standin/lines.ts'
 import type { World } from '#standin/world.ts'
 
@@ -68,6 +69,9 @@ function seed(world: World): void {
   leaveVoicemail(world, eastside, { phone: siobhan.phone, ...ago(DAY + 2 * HOUR) })
   const asked = logCall(world, eastside, { phone: grace.phone, outcome: 'ai_handled', ...ago(DAY + HOUR) })
   requestCallback(world, eastside, asked, { caller_phone: grace.phone, reason: 'Asks where the new office is.' })
+  // It comes to the feeds only now that they have a key, and is no news.
+  for (const item of envelopes(world))
+    if (LINES.some(({ id }) => id === item.line_id)) item.meta = { ...item.meta, backfilled: true }
 }
 
 /** The service lists them as released, and keeps what came in on them. */
