@@ -1,3 +1,4 @@
+import type { KivoConfig } from './kivoConfig.ts'
 import { formatPhone } from './phone.ts'
 import { listOf, recordOf, textOrNull } from './read.ts'
 
@@ -17,6 +18,10 @@ export function placeText(practice: string | null | undefined, line: string | nu
     .filter(Boolean)
     .join(' · ')
 }
+
+/** The settings page that holds the practice's address and time zone. */
+export const practiceDetailsPlace = ({ practiceScope }: Pick<KivoConfig, 'practiceScope'>): string =>
+  practiceScope ? 'Settings › Practice details' : 'Settings › Business'
 
 /** The name that calls from the practice show, from the practice's record in the settings snapshot. */
 export function practiceCallerId(practice: unknown): string | null {

@@ -1,9 +1,11 @@
 import { within } from '#main/core/async/within.ts'
+import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { dayOf } from '#shared/day.ts'
+import { practiceDetailsPlace } from '#shared/placeText.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
 
 import { settingsService } from './settingsService.ts'
@@ -43,6 +45,6 @@ export async function neededTimeZone(): Promise<NeededTimeZone> {
   if (known.timeZone) return { ok: true, zone: known.timeZone }
   return {
     ok: false,
-    error: 'Your practice has no time zone yet. An owner or admin chooses it in Settings › Practice details.',
+    error: `Your practice has no time zone yet. An owner or admin chooses it in ${practiceDetailsPlace(kivoConfig)}.`,
   }
 }

@@ -4,9 +4,12 @@ import { useState, type FormEvent, type ReactNode } from 'react'
 
 import { editedSince } from '#renderer/data/editedSince.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { TimeZoneRow } from '#renderer/practice/details/TimeZoneRow.tsx'
+import { useOpenHours } from '#renderer/practice/details/useOpenHours.ts'
 import { BUSINESS_SAVE_WORDS, useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import {
   changedBusinessInfo,
@@ -22,6 +25,7 @@ import {
 import { Banner } from '#ui/Banner.tsx'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { BuildingIcon, GlobeIcon } from '#ui/icons/icons.ts'
+import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 type TextName = 'legal_name' | 'display_name' | 'ein' | 'website' | 'street' | 'city' | 'state' | 'postal_code'
@@ -46,7 +50,22 @@ export function BusinessTab() {
           <BusinessForm stored={stored} onSaved={(changes) => details.set((now) => ({ ...now, ...changes }))} />
         )}
       </Loaded>
+      <PracticeClock />
     </section>
+  )
+}
+
+/** Group texts reach those who are booked on the practice's days. */
+function PracticeClock() {
+  const snapshot = useSettingsSnapshot()
+  const hours = useOpenHours(snapshot.data?.practice.timezone)
+  return (
+    <>
+      <StaleNote from={snapshot} what="time zone" />
+      <SettingsSection>
+        <TimeZoneRow snapshot={snapshot} hours={hours} />
+      </SettingsSection>
+    </>
   )
 }
 

@@ -8,6 +8,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { formatLineNumber } from '#shared/phone.ts'
+import { practiceDetailsPlace } from '#shared/placeText.ts'
 import type { MoveDetails, PortOutTarget } from '#shared/portOut.ts'
 import { dots } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -168,7 +169,7 @@ function useTransferPin(target: PortOutTarget, reload: () => void) {
   }
 }
 
-const DETAILS = kivoConfig.practiceScope ? 'Settings › Practice details' : 'Settings › Business'
+const DETAILS = practiceDetailsPlace(kivoConfig)
 
 type TransferPin = ReturnType<typeof useTransferPin>
 

@@ -1,3 +1,4 @@
+import './practiceDetails.css'
 import { Select } from 'antd'
 import { useState } from 'react'
 
