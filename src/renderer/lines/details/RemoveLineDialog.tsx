@@ -3,8 +3,9 @@ import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { Banner } from '#ui/Banner.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
+
+import { MoveNumberFirst } from './MoveNumberFirst.tsx'
 
 export interface RemoveLineDialogProps {
   line: ServerLine
@@ -32,14 +33,7 @@ export function RemoveLineDialog({ line, lines, onMoveNumber, onConfirm, onCance
       extra={
         <>
           <NeededBy thing={{ kind: 'line', id: line.id }} onOpen={onCancel} />
-          <Banner
-            tone="info"
-            title="Switching to another phone company?"
-            action="Move this number"
-            onAction={onMoveNumber}
-          >
-            Don’t remove the line. Move the number first, then it goes with you.
-          </Banner>
+          <MoveNumberFirst onMoveNumber={onMoveNumber} />
         </>
       }
       confirmText={name}

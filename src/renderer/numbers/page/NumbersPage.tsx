@@ -10,6 +10,7 @@ import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linePeople } from '#renderer/lineDialogs/people/linePeople.ts'
+import { MoveNumberFirst } from '#renderer/lines/details/MoveNumberFirst.tsx'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import { isLinePaused, silenceOf } from '#renderer/lines/routing/lineStatus.ts'
@@ -129,6 +130,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
           </p>
           {emergency && <p className="kivo-numbers__warning">{emergency}</p>}
           <NeededBy thing={{ kind: 'line', id: line.id }} />
+          <MoveNumberFirst onMoveNumber={() => onNavigate(`/lines/${encodeURIComponent(line.id)}/move`)} />
         </>
       ),
       confirmLabel: 'Deactivate',
