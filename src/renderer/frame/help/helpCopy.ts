@@ -6,7 +6,7 @@ export const HELP_COPY = {
   title: 'Help',
   sub: 'Answers, and a person when you need one.',
   answers: 'Get answers',
-  answersSub: 'Guides for setting up lines, texting, forms and your team.',
+  answersSub: `Guides for setting up lines, texting${kivoConfig.practiceScope ? ', forms' : ''} and your team.`,
   articles: 'Help articles',
   articlesSub: `On ${new URL(kivoConfig.siteUrl).hostname}`,
   open: 'Open',

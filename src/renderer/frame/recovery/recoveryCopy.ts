@@ -1,16 +1,14 @@
 import type { KeyBackupStatus } from '#shared/keyBackup.ts'
 
+import { OPENED_BY_KEYS } from './openedByKeys.ts'
+
 export const RECOVERY_COPY = {
   rowTitle: 'Recovery code',
-  rowOn:
-    'Signs you in without your phone. It also brings back your messages, contacts and forms if you forget your password.',
-  rowOff:
-    'Signs you in without your phone. Turn on the backup so it also brings back your messages, contacts and forms if you forget your password.',
+  rowOn: `Signs you in without your phone. It also brings back your ${OPENED_BY_KEYS} if you forget your password.`,
+  rowOff: `Signs you in without your phone. Turn on the backup so it also brings back your ${OPENED_BY_KEYS} if you forget your password.`,
   rowChanged: 'Your recovery code changed on another device. Type it to keep backing up from this computer.',
-  rowUnknown:
-    'Signs you in without your phone, and can bring back your messages, contacts and forms if you forget your password.',
-  rowNone:
-    'You have no recovery code yet. It signs you in without your phone, and brings back your messages, contacts and forms if you forget your password or lose your only computer.',
+  rowUnknown: `Signs you in without your phone, and can bring back your ${OPENED_BY_KEYS} if you forget your password.`,
+  rowNone: `You have no recovery code yet. It signs you in without your phone, and brings back your ${OPENED_BY_KEYS} if you forget your password or lose your only computer.`,
   firstTitle: 'Make a recovery code',
   firstText:
     'Kivo shows it once. Keep it in a password manager or on paper, where you find it when this computer is gone.',
@@ -27,10 +25,8 @@ export const RECOVERY_COPY = {
   lostInbox: 'Forms your clients sent you',
   lostLine: (name = 'a line') => `Texts and voicemails of ${name}`,
   shownTitle: 'Your new recovery code',
-  shownText:
-    'It signs you in if you lose your phone, and brings back your messages, contacts and forms if you forget your password.',
-  keepSafe:
-    'It can open your messages and forms, so keep it safe and private: in a password manager or on paper. Kivo can’t show it again.',
+  shownText: `It signs you in if you lose your phone, and brings back your ${OPENED_BY_KEYS} if you forget your password.`,
+  keepSafe: `It can open your ${OPENED_BY_KEYS}, so keep it safe and private: in a password manager or on paper. Kivo can’t show it again.`,
   notBackedUp:
     'Your keys aren’t backed up under this code yet. Unlock Kivo, then choose Turn on here and type this code.',
   enableTitle: 'Back up your keys',
@@ -41,14 +37,12 @@ export const RECOVERY_COPY = {
     'Your recovery code changed on another device. Type the new code so this computer keeps backing up your keys.',
   confirmAction: 'Confirm',
   restoreTitle: 'Bring back your keys',
-  restoreText: 'If you forgot your password, your recovery code opens the backup of your messages, contacts and forms.',
+  restoreText: `If you forgot your password, your recovery code opens the backup of your ${OPENED_BY_KEYS}.`,
   restoreAction: 'Bring back',
   restoreLink: 'Use your recovery code',
   promptTitle: 'Back up your keys',
-  promptText:
-    'If you forget your password, your recovery code can bring back your messages, contacts and forms. Type your code to turn this on, or make a new one.',
-  promptNoCode:
-    'If you forget your password or lose your only computer, a recovery code brings back your messages, contacts and forms. You have none yet.',
+  promptText: `If you forget your password, your recovery code can bring back your ${OPENED_BY_KEYS}. Type your code to turn this on, or make a new one.`,
+  promptNoCode: `If you forget your password or lose your only computer, a recovery code brings back your ${OPENED_BY_KEYS}. You have none yet.`,
   promptServerMade:
     'Your current code was made before codes were made on your devices, so it can’t protect your keys. Make a new one.',
   promptHaveCode: 'Type my code',

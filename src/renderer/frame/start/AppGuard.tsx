@@ -1,5 +1,6 @@
 import { Component, type ReactNode } from 'react'
 
+import { OPENED_BY_KEYS } from '#renderer/frame/recovery/openedByKeys.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { KivoMarkIcon } from '#ui/icons/icons.ts'
 
@@ -19,7 +20,7 @@ export class AppGuard extends Component<{ children: ReactNode }, { broken: boole
       <StartView
         picture={<KivoMarkIcon variant="filled" size={44} />}
         title="Kivo stopped working"
-        text="Your messages, contacts and forms are safe. If it happens again, quit Kivo and open it anew."
+        text={`Your ${OPENED_BY_KEYS} are safe. If it happens again, quit Kivo and open it anew.`}
         announced
       >
         <ActionButton look="filled" onClick={() => this.setState({ broken: false })}>

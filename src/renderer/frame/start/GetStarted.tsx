@@ -22,7 +22,7 @@ const open = (path = '') => void window.kivo.system.openExternal(siteUrl + path)
 const Branding = () => (
   <>
     <h2 className="kivo-get-started__promise">
-      Your practice’s calls, texts and forms.
+      Your practice’s {kivoConfig.practiceScope ? 'calls, texts and forms' : 'calls and texts'}.
       <br />
       One app, built for HIPAA.
     </h2>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import './forgotPassword.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { OPENED_BY_KEYS } from '#renderer/frame/recovery/openedByKeys.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 
 import { FORGOT_PASSWORD_COPY as COPY } from './keysCopy.ts'
@@ -17,7 +18,10 @@ export function ForgotPassword({ onClose }: { onClose: () => void }) {
   return (
     <section className="kivo-forgot-password">
       <h2 className="kivo-forgot-password__title">{COPY.title}</h2>
-      <p>{COPY.text}</p>
+      <p>
+        Reset it on the Kivo website. Then come back, unlock with the new password, and enter your recovery code to
+        bring back your {OPENED_BY_KEYS}.
+      </p>
       <div className="kivo-forgot-password__actions">
         <ActionButton autoFocus onClick={reset}>
           {COPY.action}

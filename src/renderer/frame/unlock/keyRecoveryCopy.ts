@@ -1,11 +1,11 @@
+import { OPENED_BY_KEYS } from '#renderer/frame/recovery/openedByKeys.ts'
 import { failureText } from '#renderer/frame/recovery/recoveryCopy.ts'
 import { timeLabel } from '#shared/day.ts'
 
 export const KEY_RECOVERY_COPY = {
   title: 'Your password changed',
-  text: 'So your messages, contacts and forms are locked. Enter your recovery code to bring them back.',
-  noBackupText:
-    'So your messages, contacts and forms are locked. There’s no recovery-code backup for your account, so the code can’t bring them back. Try one of the options below.',
+  text: `So your ${OPENED_BY_KEYS} are locked. Enter your recovery code to bring them back.`,
+  noBackupText: `So your ${OPENED_BY_KEYS} are locked. There’s no recovery-code backup for your account, so the code can’t bring them back. Try one of the options below.`,
   submit: 'Bring them back',
   submitting: 'Checking…',
   otherTitle: 'Send keys from another computer',
@@ -17,8 +17,7 @@ export const KEY_RECOVERY_COPY = {
   confirm: 'It shows this code',
   confirmed: 'Confirmed. This computer opens as soon as the other one has.',
   continueTitle: 'Start without them',
-  continueText:
-    'Kivo opens and calls work, but your messages, contacts and forms stay locked, old and new, until your keys come back. Nothing is deleted, and the next time you unlock, Kivo asks again.',
+  continueText: `Kivo opens and calls work, but your ${OPENED_BY_KEYS} stay locked, old and new, until your keys come back. Nothing is deleted, and the next time you unlock, Kivo asks again.`,
   continueAction: 'Continue without them',
   signOut: 'Sign out',
 } as const

@@ -10,7 +10,6 @@ export const KEYS_COPY = {
 export const FORGOT_PASSWORD_COPY = {
   link: 'Forgot your password?',
   title: 'Forgot your password?',
-  text: 'Reset it on the Kivo website. Then come back, unlock with the new password, and enter your recovery code to bring back your messages, contacts and forms.',
   action: 'Reset password',
   close: 'Close',
 } as const

@@ -1,3 +1,5 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+
 export const TODAY_COPY = {
   title: 'Today',
   loading: 'Getting your day',
@@ -10,6 +12,6 @@ export const TODAY_COPY = {
   incompleteText: 'Someone who is waiting may be missing from this list.',
   todosFailed: 'Your practice’s to-dos didn’t load.',
   caughtUpTitle: 'All caught up.',
-  caughtUpText: 'Calls, texts and forms are handled. Kivo will tap you when someone needs you.',
+  caughtUpText: `${kivoConfig.practiceScope ? 'Calls, texts and forms' : 'Calls and texts'} are handled. Kivo will tap you when someone needs you.`,
   laterToday: 'Later today',
 }
