@@ -75,7 +75,8 @@ export const EMERGENCY_TEXT = {
   firstRunIntro:
     'Before you get a number, confirm where this office is. If someone calls 911 from Kivo on this computer, this address goes with the call.',
   firstRunAddressLabel: 'Office address',
-  firstRunAddressHint: 'From Practice details. Use the street address where you work, with the suite or floor.',
+  firstRunAddressHint: (place: string) =>
+    `From ${place}. Use the street address where you work, with the suite or floor.`,
   howTitle: 'How 911 works in Kivo',
   how: [
     'On this computer, 911 calls go out on your Kivo line and send this address.',

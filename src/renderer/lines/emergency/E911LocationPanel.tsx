@@ -22,6 +22,7 @@ import { useEmergencyAddresses } from './useEmergencyAddresses.ts'
 const E911_ADVISORY_VERSION = 'E911-1.1'
 /** The panel is also asked for by dialogs that the service has just refused. */
 const ABOVE_DIALOGS = 1010
+const DETAILS = kivoConfig.practiceScope ? 'Practice details' : 'Settings › Business'
 
 export interface E911LocationPanelProps {
   onClose: () => void
@@ -88,7 +89,7 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
                 </LinkButton>
               )}
             </div>
-            <p className="kivo-text-caption">{EMERGENCY_TEXT.firstRunAddressHint}</p>
+            <p className="kivo-text-caption">{EMERGENCY_TEXT.firstRunAddressHint(DETAILS)}</p>
           </section>
         )}
         <section className="kivo-e911-panel__group">

@@ -37,7 +37,7 @@ export function SecurityTab({ session: { baa_status: baa } }: { session: Session
           description={
             security?.mfa_enabled
               ? 'Managed with your Kivo account. Add a new device or remove old ones there.'
-              : 'Required to access patient information.'
+              : 'Asks for a second step, so that a password alone doesn’t open patient information.'
           }
           control={
             <Button size="small" type={missing ? 'primary' : 'default'} onClick={openPortal}>
