@@ -4,7 +4,8 @@ import { createPurgeRegistry } from './erasure/purgeRegistry.ts'
 // they are created. A table that nobody named counts as practice data, a meta key that nobody named outlives sign-out.
 const registry = createPurgeRegistry()
 const { registerTable, registerMetaKeys, registerFile } = registry
-export const { table, tableClass, keptRowsOf, metaKeyClass, metaPrefixesOf, filesOf, onFilePurged } = registry
+export const { table, tableClass, registeredTables, keptRowsOf, metaKeyClass, metaPrefixesOf, filesOf, onFilePurged } =
+  registry
 
 // The sign-out mark outlives the purge, so that the next start finishes an erase that was interrupted.
 registerTable('meta', 'device', { keepWhere: "key IN ('schema_version', 'ring_only_signed_out')" })

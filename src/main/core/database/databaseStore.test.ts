@@ -6,7 +6,9 @@ import Sqlite, { type Database } from 'better-sqlite3'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { metaPrefixesOf, registeredTables } from '#main/core/wipeClasses.ts'
 
+import { CARRIED_META_KEYS, CARRIED_TABLES } from './carryOverStore.ts'
 import { createDatabase, runMigrations, type DatabaseDeps } from './databaseStore.ts'
 import { META_TABLE } from './migrations/from01.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
@@ -278,6 +280,37 @@ test('whatever part of the file is damaged, the session returns only with this c
   // Without a session the person signs in again, on the computer that the service knows.
   expect([...new Set(outcomes)].toSorted()).toEqual(['000', '011', '111'])
   expect(onReplaced).toHaveBeenCalledWith(true)
+})
+
+test('what the service doesn’t have survives a replaced database, and no table or key was forgotten', () => {
+  const dropped = new Set(['device_line_pairings', 'seen_message_ids'])
+  const tables = registeredTables('practice').filter((name) => !dropped.has(name))
+  expect(Object.keys(CARRIED_TABLES).toSorted()).toEqual(tables.toSorted())
+  expect(Object.keys(CARRIED_META_KEYS).toSorted()).toEqual(metaPrefixesOf(['practice']).toSorted())
+
+  const { database } = openOnDisk()
+  const db = database.getDb()
+  addText(db)
+  db.exec(`INSERT INTO session (practice_id) VALUES ('p1');
+    INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
+    INSERT INTO meta VALUES ('last_sign_in', '{"sub":"dana"}'), ('contact_deleted:x', '5'), ('people_cursor:p1', 'x');
+    INSERT INTO contacts (id, phone_norm, created_at, updated_at) VALUES ('a', '1', 1, 1);
+    INSERT INTO contact_changes VALUES ('1', 'l1', 1);
+    INSERT INTO secure_chat_messages (message_id, session_id, direction, body_enc, timestamp, status)
+      VALUES ('s1', 'c1', 'provider', x'00', 1, 'failed');
+    INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at)
+      VALUES ('refused', 'c1', 'outbound', x'00', 'rejected', 1)`)
+  const fresh = database.replaceDamagedDatabase()
+  const kept = [
+    'contacts',
+    'contact_changes',
+    'secure_chat_messages',
+    'messages',
+    "meta WHERE key LIKE 'contact_deleted%'",
+  ]
+  expect(kept.map((rows) => count(fresh, rows))).toEqual([1, 1, 1, 1, 1])
+  expect(fresh.prepare('SELECT id FROM messages').pluck().get()).toBe('refused')
+  expect(count(fresh, "meta WHERE key LIKE 'people_cursor%'")).toBe(0)
 })
 
 test('a file that was write-protected can be written once that was lifted', () => {

@@ -6,6 +6,7 @@ import { quietly } from '#main/core/async/quietly.ts'
 import {
   type DeviceRowSnapshot,
   knowsThisComputer,
+  readShortFile,
   rescueRows,
   restoreDeviceRows,
   snapshotDeviceRows,
@@ -14,18 +15,18 @@ import { classesFor, type WipeClass } from '#main/core/erasure/purgeRegistry.ts'
 import { purgeTables } from '#main/core/erasure/purgeStore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 
+import { carryOver } from './carryOverStore.ts'
 import { META_TABLE } from './migrations/from01.ts'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
 import { prunePaymentsCache } from './paymentsPruneStore.ts'
-import { rescueUnsentTexts, restoreUnsentTexts, type UnsentTexts } from './unsentTextsStore.ts'
 import { installWriteGuard, removeWriteGuard } from './writeGuardStore.ts'
 
 export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
   openFile?: (file: string) => Database
-  /** A damaged file was set aside and a new one started. `isWhole` is false if texts may be lost that had to go out. */
+  /** A damaged file was set aside and a new one started. `isWhole` is false if something may be lost that only it had. */
   onReplaced?: (isWhole: boolean) => void
   /** A newer version of the application has changed the tables. */
   onNewer?: () => void
@@ -158,33 +159,36 @@ export function createDatabase({
   }
 
   /**
-   * Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows, its session, and the
-   * texts that still have to go out. With nothing at all, the next start takes the computer's identity from the keychain,
-   * which half of it would prevent.
+   * Keeps the damaged file as ".bad", and starts anew with what can be rescued of this computer's rows, its session, and what
+   * the service doesn't have. With nothing at all, the next start takes the computer's identity from the keychain, which half
+   * of it would prevent.
    */
   function replaceDamagedDatabase(): Database {
-    const found = rescue((db) => ({ rows: rescueRows(db, SESSION_TABLES), unsent: rescueUnsentTexts(db) }))
-    const rescued = found && knowsThisComputer(found.rows) ? found.rows : []
-    for (const ending of ['-wal', ''])
-      if (existsSync(file() + ending)) renameSync(file() + ending, `${file()}.bad${ending}`)
+    const found = rescue((db) => rescueRows(db, SESSION_TABLES)) ?? []
+    const rescued = knowsThisComputer(found) ? found : []
+    const bad = `${file()}.bad`
+    // The journal of an earlier one would be read into this one.
+    rmSync(`${bad}-wal`, { force: true })
+    for (const ending of ['-wal', '']) if (existsSync(file() + ending)) renameSync(file() + ending, bad + ending)
     rmSync(`${file()}-shm`, { force: true })
     const db = connect()
     quietly(() => restoreDeviceRows(db, rescued, SESSION_TABLES))
-    const isWhole = found !== null && keepUnsent(db, found.unsent)
-    error('local_database_replaced', { rescued_tables: rescued.length, unsent_texts: found?.unsent.texts.length })
+    const isWhole = takeOver(bad, db)
+    error('local_database_replaced', { rescued_tables: rescued.length, whole: isWhole })
     onReplaced?.(isWhole)
     return db
   }
 
-  /** Whoever signs in next may be somebody else, so texts stay only with their session. */
-  function keepUnsent(db: Database, unsent: UnsentTexts): boolean {
-    if (unsent.texts.length === 0) return unsent.areWhole
-    if (!quietly(() => db.prepare('SELECT 1 FROM session').get())) return false
-    const isRestored = quietly(() => {
-      restoreUnsentTexts(db, unsent)
-      return true
-    })
-    return isRestored === true && unsent.areWhole
+  /** False when something may be lost. Whoever signs in next may be somebody else, so all stays only with its session. */
+  function takeOver(bad: string, db: Database): boolean {
+    const hasSession = quietly(() => db.prepare('SELECT 1 FROM session').get())
+    const damaged = quietly(() => openFile(bad))
+    if (!damaged) return false
+    readShortFile(damaged)
+    const { found, isWhole } = carryOver(damaged, hasSession ? db : null)
+    quietly(() => damaged.close())
+    rmSync(`${bad}-shm`, { force: true })
+    return isWhole && (found === 0 || Boolean(hasSession))
   }
 
   /** Moves the journal into the database file, so that losing the journal loses nothing. */

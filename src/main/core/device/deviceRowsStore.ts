@@ -43,10 +43,12 @@ const deviceTablesOf = (db: Database) => tablesOf(db).filter((name) => tableClas
 export const snapshotDeviceRows = (db: Database): DeviceRowSnapshot =>
   deviceTablesOf(db).map((table) => snapshotOf(db, table))
 
+/** With this, SQLite reads a damaged file that is shorter than its header says. */
+export const readShortFile = (db: Database) => quietly(() => db.unsafeMode().pragma('writable_schema = ON'))
+
 /** Whatever can still be read of the device tables, and of the `others`, in a damaged database. */
 export function rescueRows(db: Database, others: string[] = []): DeviceRowSnapshot {
-  // With this, SQLite reads a file that is shorter than its header says.
-  quietly(() => db.unsafeMode().pragma('writable_schema = ON'))
+  readShortFile(db)
   const tables = [...(quietly(() => deviceTablesOf(db)) ?? []), ...others]
   return tables.flatMap((table) => quietly(() => snapshotOf(db, table)) ?? [])
 }

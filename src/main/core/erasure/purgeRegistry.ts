@@ -77,6 +77,7 @@ export function createPurgeRegistry() {
     registerTable,
     table,
     tableClass: (name: string) => tables.get(name),
+    registeredTables: (wipe: WipeClass) => [...tables.keys()].filter((name) => tables.get(name) === wipe),
     keptRowsOf: (name: string) => keptRows.get(name),
     registerMetaKeys,
     metaKeyClass,

@@ -45,7 +45,7 @@ export const TROUBLE_COPY: Record<ComputerTrouble, TroubleCopy> = {
   },
   texts_lost: {
     title: 'Kivo’s data on this computer was damaged',
-    text: 'Kivo started afresh and fetches your texts and calls again once you’re signed in. Texts that hadn’t gone out yet may be lost: look through the conversations in which you wrote last.',
+    text: 'Kivo started afresh and fetches your texts and calls again once you’re signed in. Texts and changes that hadn’t been sent yet may be lost: look at the conversations and contacts you worked on last.',
   },
   database_replaced: {
     title: 'Kivo’s data on this computer was damaged',
