@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 
+import { bookingSettingsIn } from '#shared/bookingStep.ts'
 import { addDay, dayOf } from '#shared/day.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
@@ -90,11 +91,18 @@ test('a booking page from the template offers what the schedule does, and nothin
   const step = form_spec.elements.find(({ type }) => type === 'scheduling')?.id
   const zone = encodeURIComponent(PORTLAND)
   const slots = `${origin}/client/${form_id}/steps/${step}/slots?from=${tomorrow}&to=${after}&zone=${zone}`
-  const offered = (await (await fetch(slots)).json()) as OpenSlot[]
+  const readOffered = async () => (await (await fetch(slots)).json()) as OpenSlot[]
+  const offered = await readOffered()
   const open = await Promise.all(
     [tomorrow, closed, after].map((day) => run<OpenTimes>(page, `schedule.openTimes('${DEMO.frontDesk}', '${day}')`)),
   )
   const free = (times: readonly OpenSlot[]) => times.flatMap(({ start, available }) => (available ? start : []))
   expect(open.map(({ slots: times }) => free(times).length)).toEqual([6, 0, 7])
   expect(free(offered)).toEqual(free(open.flatMap(({ slots: times }) => times)))
+
+  // With hours of its own, only its own days off close the page.
+  delete bookingSettingsIn(form?.config?.form_spec)?.calendar_line_id
+  expect(await run(page, `forms.setDaysOff('${form_id}', ['${closed}', '${after}'], true)`)).toEqual([after])
+  const days = free(await readOffered()).map((start) => dayOf(Date.parse(start), PORTLAND))
+  expect([...new Set(days)]).toEqual([tomorrow])
 })

@@ -118,6 +118,14 @@ export function bookingSettingsIn(formSpec: unknown): Record<string, unknown> | 
   return step ? recordOf(step.scheduling_config) : null
 }
 
+/** The form with another list of days on which its booking step takes nobody. */
+export function withDaysOff<Spec>(formSpec: Spec, change: (daysOff: string[]) => string[]): Spec {
+  const changed = structuredClone(formSpec)
+  const settings = bookingSettingsIn(changed)
+  if (settings) settings.blocked_dates = change(textsIn(settings.blocked_dates)).sort()
+  return changed
+}
+
 type WithHours = Pick<SchedulingConfig, 'weekly_hours'>
 
 /** A day that is turned on copies the hours of the first other day. */

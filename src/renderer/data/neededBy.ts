@@ -29,8 +29,6 @@ interface Kinds {
   practiceHours: { hours: PracticeHours }
   /** On which the practice is open again. Joined by commas, they are the id. */
   reopenedDays: { days: readonly string[] }
-  /** Days on which the practice is about to close. Joined by commas, they are the id. */
-  closing: { days: readonly string[] }
   /** Of a line's booking calendar, which may follow the practice's. The id changes with them. */
   calendarHours: { lineId: string }
   /** Of a booking page that has its own. The id changes with them. */

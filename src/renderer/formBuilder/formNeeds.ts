@@ -1,13 +1,13 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { needsOfEach, type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
-import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
-import { bookingSettingsIn } from '#shared/bookingStep.ts'
+import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
+import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
+import { addTimeOff, openWhenClosed, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
+import { linkedCalendarId } from '#shared/bookingStep.ts'
 import { dayNames } from '#shared/day.ts'
 import type { FormRow } from '#shared/forms.ts'
-import { practiceToday } from '#shared/lineRouting.ts'
 import { mapNewest } from '#shared/newest.ts'
-import { daysClosedFrom } from '#shared/practiceHours.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { textOf, textsIn } from '#shared/read.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { andList, firstName } from '#shared/words.ts'
 
@@ -54,44 +54,51 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
 
 const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
 
-/** Of the published forms with a booking step, those about whose settings there is something to say. */
-async function bookingForms(
-  sentence: (settings: Record<string, unknown>, name: string) => string | null,
-): Promise<Need[]> {
-  const links = (await window.kivo.lines.listSendableLinks()).map(recordOf)
-  const pages = links.filter(({ kind, has_scheduling }) => kind === 'form' && has_scheduling === true)
-  return needsOfEach(pages, async ({ id, name }) => {
-    const formId = textOf(id)
-    const settings = bookingSettingsIn((await window.kivo.forms.getConfig(formId))?.form_spec)
-    const text = settings && sentence(settings, `“${textOf(name)}”`)
-    return text ? { text, path: pathOf(formId) } : null
+/** Of the forms with a booking step, those about which there is something to say. */
+async function bookingForms(needOf: (form: BookingForm, name: string) => Need | false): Promise<Need[]> {
+  return (await readBookingForms()).flatMap((form) => {
+    const need = needOf(form, `“${form.name}”`)
+    return need ? { path: pathOf(form.form_id), ...need } : []
   })
 }
 
 export const formNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
   if (thing.kind === 'line')
-    return bookingForms(({ calendar_line_id: lineId }, name) =>
-      lineId === thing.id ? `Clients book on its calendar with the form ${name}.` : null,
+    return bookingForms(
+      ({ settings }, name) =>
+        linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
     )
   if (thing.kind === 'timeZone')
-    return bookingForms(({ calendar_line_id: lineId, timezone }, name) =>
-      !lineId && timezone !== thing.id
-        ? `The booking hours of ${name} are on ${timezoneName(textOf(timezone))}.`
-        : null,
+    return bookingForms(
+      (form, name) =>
+        hasOwnHours(form) &&
+        form.settings.timezone !== thing.id && {
+          text: `The booking hours of ${name} are on ${timezoneName(textOf(form.settings.timezone))}.`,
+        },
     )
-  if (thing.kind === 'practiceHours' || thing.kind === 'closing') {
-    const closed =
-      thing.kind === 'closing' ? thing.days : daysClosedFrom(thing.hours, practiceToday(thing.hours, Date.now()))
-    return bookingForms((settings, name) => {
-      const open = settings.calendar_line_id
-        ? []
-        : closed.filter((day) => isOpenOn(schedulingConfigFrom(settings), day))
-      return open.length > 0
-        ? `Clients can still book with the form ${name} on ${dayNames(open)}: it has hours of its own.`
-        : null
+  if (thing.kind === 'practiceHours')
+    return bookingForms((form, name) => {
+      const open = hasOwnHours(form) ? openWhenClosed(schedulingConfigFrom(form.settings), thing.hours) : []
+      return (
+        open.length > 0 && {
+          text: `Clients can still book with the form ${name} on ${dayNames(open)}: it has hours of its own.`,
+          fix: { label: 'Add time off', run: () => addTimeOff(form, open) },
+        }
+      )
     })
-  }
+  if (thing.kind === 'reopenedDays')
+    return bookingForms((form, name) => {
+      const off = hasOwnHours(form)
+        ? thing.days.filter((day) => textsIn(form.settings.blocked_dates).includes(day))
+        : []
+      return (
+        off.length > 0 && {
+          text: `The form ${name} still has time off on ${dayNames(off)}, so nobody can book with it then.`,
+          fix: { label: 'Open it too', run: () => removeTimeOff(form, off) },
+        }
+      )
+    })
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name
   const { forms } = await window.kivo.forms.list()

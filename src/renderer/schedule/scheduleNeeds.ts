@@ -10,13 +10,13 @@ import {
   readPracticeHours,
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
-import { addTimeOff, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
-import { isOpenOn, isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
+import { addTimeOff, openWhenClosed, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
-import { isClosedDay, practiceToday } from '#shared/lineRouting.ts'
+import { isClosedDay } from '#shared/lineRouting.ts'
 import { samePhone } from '#shared/phone.ts'
-import { daysClosedFrom, withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'
+import { withPracticeHours } from '#shared/practiceHours.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 import { firstName, plural } from '#shared/words.ts'
 
@@ -83,10 +83,6 @@ async function bookedOutside(isOutside: (visit: ScheduleItem) => boolean): Promi
     later > 0 ? [{ text: `So ${later === 1 ? 'does' : 'do'} ${plural(later, 'later visit')}.`, path: PATH }] : []
   return [...days.slice(0, DAYS_NAMED), ...more]
 }
-
-/** The practice's closed days on which these hours are open. */
-const openWhenClosed = (config: SchedulingConfig, hours: PracticeHours): string[] =>
-  daysClosedFrom(hours, practiceToday(hours, Date.now())).filter((day) => isOpenOn(config, day))
 
 /** For whoever edits hours that don't follow the practice's. */
 async function closedDayNeeds(config: SchedulingConfig, fix?: (days: string[]) => Promise<unknown>): Promise<Need[]> {
@@ -207,7 +203,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           {
             text: `Clients can still book ${name} on ${dayNames(open)}: it has hours of its own.`,
             path: settingsPath(id),
-            fix: { label: 'Add time off', run: () => addTimeOff(id, open) },
+            fix: { label: 'Add time off', run: () => addTimeOff({ line_id: id }, open) },
           },
         ]
       })
@@ -228,7 +224,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           {
             text: `${name} still has time off on ${dayNames(off)}, so nobody can book it then.`,
             path: settingsPath(id),
-            fix: { label: 'Open it too', run: () => removeTimeOff(id, off) },
+            fix: { label: 'Open it too', run: () => removeTimeOff({ line_id: id }, off) },
           },
         ]
       })
@@ -240,10 +236,9 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       const booked = bookedOutside(
         (visit) => (visit.lineId ?? visit.calendarId) === lineId && !isWithinHours(config, visit.start, visit.end),
       )
-      const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff(lineId, days)) : []
+      const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff({ line_id: lineId }, days)) : []
       return (await Promise.all([booked, bookable])).flat()
     }
-    case 'closing':
     case 'form':
     case 'bookingStep':
     case 'formLink':

@@ -42,6 +42,12 @@ export const forms = {
   publish: call('FORMS_PUBLISH', (formId: string, input: FormToPublish) => ({ formId, input })).gives<{
     config_version: number | null
   }>(),
+  /** Closes those days on the published booking step, or opens them again. Gives the days for which that is a change. */
+  setDaysOff: call('FORMS_SET_DAYS_OFF', (formId: string, days: readonly string[], off: boolean) => ({
+    formId,
+    days: [...days],
+    off,
+  })).gives<string[]>(),
   setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })).gives<void>(),
   setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: Newest<string[]>) => ({
     formId,

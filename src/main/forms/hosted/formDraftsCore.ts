@@ -39,6 +39,11 @@ export function createFormDrafts({ file, practiceId, epochGuard, now }: FormDraf
         if (!draft) throw new Error('Invalid draft')
         return file.write({ ...drafts, [key]: { ...draft, saved_at: now() } })
       }),
+    changeDraft: (formId: string, change: (draft: FormDraft) => FormDraft) =>
+      withDrafts(formId, async (drafts, key) => {
+        const draft = sanitizeDraft(drafts[key])
+        if (draft) await file.write({ ...drafts, [key]: change(draft) })
+      }),
     clearDraft: (formId: string) => withDrafts(formId, (drafts, key) => file.write({ ...drafts, [key]: undefined })),
   }
 }

@@ -4,8 +4,10 @@ import { basename } from 'node:path'
 import { idInPath } from '#main/core/api/paths.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { bookingSettingsIn, withDaysOff } from '#shared/bookingStep.ts'
 import type {
   EmbedCode,
+  FormDraft,
   FormPatch,
   FormRow,
   FormToPreview,
@@ -14,7 +16,7 @@ import type {
   UploadedPdf,
 } from '#shared/forms.ts'
 import { specForService } from '#shared/formspec/olderShapes.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 
 import { formConfigFromApi, formListFromApi, peopleFromApi, unwrapped, websitesFromApi } from './formRecords.ts'
 import { formsError } from './formsError.ts'
@@ -28,6 +30,7 @@ export interface FormsCoreDeps {
   formsUrl: string
   createForm: (input: NewForm) => Promise<{ form_id: string }>
   clearDraft: (formId: string) => Promise<void>
+  changeDraft: (formId: string, change: (draft: FormDraft) => FormDraft) => Promise<void>
   choosePdf: () => Promise<string | undefined>
   epochGuard: () => () => boolean
   warn: LogEvent
@@ -93,6 +96,32 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     await setEnabled(formId, true)
     const published = await getConfig(formId).catch(warnOf(warn, 'forms_version_not_read'))
     return { config_version: published?.config_version ?? null }
+  }
+
+  async function setDaysOff(formId: string, days: readonly string[], off: boolean): Promise<string[]> {
+    const failed = 'The booking page couldn’t be changed. Try again.'
+    const config = await configOf(formId, failed)
+    const before = textsIn(bookingSettingsIn(config?.form_spec)?.blocked_dates)
+    const changed = days.filter((day) => before.includes(day) !== off)
+    if (!config || changed.length === 0) return []
+    const withChange = (formSpec: unknown) =>
+      withDaysOff(recordOf(formSpec), (daysOff) => [
+        ...daysOff.filter((day) => !changed.includes(day)),
+        ...(off ? changed : []),
+      ])
+    const { config_version: begun, ...source } = config
+    const body = { ...source, form_spec: specForService(withChange(config.form_spec)) }
+    await change('PUT', formPath(formId, '/config'), body, failed)
+    // Publishing a draft that lacks the change would undo it.
+    const published = await getConfig(formId).catch(warnOf(warn, 'forms_version_not_read'))
+    await deps
+      .changeDraft(formId, (draft) => ({
+        ...draft,
+        form_spec: withChange(draft.form_spec),
+        ...(draft.config_version === (begun ?? 0) && published && { config_version: published.config_version ?? 0 }),
+      }))
+      .catch(warnOf(warn, 'forms_draft_change_failed'))
+    return changed
   }
 
   const update = (formId: string, patch: FormPatch) =>
@@ -192,6 +221,7 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     list,
     getConfig,
     publish,
+    setDaysOff,
     setEnabled,
     duplicate,
     preview,

@@ -2,6 +2,7 @@ import { z } from 'zod'
 
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { isDay } from '#shared/day.ts'
 import type { FormPatch, NewForm } from '#shared/forms.ts'
 import type { forms } from '#shared/ipcChannels/forms.ts'
 import { isRecordObject } from '#shared/read.ts'
@@ -102,6 +103,10 @@ export const formHandlers: HandlersOf<typeof forms> = {
   ),
   FORMS_PUBLISH: checked(ofForm({ input: z.object({ ...names, ...specs, ...version }) }), async ({ formId, input }) =>
     (await service()).publish(formId, input),
+  ),
+  FORMS_SET_DAYS_OFF: checked(
+    ofForm({ days: z.array(z.string().refine(isDay)).max(366), off: z.boolean() }),
+    async ({ formId, days, off }) => (await service()).setDaysOff(formId, days, off),
   ),
   FORMS_SET_ENABLED: checked(ofForm({ enabled: z.boolean() }), async ({ formId, enabled }) =>
     (await service()).setEnabled(formId, enabled),

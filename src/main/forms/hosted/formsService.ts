@@ -59,6 +59,7 @@ export const formsService = {
     formsUrl: kivoConfig.formsUrl,
     createForm,
     clearDraft: drafts.clearDraft,
+    changeDraft: drafts.changeDraft,
     choosePdf: async () =>
       (
         await runtime().shell.chooseFiles({ title: 'Choose a PDF', filters: [{ name: 'PDF', extensions: ['pdf'] }] })

@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { NewForm } from '#shared/forms.ts'
+import type { FormDraft, NewForm } from '#shared/forms.ts'
 
 import { createFormDrafts } from './formDraftsCore.ts'
 import { formListFromApi } from './formRecords.ts'
@@ -35,7 +35,8 @@ const fromSpec = (...elements: object[]): NewForm => ({
   template: { kind: 'custom', id: 't', version: 2 },
 })
 
-function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string) {
+function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string, drafted?: FormDraft) {
+  const drafts = drafted ? [drafted] : []
   const { request, seen, paths } = createTestRequest(routes)
   const common = { request, epochGuard: () => () => true, warn: () => {} }
   const createForm = createFormsCreator({
@@ -61,11 +62,13 @@ function setUp(routes: Parameters<typeof createTestRequest>[0], pdf?: string) {
     formsUrl: '',
     createForm,
     clearDraft: async () => {},
+    changeDraft: async (_formId, change) => void drafts.splice(0, 1, ...drafts.map(change)),
     choosePdf: async () => pdf,
   })
   return {
     forms,
     createForm,
+    drafts,
     paths,
     bodies: (path: string) => seen.filter((one) => one.path === path).map(({ body }) => body),
   }
@@ -144,6 +147,26 @@ test('publishing never replaces another version than the one that the edits bega
   await expect(forms.publish('f', { ...input, config_version: 8 })).rejects.toThrow('NEWER_VERSION')
   expect(paths()).toHaveLength(1)
   expect(await forms.publish('f', { ...input, config_version: 9 })).toEqual({ config_version: 9 })
+})
+
+test('a day closed on a booking page is closed in the draft here too, and only what changed can be taken back', async () => {
+  const formWith = (...blocked_dates: string[]) => ({
+    elements: [{ id: 'when', type: 'scheduling', scheduling_config: { blocked_dates } }],
+  })
+  const draft = { ...NAMES, name: 'Draft', theme_spec: {}, saved_at: 1, config_version: 9, form_spec: formWith() }
+  const routes = {
+    'GET /forms/f/config': gives({ config_version: 9, form_spec: formWith('2026-12-25', '2026-12-24') }),
+    'PUT /forms/f/config': () => {
+      routes['GET /forms/f/config'] = gives({ config_version: 10 })
+      return gives({})
+    },
+  }
+  const { forms, bodies, drafts } = setUp(routes, undefined, draft)
+  expect(await forms.setDaysOff('f', ['2026-12-23', '2026-12-24'], true)).toEqual(['2026-12-23'])
+  expect(bodies('PUT /forms/f/config')).toMatchObject([
+    { form_spec: formWith('2026-12-23', '2026-12-24', '2026-12-25') },
+  ])
+  expect(drafts).toEqual([{ ...draft, config_version: 10, form_spec: formWith('2026-12-23') }])
 })
 
 test('a taken slug is numbered, then made random, and then creating fails', async () => {

@@ -1,8 +1,11 @@
 import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { tellPages } from '#renderer/data/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { addClosedDay, removeClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
+import { isOpenOn, type SchedulingConfig } from '#shared/booking.ts'
+import { practiceToday } from '#shared/lineRouting.ts'
+import { addClosedDay, daysClosedFrom, removeClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
 
+import { hasOwnHours, readBookingForms, type Bookable } from './bookingForms.ts'
 import { calendarInTurn, readCalendarSettings, readPracticeHours } from './calendarSettings.ts'
 
 export interface Closing {
@@ -11,6 +14,10 @@ export interface Closing {
   /** The lines whose calendars get time off; null closes the practice. */
   lineIds: string[] | null
 }
+
+/** The practice's closed days on which a calendar or page with these hours is open. */
+export const openWhenClosed = (config: SchedulingConfig, hours: PracticeHours): string[] =>
+  daysClosedFrom(hours, practiceToday(hours, Date.now())).filter((day) => isOpenOn(config, day))
 
 /** Takes back what a change has added, and nothing that was there before. */
 type Undo = () => Promise<unknown>
@@ -30,17 +37,27 @@ async function changeTimeOff(lineId: string, change: (daysOff: readonly string[]
   void reloadQueries(['bookingSettings'])
 }
 
-export async function addTimeOff(lineId: string, days: readonly string[]): Promise<Undo> {
-  let added: string[] = []
-  await changeTimeOff(lineId, (daysOff) => {
-    added = days.filter((day) => !daysOff.includes(day))
-    return [...daysOff, ...added]
-  })
-  return () => removeTimeOff(lineId, added)
+async function changePageDaysOff(formId: string, days: readonly string[], off: boolean): Promise<string[]> {
+  const changed = await calendarInTurn(formId, () => window.kivo.forms.setDaysOff(formId, days, off))
+  void reloadQueries(['bookingSettings'])
+  return changed
 }
 
-export const removeTimeOff = (lineId: string, days: readonly string[]): Promise<void> =>
-  changeTimeOff(lineId, (daysOff) => daysOff.filter((day) => !days.includes(day)))
+export async function addTimeOff(on: Bookable, days: readonly string[]): Promise<Undo> {
+  let added: string[] = []
+  if ('form_id' in on) added = await changePageDaysOff(on.form_id, days, true)
+  else
+    await changeTimeOff(on.line_id, (daysOff) => {
+      added = days.filter((day) => !daysOff.includes(day))
+      return [...daysOff, ...added]
+    })
+  return () => removeTimeOff(on, added)
+}
+
+export async function removeTimeOff(on: Bookable, days: readonly string[]): Promise<void> {
+  if ('form_id' in on) await changePageDaysOff(on.form_id, days, false)
+  else await changeTimeOff(on.line_id, (daysOff) => daysOff.filter((day) => !days.includes(day)))
+}
 
 async function changeHours(change: (hours: PracticeHours) => PracticeHours): Promise<void> {
   const hours = await changeNewest(readPracticeHours, (newest) => newest && change(newest))
@@ -56,21 +73,21 @@ async function closePractice(days: readonly string[]): Promise<Undo> {
   return () => changeHours((hours) => added.reduce(removeClosedDay, hours))
 }
 
-/** The calendars that stay open on days on which the practice is closed. Without practice hours, all of them do. */
-async function calendarsOfTheirOwn(): Promise<string[]> {
-  const [lines, hours] = await Promise.all([window.kivo.lines.list(), readPracticeHours()])
+/** Whatever stays open on days on which the practice is closed. Without practice hours, all calendars do. */
+async function bookableOnItsOwn(): Promise<Bookable[]> {
+  const [lines, hours, forms] = await Promise.all([window.kivo.lines.list(), readPracticeHours(), readBookingForms()])
   const own = await Promise.all(
     lines.map(async ({ id }) => {
       const { config, hoursSource } = await readCalendarSettings(id)
-      return config && (!hours || hoursSource !== 'practice') ? [id] : []
+      return config && (!hours || hoursSource !== 'practice') ? [{ line_id: id }] : []
     }),
   )
-  return own.flat()
+  return [...own.flat(), ...forms.filter(hasOwnHours).map(({ form_id }) => ({ form_id }))]
 }
 
 /** Closes the days everywhere or, if a part of that fails, nowhere. */
 export async function closeDays({ days, lineIds }: Closing): Promise<Undo> {
-  const calendars = lineIds ?? (await calendarsOfTheirOwn())
+  const open = lineIds?.map((line_id) => ({ line_id })) ?? (await bookableOnItsOwn())
   const undos: Undo[] = []
   const showChange = () => void Promise.all([reloadQueries(['schedule']), reloadQueries(['lines', 'hours'])])
   async function undo() {
@@ -78,7 +95,7 @@ export async function closeDays({ days, lineIds }: Closing): Promise<Undo> {
   }
   try {
     if (!lineIds) undos.push(await closePractice(days))
-    for (const lineId of calendars) undos.push(await addTimeOff(lineId, days))
+    for (const one of open) undos.push(await addTimeOff(one, days))
   } catch (error) {
     await undo().catch(reportError)
     throw error

@@ -3,10 +3,8 @@ import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
 import { dayOf, MINUTE_MS } from '#shared/day.ts'
 import { isClosedDay } from '#shared/lineRouting.ts'
 
+import type { Bookable } from './bookingForms.ts'
 import { createBookableReader, readPracticeHours } from './calendarSettings.ts'
-
-/** A line's calendar, or a booking page. */
-export type Bookable = { line_id: string } | { form_id: string }
 
 /** Whether a client could book that time now: the day may be closed, or the time taken. Whoever offers a time asks first. */
 export async function isTimeOpen(on: Bookable, at: number): Promise<boolean> {

@@ -113,6 +113,15 @@ test('a day is closed before its appointments are cancelled, and opens again wit
       lines: {
         list: async () => [LINE],
         getScheduling: async () => ({ data: null, enabled: false, notify_line_id: null }),
+        listSendableLinks: async () => [{ id: 'page', has_scheduling: true }],
+      },
+      forms: {
+        list: async () => ({ forms: [{ form_id: 'page', is_enabled: true }] }) as never,
+        getConfig: async () => ({ form_spec: { elements: [{ type: 'scheduling' }] } }) as never,
+        setDaysOff: async (_formId, days, off) => {
+          happened.push(`page ${off ? 'closed' : 'open'}`)
+          return [...days]
+        },
       },
       lineControls: {
         hours: async () => ({ hours }),
@@ -137,7 +146,8 @@ test('a day is closed before its appointments are cancelled, and opens again wit
   await press('Send to 3 people')
   await press('Undo')
   screen.getByText('Undone. Nothing was sent.')
-  expect(happened).toEqual(['2026-03-05,2026-12-25', 'sent', '2026-12-25'])
+  expect(happened.slice(0, 3)).toEqual(['2026-03-05,2026-12-25', 'page closed', 'sent'])
+  expect(happened.slice(3).toSorted()).toEqual(['2026-12-25', 'page open'])
 })
 
 const visit = (id: string, caller_name: string, caller_number: string | null, more = {}) =>

@@ -2,7 +2,9 @@ import { renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
+import { BOOKING_WEEK } from '#shared/booking.ts'
 import { DAY_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 
@@ -10,9 +12,16 @@ import { useWaitlistOpenings } from './useWaitlistOpenings.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const entry = (id: string, status: string) => {
+const entry = (id: string, status: string, onPage: boolean) => {
   const offered_at = { 'offered before': '2026-01-01T00:00:00Z', offered: '9999-01-01T00:00:00Z' }[status] ?? null
-  return { id, status: status.split(' ')[0], line_id: 'l', created_at: null, offered_at } as WaitlistEntry
+  return {
+    id,
+    status: status.split(' ')[0],
+    line_id: onPage ? null : 'l',
+    form_id: 'f',
+    created_at: null,
+    offered_at,
+  } as WaitlistEntry
 }
 
 test.each([
@@ -28,16 +37,26 @@ test.each([
     available: false,
     gives: undefined,
   },
-])('$why', async ({ list, gives, opensIn = DAY_MS, available = true }) => {
+  { why: 'a time on a booking page is offered', list: ['waiting'], onPage: true, gives: 1 },
+  { why: 'but not while the practice is closed', list: ['waiting'], onPage: true, isClosed: true, gives: undefined },
+])('$why', async ({ list, gives, opensIn = DAY_MS, available = true, onPage = false, isClosed = false }) => {
   const waitlist = async () => {
     if (!list) throw new Error('offline')
-    return list.map((status, index) => entry(String(index), status))
+    return list.map((status, index) => entry(String(index), status, onPage))
   }
   const start = new Date(Date.now() + opensIn).toISOString()
   const openTimes = async () => ({ closed: false, slots: [{ start, end: start, time: '', available }] })
   const calendar = { form_id: 'form', enabled: true, notify_line_id: null, data: { timezone: 'UTC' } }
-  playKivo({ schedule: { waitlist, openTimes }, lines: { getScheduling: async () => calendar } })
-  noteWaitlistOpening('l', Date.now(), start)
+  const weekly_hours = BOOKING_WEEK.map((day) => ({ day, start_time: '00:00', end_time: '24:00' }))
+  const step = { type: 'scheduling', scheduling_config: { timezone: 'UTC', weekly_hours, slot_duration_minutes: 0 } }
+  const closed_days = isClosed ? [{ date: start.slice(0, 10) }] : []
+  playKivo({
+    schedule: { waitlist, openTimes },
+    lines: { getScheduling: async () => calendar },
+    forms: { getConfig: async () => ({ form_spec: { elements: [step] } }) as never },
+    lineControls: { hours: async () => ({ hours: { timezone: 'UTC', weekly: {}, closed_days } }) },
+  })
+  noteWaitlistOpening(onPage ? FORMS_CALENDAR : 'l', Date.now(), start)
   // One that opens up later on another calendar takes nothing away.
   noteWaitlistOpening('other', Date.now(), start)
   const { result } = renderHook(() => useWaitlistOpenings(Date.now()))

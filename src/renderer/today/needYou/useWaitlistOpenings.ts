@@ -1,6 +1,8 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
+import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
+import { calendarTargets } from '#renderer/schedule/waitlist/offerWords.ts'
 import { useWaitlist } from '#renderer/schedule/waitlist/useWaitlist.ts'
 import {
   openingPending,
@@ -25,32 +27,42 @@ export interface WaitlistOpeningRow {
 
 const NONE: WaitlistOpening[] = []
 
+interface Opening extends WaitlistOpening {
+  /** Where it could be offered: of the booking pages nobody tells on which one the time opened up. */
+  on: Bookable[]
+}
+
 /** Somebody may have booked it meanwhile, and a visit on a day off is cancelled without its time opening up. */
-async function openOnes(openings: readonly WaitlistOpening[]): Promise<WaitlistOpening[]> {
+async function openOnes(openings: readonly Opening[]): Promise<WaitlistOpening[]> {
   const isOpen = await Promise.all(
-    openings.map(async ({ calendarId, slotStart }) =>
-      // Of the booking pages nobody tells on which one the time opened up.
-      slotStart && calendarId !== FORMS_CALENDAR ? isTimeOpen({ line_id: calendarId }, Date.parse(slotStart)) : true,
-    ),
+    openings.map(async ({ slotStart, on }) => {
+      if (!slotStart) return true
+      const areOpen = await Promise.all(on.map((one) => isTimeOpen(one, Date.parse(slotStart))))
+      return areOpen.includes(true)
+    }),
   )
   return openings.filter((_opening, place) => isOpen[place])
 }
 
 /** The last time that opened up on each calendar, while nobody has looked at the waitlist since and someone may want it. */
 export function useWaitlistOpenings(now: number) {
-  const { openings, seenAt } = useWaitlistMarks()
-  const pending = openings.filter(
+  const { openings: marked, seenAt } = useWaitlistMarks()
+  const pending = marked.filter(
     (opening) => openingPending(opening, seenAt) && !(Date.parse(opening.slotStart ?? '') <= now),
   )
   const isPending = pending.length > 0
   const waitlist = useWaitlist(isPending)
+  const { data: entries = [] } = waitlist
+  const openings = pending.map((opening): Opening => ({
+    ...opening,
+    on: calendarTargets(opening.calendarId, entries).map(({ ids }) => ids),
+  }))
   const open = useLoad({
-    key: ['schedule', 'openings', pending.map(({ calendarId, slotStart }) => [calendarId, slotStart])],
-    load: () => openOnes(pending),
+    key: ['schedule', 'openings', openings.map(({ slotStart, on }) => [slotStart, on])],
+    load: () => openOnes(openings),
     enabled: isPending,
     live: { pollMs: 5 * MINUTE_MS },
   })
-  const { data: entries = [] } = waitlist
 
   function rowOf({ at, calendarId, slotStart }: WaitlistOpening): WaitlistOpeningRow | [] {
     const waiting = waitlistCounts(entries).byCalendar.get(calendarId) ?? 0

@@ -62,15 +62,10 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, untold 
                 )}
                 <GroupHint>
                   {closable && closes
-                    ? closable.lineIds
-                      ? 'Nobody can book then.'
-                      : 'Your calendars take no bookings then.'
+                    ? 'Nobody can book then.'
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
-                {closable && closes && !closable.lineIds && (
-                  <StillUsed unsaved thing={{ kind: 'closing', id: closable.days.join(), days: closable.days }} />
-                )}
                 <StayingPeople {...untold} />
                 {untold.visits.length > 0 && (
                   <StillUsed

@@ -1,0 +1,31 @@
+import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
+import { recordOf } from '#shared/read.ts'
+
+/** A line's calendar, or a booking page. */
+export type Bookable = { line_id: string } | { form_id: string }
+
+export interface BookingForm {
+  form_id: string
+  name: string
+  settings: Record<string, unknown>
+}
+
+/** The forms with a booking step that clients can open, also on the practice's website alone. */
+export async function readBookingForms(): Promise<BookingForm[]> {
+  if (!kivoConfig.practiceScope) return []
+  const [links, { forms }] = await Promise.all([window.kivo.lines.listSendableLinks(), window.kivo.forms.list()])
+  // Forms without a page of their own have no link that would tell.
+  const others = new Set(links.map(recordOf).flatMap(({ id, has_scheduling }) => (has_scheduling === true ? [] : id)))
+  const found = await Promise.all(
+    forms
+      .filter(({ form_id, is_enabled }) => is_enabled && !others.has(form_id))
+      .map(async ({ form_id, name }) => {
+        const settings = bookingSettingsIn((await window.kivo.forms.getConfig(form_id))?.form_spec)
+        return settings ? [{ form_id, name, settings }] : []
+      }),
+  )
+  return found.flat()
+}
+
+export const hasOwnHours = ({ settings }: BookingForm): boolean => linkedCalendarId(settings) === null
