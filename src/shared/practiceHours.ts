@@ -186,10 +186,6 @@ export function addClosedDay(hours: PracticeHours, date: string, reason = ''): P
 export const daysClosedFrom = ({ closed_days }: PracticeHours, today: string): string[] =>
   closed_days.flatMap(({ date }) => (date >= today ? date : [])).sort()
 
-/** The days that aren't closed any more. */
-export const reopenedDays = (before: PracticeHours, hours: PracticeHours): string[] =>
-  before.closed_days.flatMap(({ date }) => (hours.closed_days.some((day) => day.date === date) ? [] : date))
-
 export const removeClosedDay = (hours: PracticeHours, date: string): PracticeHours => ({
   ...hours,
   closed_days: hours.closed_days.filter((day) => day.date !== date),

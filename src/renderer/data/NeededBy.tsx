@@ -23,7 +23,7 @@ interface StillUsedProps {
 export function StillUsed({ thing, onOpen, unsaved = false }: StillUsedProps) {
   const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true })
   if (!found || found.needs.length === 0) return null
-  const needs = unsaved ? found.needs.map(({ text }) => ({ text })) : found.needs
+  const needs = unsaved ? found.needs.map(({ path: _path, ...need }) => need) : found.needs
   return <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
 }
 

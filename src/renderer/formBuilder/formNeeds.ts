@@ -95,7 +95,7 @@ export const formNeeds: NeedSource = async (thing) => {
       return (
         off.length > 0 && {
           text: `The form ${name} still has time off on ${dayNames(off)}, so nobody can book with it then.`,
-          fix: { label: 'Open it too', run: () => removeTimeOff(form, off) },
+          fix: { label: 'Remove time off', run: () => removeTimeOff(form, off) },
         }
       )
     })

@@ -224,7 +224,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
           {
             text: `${name} still has time off on ${dayNames(off)}, so nobody can book it then.`,
             path: settingsPath(id),
-            fix: { label: 'Open it too', run: () => removeTimeOff({ line_id: id }, off) },
+            fix: { label: 'Remove time off', run: () => removeTimeOff({ line_id: id }, off) },
           },
         ]
       })

@@ -10,6 +10,7 @@ import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { useLineRecord } from '#renderer/lineDialogs/useLineRecord.ts'
 import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
+import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { formatDay, isDay } from '#shared/day.ts'
@@ -19,7 +20,6 @@ import {
   areSound,
   mergeHours,
   PAST_CLOSED_DAY,
-  reopenedDays,
   suggestedHours,
   type PracticeHours,
 } from '#shared/practiceHours.ts'
@@ -100,7 +100,6 @@ export function HoursSheet({ admin, onClose }: { admin: boolean; onClose: () => 
           hours={value.hours}
           notSaved={value.notSaved}
           edited={value.hours !== value.base || date !== ''}
-          reopened={reopenedDays(value.base, value.hours)}
           admin={admin}
           date={date}
           today={today}
@@ -121,7 +120,6 @@ interface WeekProps {
   hours: PracticeHours
   notSaved: boolean
   edited: boolean
-  reopened: readonly string[]
   admin: boolean
   /** In the field for another closed day. */
   date: string
@@ -131,7 +129,7 @@ interface WeekProps {
   onChange: (hours: PracticeHours) => void
 }
 
-function Week({ hours, notSaved, edited, reopened, admin, date, today, onDate, onClose, onChange }: WeekProps) {
+function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, onChange }: WeekProps) {
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
   const zoneWords = zone.replaceAll('_', ' ')
@@ -199,9 +197,7 @@ function Week({ hours, notSaved, edited, reopened, admin, date, today, onDate, o
           thing={{ kind: 'practiceHours', id: JSON.stringify(following), hours: following }}
         />
       )}
-      {reopened.length > 0 && (
-        <StillUsed unsaved thing={{ kind: 'reopenedDays', id: reopened.join(), days: reopened }} />
-      )}
+      {admin && <ReopenedDays unsaved hours={hours} />}
     </>
   )
 }

@@ -3,10 +3,11 @@ import { useState } from 'react'
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
+import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { formatDay } from '#shared/day.ts'
 import { practiceToday } from '#shared/lineRouting.ts'
-import { areSound, removeClosedDay, reopenedDays, type ClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
+import { areSound, removeClosedDay, type ClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -25,9 +26,6 @@ const HEAD = { title: 'Open hours', description: 'Your lines, automatic texts an
 
 export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boolean }) {
   const { from, value, stored, isSaved, isSaving, failure, edit } = hours
-  const [before, setBefore] = useState(stored)
-  if (!before && stored) setBefore(stored)
-  const reopened = before && stored ? reopenedDays(before, stored) : []
   const place = useScrollTo<HTMLDivElement>(focus, !from.loading)
   // The service keeps no practice hours.
   if (from.data === null) return null
@@ -58,9 +56,7 @@ export function OpenHoursCard({ hours, focus }: { hours: OpenHours; focus: boole
               <>
                 <LinesOnOtherHours />
                 <StillUsed thing={{ kind: 'practiceHours', id: JSON.stringify(stored), hours: stored }} />
-                {reopened.length > 0 && (
-                  <StillUsed thing={{ kind: 'reopenedDays', id: reopened.join(), days: reopened }} />
-                )}
+                <ReopenedDays hours={stored} />
               </>
             )}
             {failure && (
