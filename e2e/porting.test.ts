@@ -167,7 +167,7 @@ test('a request to move a number away is stopped after one fresh sign-in, though
   })
 
   await page.getByText('You asked to stop this move.').waitFor(soon)
-  await page.getByText(/^Dana Reyes stopped this at/).waitFor(soon)
+  await page.getByText(/^Dana Reyes asked to stop this at/).waitFor(soon)
   expect(await opened()).toHaveLength(earlier + 1)
   expect(request).toMatchObject({ stage: 'stopping', answer: { value: 'not_mine' } })
 })

@@ -28,7 +28,10 @@ async function readLost() {
   const { portOut } = window.kivo
   const moved = valueOf(await portOut.movedAway())
   const lately = moved.filter(({ movedAwayAt }) => Date.parse(movedAwayAt) > Date.now() - WAITING_DAYS * DAY_MS)
-  const lost = lately.map(async (number) => ((await movedUnanswered(number)) === false ? [] : [number]))
+  const lost = lately.map(async (number) => {
+    const unanswered = await movedUnanswered(number)
+    return unanswered === false ? [] : [{ ...number, unanswered }]
+  })
   return (await Promise.all(lost)).flat()
 }
 
@@ -65,16 +68,16 @@ export function useLostNumbers(enabled: boolean): LostNumber[] {
       id,
       path: `/lines/port-out/${encodeURIComponent(request.id)}`,
       title: `${name || number} is moving to another provider`,
-      detail: `Nobody here answered the request to move ${number}.`,
+      detail: `Nobody here confirmed the request to move ${number}.`,
     }
   })
   const gone = moved
     .filter(({ id }) => !seen.includes(id))
-    .map(({ id, kind, displayName, number, movedAwayAt }) => ({
+    .map(({ id, kind, displayName, number, movedAwayAt, unanswered }) => ({
       id,
       path: kind === 'voice' ? `/lines/moved/${encodeURIComponent(id)}` : '/lines',
       title: `${displayName || formatLineNumber(number)} moved to another provider on ${shortDay(movedAwayAt)}`,
-      detail: `${formatLineNumber(number)} no longer reaches you. Nobody here answered the request.`,
+      detail: `${formatLineNumber(number)} no longer reaches you.${unanswered ? ' Nobody here confirmed the move.' : ''}`,
       onSeen: () => seenNumbers.set((ids) => [...ids, id]),
     }))
   return [...gone, ...moving]

@@ -1,6 +1,7 @@
 // What each step checks, and what it saves.
 import { toUsE164 } from '#shared/phone.ts'
 import type { PortRecord, PortUpdate } from '#shared/porting.ts'
+import { lowerFirst } from '#shared/words.ts'
 
 import { fixRowsOf, guideOf, hintsOf } from './flowView.ts'
 import type { Flow, FlowLook } from './portFlow.ts'
@@ -62,7 +63,7 @@ function fixProblems(flow: Flow & { port: PortRecord }): FieldErrors {
     const isDone = !inline || flow.forms.fixes[inline.field]?.trim()
     return isDone || flow.port.changes_since_exception.includes(inline.field)
       ? []
-      : [[inline.field, `Enter the ${inline.label.toLowerCase()} first.`] as const]
+      : [[inline.field, `Enter the ${lowerFirst(inline.label)} first.`] as const]
   })
   return Object.fromEntries(missing)
 }

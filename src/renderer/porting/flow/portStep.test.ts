@@ -224,7 +224,7 @@ test('with guides, a step that was corrected leads back to the corrections, whic
     { type: 'back' },
     next,
   )
-  expect(flow).toMatchObject({ view: 'fix', errors: { pin: 'Enter the new transfer pin first.' } })
+  expect(flow).toMatchObject({ view: 'fix', errors: { pin: 'Enter the new transfer PIN first.' } })
   expect(calls.map(({ name }) => name)).toEqual(['get'])
 
   const asked = play({ look: 'guided', resume: sentBack }, typed, next)

@@ -55,7 +55,7 @@ export function MovedAwayLinePage({ item, onBack }: MovedAwayLinePageProps) {
       {unanswered && (
         <Banner
           tone="urgent"
-          title="Nobody at your practice answered the request in time."
+          title="Nobody at your practice confirmed this move"
           action="Contact support"
           onAction={() => writeToSupport(stopSubject(item.number))}
         >

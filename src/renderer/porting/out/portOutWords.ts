@@ -88,7 +88,7 @@ export const stopSubject = (number: string | null): string => `Nobody asked to m
 export function answeredWords({ answer, decision }: Pick<PortOutRequest, 'answer' | 'decision'>): string {
   if (decision?.by === 'auto') return `Nobody answered by ${clockTime(decision.at)}, so Kivo let the move go ahead.`
   if (!answer) return ''
-  const did = answer.value === 'mine' ? 'confirmed' : 'stopped'
+  const did = answer.value === 'mine' ? 'confirmed' : 'asked to stop'
   return `${answer.byName ?? 'Someone at your practice'} ${did} this at ${clockTime(answer.at)} on ${shortDay(answer.at)}.`
 }
 
@@ -122,7 +122,8 @@ export function noticeWords(
     const day = weekdayAndDay(portOut.moveDate)
     return {
       title: `Moving to another provider${day && ` on ${day}`}`,
-      text: `${UNANSWERED}. ${KEEPS_RINGING} ${NOT_ASKED}`,
+      // A line doesn't tell whether its practice refused the move or never answered.
+      text: `Nobody at your practice confirmed it. ${KEEPS_RINGING} ${NOT_ASKED}`,
       opens: 'support',
     }
   }
@@ -190,7 +191,7 @@ export function lineMoveWords(portOut: LinePortOut | null, now: number): string 
       return dots('Move requested', by && `answer by ${by}`)
     }
     case 'confirmed':
-      return portOut.confirmedAt ? 'Move confirmed · waiting for the date' : 'Moving away · nobody answered'
+      return portOut.confirmedAt ? 'Move confirmed · waiting for the date' : 'Moving away · not confirmed'
     case 'moving':
       return dots('Moving away', shortDay(portOut.moveDate))
     case 'stopping':
