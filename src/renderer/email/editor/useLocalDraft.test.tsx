@@ -16,13 +16,14 @@ const turn = () => act(() => vi.advanceTimersByTimeAsync(DRAFT_AUTOSAVE_MS))
 
 async function open(stored: Record<string, unknown> = {}, version = 1) {
   const files = new Map(Object.entries(stored))
-  const disk = { isFull: false }
+  const disk = { isFull: false, version: 1 }
   playKivo({
     emailDrafts: {
-      load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt, version: 1 } : null),
-      save: async (key, spec) => {
+      load: async (key) => (files.has(key) ? { spec: files.get(key), savedAt, version: disk.version } : null),
+      save: async (key, spec, began) => {
         if (disk.isFull) throw new Error('ENOSPC')
         files.set(key, spec)
+        disk.version = began
       },
       clear: async (key) => void files.delete(key),
     },
@@ -66,9 +67,13 @@ test('an earlier draft is untouched until the person decides, unless they write 
   expect(kept()).toBe('newer')
 })
 
-test('a draft that began before a colleague’s save is offered as such', async () => {
-  const { draft } = await open({ t1: 'earlier' }, 2)
+test('a draft that began before a colleague’s save is offered as such, also once it was edited on', async () => {
+  const { draft, disk, kept, type } = await open({ t1: 'earlier' }, 2)
   expect(draft().offer).toMatchObject({ isBehind: true })
+  act(() => void draft().decide(true))
+  type('earlier, and more')
+  await turn()
+  expect([kept(), disk.version]).toEqual(['earlier, and more', 1])
 })
 
 test('nobody is told that their words are kept while the disk is full', async () => {

@@ -24,6 +24,7 @@ export interface LocalDraftOptions<Content> {
 export interface Offer<Content = unknown> {
   content: Content
   key: string
+  version: number | null
   /** The service has had a newer version since the words were begun, which they would replace. */
   isBehind: boolean
 }
@@ -43,6 +44,8 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
   let savedText = stableStringify(initial.saved)
   /** What the file holds under the key, as far as this editor knows. */
   let storedText: string | null = null
+  /** The version that a draft began from, if it is edited on. It may be older than the service's. */
+  let began: number | null = null
   let looked = false
   let dropped = false
 
@@ -59,7 +62,8 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       // Stored by this page a moment ago, when the editor was last closed.
       storedText = text
     } else if (content !== null && text !== savedText) {
-      offered.set({ content, key, isBehind: draft.version !== null && draft.version < options.version })
+      const { version } = draft
+      offered.set({ content, key, version, isBehind: version !== null && version < options.version })
       options.onOffer?.()
     } else {
       // A copy of the saved words would come back as unsaved changes after a colleague's next save.
@@ -78,7 +82,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       if (offered.get() && !(leaving && text !== started)) return
       if (text === storedText || (text === savedText && storedText === null)) return
       if (text === savedText) await drafts().clear(options.draftKey)
-      else await drafts().save(options.draftKey, content, options.version)
+      else await drafts().save(options.draftKey, content, began ?? options.version)
       storedText = text === savedText ? null : text
     }).then(
       () => failing.set(false),
@@ -93,6 +97,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
     const offer = offered.get()
     offered.set(null)
     if (!offer) return null
+    if (editOn) began = offer.version
     if (editOn && offer.key === options.draftKey) storedText = stableStringify(offer.content)
     else clear(offer.key)
     return offer
@@ -113,6 +118,7 @@ function createLocalDraft<Content>(initial: LocalDraftOptions<Content>) {
       const { draftKey } = options
       void inTurn('draft', async () => {
         savedText = stableStringify(content)
+        began = null
         if (offered.get()) return
         await drafts().clear(draftKey)
         storedText = null
