@@ -49,10 +49,11 @@ export function createFormsAutomations({ request, requireSession }: FormsAutomat
     return request(path, call)
   }
 
-  /** Whether the service can run steps that text. */
-  async function capabilities(): Promise<{ sms: boolean }> {
+  /** Whether the service can run steps that text. Null while nobody can tell. */
+  async function capabilities(): Promise<{ sms: boolean | null }> {
     const answer = await request('/capabilities').catch(() => null)
-    return { sms: answer !== null && recordOf(dataOf(answer)).flow_sms_supported === true }
+    if (answer?.outcome !== 'done' && answer?.outcome !== 'refused') return { sms: null }
+    return { sms: recordOf(dataOf(answer)).flow_sms_supported === true }
   }
 
   async function list(): Promise<AutomationSummary[]> {

@@ -24,7 +24,7 @@ const flow = (flowId: string) => ({ flowId })
 
 export const formsAutomations = {
   list: call('FORMS_AUTOMATIONS_LIST').gives<AutomationSummary[]>(),
-  capabilities: call('FORMS_AUTOMATIONS_CAPABILITIES').gives<{ sms: boolean }>(),
+  capabilities: call('FORMS_AUTOMATIONS_CAPABILITIES').gives<{ sms: boolean | null }>(),
   forms: call('FORMS_AUTOMATIONS_FORMS').gives<PacketFormOption[]>(),
   get: call('FORMS_AUTOMATIONS_GET', flow).gives<AutomationDetail | null>(),
   save: call('FORMS_AUTOMATIONS_SAVE', (flowId: string, input: AutomationSave) => ({

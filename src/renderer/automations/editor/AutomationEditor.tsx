@@ -6,7 +6,8 @@ import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'rea
 import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
 import { useFlowSending } from '#renderer/automations/useFlowSending.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { useTextSteps } from '#renderer/automations/useTextSteps.ts'
+import type { Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
 import { stepProblems, type StepProblems } from '#shared/automations/flowProblems.ts'
@@ -78,11 +79,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
     onCreated: () => onNavigate(`${LIST_PATH}/${flowId}`),
   })
   const { draft, change, blocker, isSaved } = automation
-  const capabilities = useLoad({
-    key: ['automations', 'capabilities'],
-    load: () => window.kivo.formsAutomations.capabilities(),
-  })
-  const smsSupported = capabilities.data?.sms === true
+  const smsSupported = useTextSteps() === true
   const runs = useRuns(flowId, stored.onServer)
   const steps = useSteps(automation)
   const name = practiceName || session.practice_name
