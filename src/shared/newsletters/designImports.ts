@@ -140,7 +140,7 @@ export function importErrorView(check: ImportCheck): ImportErrorView | null {
       return check.noAreas
         ? {
             title: 'No editable areas found',
-            text: 'Ask the AI again with the prompt, or send it as it is.',
+            text: 'Ask the AI again with the prompt, or use it as it is.',
             asIs: true,
           }
         : null

@@ -3,7 +3,7 @@ import { textOrNull } from '#shared/read.ts'
 
 export const WRITE_TEXT: Record<TemplateProblem, string> = {
   template_changed: CONFLICT_TEXT,
-  template_in_use: 'An automatic email uses this template. Choose another template there first.',
+  template_in_use: 'An automatic email uses this template, so it can’t be removed.',
   template_secure_only: 'This template can only be sent as a secure message.',
   template_invalid: 'This template can’t be saved. Check what you entered.',
   not_allowed: MEMBER_NOTE,

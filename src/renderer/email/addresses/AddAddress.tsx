@@ -92,7 +92,7 @@ export function AddAddress({ domains, members, busy, onAdd }: AddAddressProps) {
               />
             )}
           </Field>
-          {owner && <Hint>Only that person reads its replies until they add someone.</Hint>}
+          {owner && <Hint>Only that person may read its replies until they add someone.</Hint>}
           <div className="kivo-addresses__buttons">
             <Button type="primary" disabled={busy || !ready || !domainId} onClick={() => void add()}>
               Add address

@@ -175,7 +175,7 @@ function Readers({ sender, viewer, members, busy, onAction }: AddressRowProps) {
   const others = readersWith(sender).filter((sub) => sub !== owner_sub)
   return (
     <section className="kivo-addresses__readers" aria-labelledby={headId}>
-      <h3 id={headId}>Who reads its replies</h3>
+      <h3 id={headId}>Who may read its replies</h3>
       {kind === 'practice' && <p>{COPY.everyone}</p>}
       {kind === 'personal' && !readers && (
         <>

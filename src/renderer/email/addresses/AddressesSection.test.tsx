@@ -80,7 +80,7 @@ const agree = async (text: string, name: string) => {
 test('an owner signs the names that were shown, and takes a reader from someone else’s address without a list', async () => {
   const { readers } = open()
   await press('Confirm readers')
-  await agree('You, Sam Okafor will read dana@willow.example.', 'Confirm')
+  await agree('You, Sam Okafor may read dana@willow.example.', 'Confirm')
   await expect.poll(() => readers).toHaveBeenCalledOnce()
   await press('Edit kim@willow.example')
   await press('Remove Sam Okafor')
@@ -99,7 +99,7 @@ test('adding a reader neither brings back one who was removed elsewhere nor drop
   fireEvent.mouseDown(screen.getByRole('combobox', { name: 'Add a reader' }))
   fireEvent.click(await screen.findByTitle('Kim Ito'))
   await press('Add')
-  await agree('Kim Ito will see past and new emails to this address.', 'Add reader')
+  await agree('Kim Ito may then read past and new emails to this address.', 'Add reader')
   await vi.waitFor(() => expect(readers).toHaveBeenCalledOnce())
   expect(readers.mock.calls[0]?.[0]).toMatchObject({ readers: ['dana', 'lee', 'kim'], added: ['kim'] })
 })

@@ -155,7 +155,7 @@ export function AddressesSection({ session }: SectionProps) {
       case 'confirm_readers': {
         // Signed are exactly the names that the dialog shows.
         const readers = readersWith(sender)
-        const text = `${readers.map(name).join(', ')} will read ${address}.`
+        const text = `${readers.map(name).join(', ')} may read ${address}.`
         if (!(await confirm({ title: COPY.confirmReaders, text, confirmLabel: 'Confirm' }))) return
         return changeReaders({ op: 'set', sender_id, readers, added: [], confirm_all: true })
       }

@@ -53,7 +53,7 @@ export const signatureStarter = (...lines: (string | null | undefined)[]): strin
 
 const ownerTold = (ownerName: string | null) => (ownerName ? ` ${ownerName} will be told.` : '')
 
-export const newReaderNotice = (name: string) => `${name} will see past and new emails to this address.`
+export const newReaderNotice = (name: string) => `${name} may then read past and new emails to this address.`
 export const removeReaderConfirm = (reader: string, address: string, ownerName: string | null) =>
   `${reader} will stop seeing emails to ${address}.${ownerTold(ownerName)}`
 export const removeAddressConfirm = (address: string, ownerName: string | null) =>

@@ -3,7 +3,7 @@ import type { EmailTemplate, SendsAs } from '#shared/emailTemplates.ts'
 
 export const TEMPLATES_COPY = {
   title: 'Templates',
-  sub: 'The words of the emails that Kivo sends by itself. A template goes out only where an automation uses it.',
+  sub: 'Words for emails. Kivo sends those that an automation uses. The others can’t be sent from Kivo yet.',
   notSetUp: 'Set up email first. Kivo adds four starter templates when you do.',
   offline: 'You’re offline. This is the list from earlier, and it can’t be changed until you’re back online.',
   setUp: 'Set up email',
@@ -29,7 +29,7 @@ export const sendsAsLabel = (sendsAs: SendsAs): string => (sendsAs === 'secure' 
 const automations = (count: number) => (count === 1 ? '1 automation' : `${count} automations`)
 export const usedInLabel = ({ length }: readonly string[]): string => (length === 0 ? '—' : automations(length))
 export const archiveBlockedText = (count: number): string =>
-  `Used in ${automations(count)}. Choose another template there first.`
+  `Used in ${automations(count)}, so it can’t be removed.`
 
 /** By name, as people sort: capitals and accents don't count. */
 export const visibleTemplates = (templates: readonly EmailTemplate[]): EmailTemplate[] =>

@@ -177,7 +177,7 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
   return (
     <section className="kivo-card kivo-import-design__changes" aria-label="What we changed">
       <h2 className="kivo-text-heading">What we changed</h2>
-      <p>{noAreas ? 'Fields can’t be edited in this design, but you can still send it.' : ready}</p>
+      <p>{noAreas ? 'Fields can’t be edited in this design, but you can still use it.' : ready}</p>
       <ul aria-label="What we changed">
         {report.map(({ key, text, tone }) => (
           <li key={key} data-tone={tone}>
@@ -205,7 +205,7 @@ function Changes({ check, name, busy, error, onName, onUse }: ChangesProps) {
       </Field>
       <div>
         <ActionButton look="filled" busy={busy} onClick={() => onUse(false)}>
-          {busy ? 'Saving…' : noAreas ? 'Send it as it is' : 'Use this design'}
+          {busy ? 'Saving…' : noAreas ? 'Use it as it is' : 'Use this design'}
         </ActionButton>
       </div>
     </section>

@@ -15,7 +15,7 @@ export const EMPTY_COPY = {
   },
   contacts: {
     title: 'No contacts yet',
-    text: 'People who call, text or fill out a form are added here by themselves.',
+    text: 'Kivo adds whoever calls you or writes in your website’s chat. Add everyone else here.',
     action: 'Add a contact',
   },
   schedule: {
