@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
-import { addTimeOff, openWhenClosed, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
 import { linkedCalendarId } from '#shared/bookingStep.ts'
 import { dayNames } from '#shared/day.ts'
@@ -54,50 +54,52 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
 
 const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
 
-/** Of the forms with a booking step, those about which there is something to say. */
-async function bookingForms(needOf: (form: BookingForm, name: string) => Need | false): Promise<Need[]> {
-  return (await readBookingForms()).flatMap((form) => {
-    const need = needOf(form, `“${form.name}”`)
-    return need ? { path: pathOf(form.form_id), ...need } : []
-  })
+/** What there is to say about the forms with a booking step. */
+async function bookingForms(needsOf: (form: BookingForm, name: string) => (Need | false)[]): Promise<Need[]> {
+  return (await readBookingForms()).flatMap((form) =>
+    needsOf(form, `“${form.name}”`).flatMap((need) => (need ? { path: pathOf(form.form_id), ...need } : [])),
+  )
 }
 
 export const formNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
   if (thing.kind === 'line')
-    return bookingForms(
-      ({ settings }, name) =>
-        linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
-    )
+    return bookingForms(({ settings }, name) => [
+      linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
+    ])
   if (thing.kind === 'timeZone')
-    return bookingForms(
-      (form, name) =>
-        hasOwnHours(form) &&
+    return bookingForms((form, name) => [
+      hasOwnHours(form) &&
         form.settings.timezone !== thing.id && {
           text: `The booking hours of ${name} are on ${timezoneName(textOf(form.settings.timezone))}.`,
         },
-    )
+    ])
   if (thing.kind === 'practiceHours')
     return bookingForms((form, name) => {
-      const open = hasOwnHours(form) ? openWhenClosed(schedulingConfigFrom(form.settings), thing.hours) : []
-      return (
+      if (!hasOwnHours(form)) return []
+      const config = schedulingConfigFrom(form.settings)
+      const open = openWhenClosed(config, thing.hours)
+      return [
         open.length > 0 && {
           text: `Clients can still book with the form ${name} on ${dayNames(open)}: it has hours of its own.`,
           fix: { label: 'Add time off', run: () => addTimeOff(form, open) },
-        }
-      )
+        },
+        opensBeyond(config, thing.hours) && {
+          text: `Clients can also book with the form ${name} outside these hours: it has its own.`,
+        },
+      ]
     })
   if (thing.kind === 'reopenedDays')
     return bookingForms((form, name) => {
       const off = hasOwnHours(form)
         ? thing.days.filter((day) => textsIn(form.settings.blocked_dates).includes(day))
         : []
-      return (
+      return [
         off.length > 0 && {
           text: `The form ${name} still has time off on ${dayNames(off)}, so nobody can book with it then.`,
           fix: { label: 'Remove time off', run: () => removeTimeOff(form, off) },
-        }
-      )
+        },
+      ]
     })
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name

@@ -56,6 +56,8 @@ test('whoever takes open time away reads who comes all the same, and where clien
     '3 visits on Mon, Mar 9 are outside the open hours, and stay booked.',
     '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
     'Clients can still book Own on Mon, Mar 9: it has hours of its own.',
+    'Clients can also book Own outside these hours: it has its own.',
+    'Clients can also book Off outside these hours: it has its own.',
   ])
   expect(await textsOf({ kind: 'calendarHours', id: '', lineId: 'Practice' })).toEqual([
     '1 visit on Wed, Mar 11 is outside the open hours, and stays booked.',
@@ -78,7 +80,8 @@ test('whoever takes open time away reads who comes all the same, and where clien
     'Off still has time off on Mon, Mar 9, so nobody can book it then.',
   ])
 
-  await (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).at(-1)?.fix?.run()
+  const fixes = (await scheduleNeeds({ kind: 'practiceHours', id: '', hours })).flatMap(({ fix }) => fix ?? [])
+  await Promise.all(fixes.map((fix) => fix.run()))
   expect(updateScheduling).toHaveBeenCalledExactlyOnceWith(
     'Own',
     expect.objectContaining({ blocked_dates: ['2026-03-09'] }),

@@ -10,7 +10,7 @@ import {
   readPracticeHours,
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
-import { addTimeOff, openWhenClosed, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { isWithinHours, timezoneName, type SchedulingConfig } from '#shared/booking.ts'
 import { apptInZone, dayNames, dayOf, formatDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
@@ -197,15 +197,15 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         return isClosedDay(hours, visit.start) || (!!config && !isWithinHours(config, visit.start, visit.end))
       })
       const bookable = calendars.flatMap(({ id, name, config, enabled, hoursSource }): Need[] => {
-        const open = enabled && hoursSource !== 'practice' ? openWhenClosed(config, hours) : []
-        if (open.length === 0) return []
-        return [
-          {
-            text: `Clients can still book ${name} on ${dayNames(open)}: it has hours of its own.`,
-            path: settingsPath(id),
-            fix: { label: 'Add time off', run: () => addTimeOff({ line_id: id }, open) },
-          },
-        ]
+        if (!enabled || hoursSource === 'practice') return []
+        const [open, path] = [openWhenClosed(config, hours), settingsPath(id)]
+        const closedDays = {
+          text: `Clients can still book ${name} on ${dayNames(open)}: it has hours of its own.`,
+          path,
+          fix: { label: 'Add time off', run: () => addTimeOff({ line_id: id }, open) },
+        }
+        const beyond = { text: `Clients can also book ${name} outside these hours: it has its own.`, path }
+        return [open.length > 0 ? closedDays : [], opensBeyond(config, hours) ? beyond : []].flat()
       })
       return [...(await booked), ...bookable]
     }

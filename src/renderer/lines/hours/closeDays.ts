@@ -3,7 +3,13 @@ import { tellPages } from '#renderer/data/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { isOpenOn, type SchedulingConfig } from '#shared/booking.ts'
 import { practiceToday } from '#shared/lineRouting.ts'
-import { addClosedDay, daysClosedFrom, removeClosedDay, type PracticeHours } from '#shared/practiceHours.ts'
+import {
+  addClosedDay,
+  bookingHoursOf,
+  daysClosedFrom,
+  removeClosedDay,
+  type PracticeHours,
+} from '#shared/practiceHours.ts'
 
 import { hasOwnHours, readBookingForms, type Bookable } from './bookingForms.ts'
 import { calendarInTurn, readCalendarSettings, readPracticeHours } from './calendarSettings.ts'
@@ -18,6 +24,19 @@ export interface Closing {
 /** The practice's closed days on which a calendar or page with these hours is open. */
 export const openWhenClosed = (config: SchedulingConfig, hours: PracticeHours): string[] =>
   daysClosedFrom(hours, practiceToday(hours, Date.now())).filter((day) => isOpenOn(config, day))
+
+/** Whether clients can also book there at times of the week at which the practice is closed. */
+export function opensBeyond(config: SchedulingConfig, hours: PracticeHours): boolean {
+  // In another zone, other hours may be the same times.
+  if (hours.timezone && hours.timezone !== config.timezone) return false
+  const { weekly_hours: practice } = bookingHoursOf(hours)
+  return config.weekly_hours.some(
+    (own) =>
+      !practice.some(
+        ({ day, start_time, end_time }) => day === own.day && start_time <= own.start_time && own.end_time <= end_time,
+      ),
+  )
+}
 
 /** Takes back what a change has added, and nothing that was there before. */
 type Undo = () => Promise<unknown>
