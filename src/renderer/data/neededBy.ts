@@ -10,6 +10,8 @@ interface Kinds {
   contact: { person: PersonRecord }
   /** A number or an email address that a client gives up. It is its own id. */
   formerAddress: { person: PersonRecord }
+  /** A client now wants no email. */
+  unwantedEmail: { person: PersonRecord }
   /** The number of the person's former mobile is its id. */
   formerMobile: object
   /** Also one that is unpublished. */

@@ -94,6 +94,11 @@ export const sendingNeeds: NeedSource = async (thing) => {
       await visitorsOf(thing.clients),
       (packet, name) => `${name} still gets email reminders to fill out “${packet}”. To stop them, turn off the link.`,
     )
+  if (thing.kind === 'unwantedEmail')
+    return remindersTo(
+      await reminded(thing.person, thing.person.emails),
+      (packet) => `They may still get email reminders to fill out “${packet}”. To stop them, turn off the link.`,
+    )
   if (thing.kind === 'formerAddress')
     return remindersTo(
       await reminded(thing.person, [thing.id]),

@@ -98,7 +98,7 @@ test('for every record that names something removable, it is known who tells of 
   for (const [feature] of Object.values(NEEDING)) expect(feature.needs).toBeTypeOf('function')
 })
 
-test('whoever gives a client another address reads what still goes to the former one', async () => {
+test('whoever notes that a client has another address, or wants no email, reads what still goes there', async () => {
   const sent = { id: 'send', packet_name: 'Intake', status: 'sent', deadline_at: '2999-01-01T00:00:00Z' }
   const visit = {
     hold_id: 'visit',
@@ -131,6 +131,15 @@ test('whoever gives a client another address reads what still goes to the former
     expect.stringMatching(/^Reminders to fill out “Intake” still go to chens@example.com/),
     'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
+  ])
+
+  // The same client keeps the address, and asks for no email.
+  const person = testContact({ emails: ['chens@example.com'] })
+  const unwanted = { kind: 'unwantedEmail', id: person.person_id, person } as const
+  const going = (await Promise.all(features.map(async (feature) => feature.needs?.(unwanted)))).flat()
+  expect(going.map((need) => need?.text)).toEqual([
+    expect.stringMatching(/email reminders to fill out “Intake”/),
+    expect.stringMatching(/email reminders for 1 upcoming visit/),
   ])
 })
 

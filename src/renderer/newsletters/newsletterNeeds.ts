@@ -8,8 +8,9 @@ import { listPath } from './addresses.ts'
 
 /** The mailing lists that a client goes on getting. */
 export const newsletterNeeds: NeedSource = async (thing) => {
-  if (thing.kind !== 'contact' || !kivoConfig.practiceScope) return []
-  const { emails, phones } = thing.person
+  if ((thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') || !kivoConfig.practiceScope) return []
+  const { emails } = thing.person
+  const phones = thing.kind === 'contact' ? thing.person.phones : []
   const [answer, isTheirs] = await Promise.all([window.kivo.mailingLists.list(), readIsInNameOf(thing.person)])
   return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {
     const found = await Promise.all(

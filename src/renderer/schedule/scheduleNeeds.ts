@@ -26,12 +26,13 @@ import { visitsAhead } from './visitsAhead.ts'
 const PATH = '/schedule'
 const WAITLIST = `${PATH}?view=waitlist`
 
-/** Visits whose reminders go to that address. */
-async function emailedTo(email: string): Promise<ScheduleItem[]> {
-  if (!email.includes('@')) return []
+/** Visits whose reminders go to one of these addresses. */
+async function emailedTo(addresses: readonly string[]): Promise<ScheduleItem[]> {
+  const emails = addresses.filter((address) => address.includes('@'))
+  if (emails.length === 0) return []
   const reminders = (await window.kivo.messaging.get())?.reminders
   if (!reminders?.enabled || !reminders.channels.email) return []
-  return (await visitsAhead()).filter(({ clientEmail }) => sameEmail(clientEmail, email))
+  return (await visitsAhead()).filter(({ clientEmail }) => emails.some((email) => sameEmail(clientEmail, email)))
 }
 
 async function needOf(
@@ -158,11 +159,18 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
       ]
     }
+    case 'unwantedEmail': {
+      const isTheirs = await readIsInNameOf(thing.person)
+      return needOf(
+        (await emailedTo(thing.person.emails)).filter(({ clientName }) => isTheirs(clientName)),
+        (visits, when) => `They may still get email reminders for ${visits} (${when}).`,
+      )
+    }
     case 'formerAddress': {
       const isTheirs = await readIsInNameOf(thing.person)
       const isThere = (phone: string | null, email: string | null) =>
         samePhone(phone, thing.id) || sameEmail(email, thing.id)
-      const [reminded, waitlist] = await Promise.all([emailedTo(thing.id), window.kivo.schedule.waitlist()])
+      const [reminded, waitlist] = await Promise.all([emailedTo([thing.id]), window.kivo.schedule.waitlist()])
       const to = addressText(thing.id)
       return [
         ...(await needOf(

@@ -3,6 +3,7 @@ import { Select } from 'antd'
 import { pendingHandovers } from '#renderer/contacts/contactChanges.ts'
 import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
 import { useStore } from '#renderer/data/createStore.ts'
+import { StillUsed } from '#renderer/data/NeededBy.tsx'
 import { permitFor } from '#shared/clientReach.ts'
 import { CHANNEL_PREF_VALUES, channelPrefValueOf, feesOffOf, type ChannelPref } from '#shared/contactPayments.ts'
 import { dots } from '#shared/words.ts'
@@ -100,6 +101,9 @@ function ChannelGroup({ contact, onSaved }: ContactSettingsProps) {
       {hint && <AboutSub>{hint}</AboutSub>}
       {permitFor('text', { pref: value }).may === 'ask' &&
         contact.phones.map((phone) => <ScheduledTexts key={phone} phone={phone} />)}
+      {permitFor('email', { pref: value }).may === 'ask' && (
+        <StillUsed thing={{ kind: 'unwantedEmail', id: contact.person_id, person: contact }} />
+      )}
     </AboutBlock>
   )
 }

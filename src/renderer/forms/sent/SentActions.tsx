@@ -2,10 +2,13 @@ import { useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReachNow } from '#renderer/data/usePastOwners.ts'
 import { dueLabel } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { permitFor } from '#shared/clientReach.ts'
+import { normalizeEmail } from '#shared/contacts.ts'
 import { addDays } from '#shared/day.ts'
 import type { SentActionResult, SentDetail, SentRow } from '#shared/formsSent.ts'
 import { toE164Number } from '#shared/phone.ts'
@@ -71,15 +74,19 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
     enabled: !!email,
     live: { signals: ['people'], focus: false, pollMs: false },
   })
+  const wish = permitFor('email', { pref: useChannelPref(normalizeEmail(email)) }).reason
   const remind = () => action.run(() => formsSent.sendReminder(id), `Reminder emailed${email ? ` to ${email}` : ''}.`)
   const waiting = tabOf(row, now) === 'waiting'
   const live = isLive(row)
-  const otherAddress = newAddress && (
+  const caution = (newAddress || wish) && (
     <div className="kivo-dialog__text">
-      <Banner action="Change the email" onAction={() => open('edit')}>
-        In Contacts, {first ?? 'the client'} has {newAddress}. If {email} is someone else’s, they would learn who your
-        client is.
-      </Banner>
+      {newAddress && (
+        <Banner action="Change the email" onAction={() => open('edit')}>
+          In Contacts, {first ?? 'the client'} has {newAddress}. If {email} is someone else’s, they would learn who your
+          client is.
+        </Banner>
+      )}
+      {wish && <Banner>{wish}</Banner>}
     </div>
   )
   const shell = { busy, error, onClose: () => setDialog(null) }
@@ -104,6 +111,12 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           These forms and their reminders go to {email}. In Contacts, {first ?? 'the client'} has {newAddress}.
         </p>
       )}
+      {wish && live && (
+        <p className="kivo-sent-detail__risk">
+          <AlertTriangleIcon size={16} />
+          {wish} These reminders go out by email until the link is turned off.
+        </p>
+      )}
       <div className="kivo-sent-detail__actions">
         {phone && (
           <ActionButton look="filled" onClick={() => openDialer(phone)}>
@@ -115,7 +128,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           button(LinkIcon, 'Copy link', () =>
             action.run(() => formsSent.copyLink(id), 'Link copied. Only this client should use it.'),
           )}
-        {waiting && admin && button(BellIcon, 'Send reminder', () => (newAddress ? open('remind') : remind()))}
+        {waiting && admin && button(BellIcon, 'Send reminder', () => (newAddress || wish ? open('remind') : remind()))}
         {live && admin && button(CalendarClockIcon, 'Change due date', () => open('due'))}
         {isEnded(row) && admin && button(ResetIcon, 'Reactivate', () => open('reactivate'))}
         {admin && (
@@ -147,7 +160,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
       )}
       {dialog === 'reactivate' && (
         <ReactivateDialog {...shell} firstName={first} email={email} now={now} onSave={(day) => void reactivate(day)}>
-          {otherAddress}
+          {caution}
         </ReactivateDialog>
       )}
       {dialog === 'edit' && detail && (
@@ -157,7 +170,16 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           onClose={shell.onClose}
         />
       )}
-      {dialog === 'remind' && (
+      {dialog === 'remind' && !newAddress && (
+        <Dialog
+          {...shell}
+          title={`Email the reminder to ${first ?? 'the client'}?`}
+          action={{ label: 'Send reminder', onClick: remind }}
+        >
+          <p className="kivo-dialog__text">{wish}</p>
+        </Dialog>
+      )}
+      {dialog === 'remind' && newAddress && (
         <Dialog
           {...shell}
           title={`Send the reminder to ${email}?`}
@@ -186,7 +208,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
             {detail?.recipient_email || 'the client’s email'}. Use it when the first email went missing. To nudge them
             instead, send a reminder.
           </p>
-          {otherAddress}
+          {caution}
         </Dialog>
       )}
       {dialog === 'revoke' && (

@@ -1,20 +1,27 @@
 import { useId } from 'react'
 
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { useReach } from '#renderer/data/useReach.ts'
+import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { permitFor } from '#shared/clientReach.ts'
 import { MailIcon, MessageIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { reminderRow } from './reminderWords.ts'
 
-export function AppointmentReminders({ bookingId, now }: { bookingId: string; now: number }) {
+export function AppointmentReminders({ item, now }: { item: ScheduleItem; now: number }) {
   const headingId = useId()
   const { data, loading, failed, stale } = useLoad({
-    key: ['schedule', 'reminders', bookingId],
-    load: () => window.kivo.messaging.appointmentReminders(bookingId),
+    key: ['schedule', 'reminders', item.id],
+    load: () => window.kivo.messaging.appointmentReminders(item.id),
   })
+  const givenAt = Date.parse(item.createdAt ?? '') || item.start
+  const { text } = useReach(item.clientPhone, { lineId: item.actionLineId ?? undefined, givenAt })
+  const email = permitFor('email', { pref: useChannelPref(item.clientEmail) })
   // Null: the service keeps no reminders for this kind of visit.
   if (data === null) return null
   return (
@@ -33,7 +40,8 @@ export function AppointmentReminders({ bookingId, now }: { bookingId: string; no
         </p>
       )}
       {data?.map((reminder) => {
-        const { isText, title, tone, line, reason } = reminderRow(reminder, now)
+        const { isText, isAhead, title, tone, line, reason } = reminderRow(reminder, now)
+        const obstacle = isAhead && (isText ? text : email).reason
         return (
           <div key={title} className="kivo-visit-detail__reminder">
             {isText ? <MessageIcon size={16} /> : <MailIcon size={16} />}
@@ -41,6 +49,7 @@ export function AppointmentReminders({ bookingId, now }: { bookingId: string; no
               {title}
               <StatusTag tone={tone}>{line}</StatusTag>
               {reason && <small>{reason}</small>}
+              {obstacle && <small>{obstacle} Remind them yourself.</small>}
             </div>
           </div>
         )

@@ -207,7 +207,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
           </ActionButton>
         </div>
       )}
-      {isLive(item.status) && <AppointmentReminders bookingId={id} now={schedule.now} />}
+      {isLive(item.status) && <AppointmentReminders item={item} now={schedule.now} />}
       <div className="kivo-visit-detail__links">
         <LinkButton onClick={addToCalendar}>Add to my calendar (.ics)</LinkButton>
         <LinkButton tone="urgent" onClick={() => schedule.setCancelling(item)}>

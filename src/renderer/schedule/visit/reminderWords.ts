@@ -21,6 +21,8 @@ export function reminderRow(value: unknown, now: number) {
   const reason = textOrNull(reminder.reason_text) ?? reminderReasonFallback(textOrNull(reminder.reason))
   return {
     isText,
+    /** Nothing is known yet that keeps it from going out. */
+    isAhead: !reason && !['sent', 'failed', 'skipped', 'cancelled'].includes(textOf(reminder.status)),
     title: `${isText ? 'Text' : 'Email'}, ${timingShort(numberOrNull(reminder.offset_hours) ?? 0)} before`,
     tone: reminder.status === 'sent' ? 'tint' : reminder.status === 'failed' ? 'attention' : 'muted',
     line: reminderLine(reminder, now),
