@@ -158,7 +158,7 @@ test('in the line-only build, contact cards sync over the line’s feed, also un
   const card = { phoneNorm: MAYA, displayName: 'Quetzalcoatl', email: 'maya@example.com' }
   await run(one, `contacts.create(${JSON.stringify(card)})`)
   const cards = () => envelopes(service.world).filter(({ type }) => type === 'contact_card')
-  await vi.waitFor(() => expect(cards()).toHaveLength(1), soon)
+  await vi.waitFor(() => expect(cards()).toHaveLength(2), soon)
   await run(one, `deviceLinks.rotateLineKey('${cards()[0]?.line_id}')`)
 
   const two = await signInSecond(second, one)

@@ -14,6 +14,11 @@ const TEXTS = [
 ] as const
 const RECORDS = ['address', 'social'] as const
 
+/** What people edit here. Two may do so at once, or offline, and then neither undoes what the other wrote. */
+export const EDITED = ['display_name', 'email', 'company', 'notes', 'label'] as const
+/** In ms since 1970. A field without a time was edited with the card's last change. */
+export type EditTimes = Partial<Record<(typeof EDITED)[number], number>>
+
 type Given<Keys extends readonly string[], Value> = Partial<Record<Keys[number], Value>>
 
 /** A card as the computers of a line send it to each other. What isn't known is left out. */
@@ -21,8 +26,7 @@ export interface ContactCardPayload
   extends Given<typeof TEXTS, string>, Given<typeof RECORDS, Record<string, unknown>> {
   phone_norm: string
   display_name: string
-  /** Whoever made it knew of no earlier card for the number, so what it leaves out says nothing. */
-  is_first?: true
+  edited_at?: EditTimes
   /** In ms since 1970. */
   updated_at: number
 }
@@ -37,14 +41,21 @@ function parsed(json: string): Record<string, unknown> | null {
   return isRecordObject(value) ? value : null
 }
 
-export function contactToPayload(card: ContactCard, isFirst = false): ContactCardPayload {
+function editTimesFrom(value: unknown): EditTimes {
+  const record = recordOf(value)
+  return given(EDITED, (field) => numberOrNull(record[field]))
+}
+
+export const parseEditTimes = (json: string | null): EditTimes => editTimesFrom(json ? JSON.parse(json) : null)
+
+export function contactToPayload(card: ContactCard, edited_at: EditTimes): ContactCardPayload {
   const { phone_norm, display_name, updated_at } = card
   return {
     phone_norm,
     display_name,
     ...given(TEXTS, (key) => card[key] || null),
     ...given(RECORDS, (key) => parsed(card[key])),
-    ...(isFirst && { is_first: true }),
+    edited_at,
     updated_at,
   }
 }
@@ -59,7 +70,7 @@ export function cardPayloadFrom(value: unknown, sentAt: number): ContactCardPayl
     display_name: textOf(record.display_name),
     ...given(TEXTS, (key) => textOrNull(record[key])),
     ...given(RECORDS, (key) => (isRecordObject(record[key]) ? record[key] : null)),
-    ...(record.is_first === true && { is_first: true }),
+    edited_at: editTimesFrom(record.edited_at),
     updated_at: numberOrNull(record.updated_at) ?? sentAt,
   }
 }

@@ -145,7 +145,7 @@ test('a change that the service refuses is given up; one that didn’t arrive is
   ])
 })
 
-test('a change reaches colleagues on each line, and a name that somebody saves unawares takes no notes away', async () => {
+test('a change reaches colleagues on each line, and undoes nothing that its writer didn’t know of', async () => {
   const { clock, computer } = practice()
   const [dana, nora, sam] = [computer('d', ['l1', 'l2']), computer('n', ['l2']), computer('s', ['l2', 'l1'])]
   await dana.create('p', { phoneNorm: ANA, displayName: 'Ana', notes: 'Call her sister first' })
@@ -155,6 +155,17 @@ test('a change reaches colleagues on each line, and a name that somebody saves u
   for (const each of [dana, nora, sam]) {
     await each.read()
     expect(await each.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana Ruiz', notes: 'Call her sister first' })
+  }
+  // Two change the card at the same time, one of them offline.
+  clock.now += 1000
+  await dana.update('p', (await dana.getByPhone('p', ANA))?.id ?? '', { notes: 'Call her sister Eva first' })
+  clock.now += 1000
+  await nora.update('p', (await nora.getByPhone('p', ANA))?.id ?? '', { email: 'ana@x.org' })
+  for (const each of [nora, dana]) await each.sendChanges('p')
+  for (const each of [dana, nora, sam, computer('new', ['l1', 'l2'])]) {
+    await each.read()
+    const expected = { display_name: 'Ana Ruiz', notes: 'Call her sister Eva first', email: 'ana@x.org' }
+    expect(await each.getByPhone('p', ANA)).toMatchObject(expected)
   }
   // Once somebody knows of the notes, they can be deleted.
   clock.now += 1000

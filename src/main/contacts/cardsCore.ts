@@ -6,7 +6,7 @@ import type { ApiRequest, Outcome } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
-import { contactToPayload, type ContactCardPayload } from './cardRecords.ts'
+import { contactToPayload, EDITED, parseEditTimes, type ContactCardPayload, type EditTimes } from './cardRecords.ts'
 import { SEALED_TEXTS, type CardRow, type CardsStore, type SealedColumns, type SealedText } from './cardsStore.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 
@@ -34,7 +34,7 @@ const EMPTY = {
   ...(Object.fromEntries(SEALED_TEXTS.map((text) => [`${text}_enc`, null])) as SealedColumns),
   label: '',
   photo_b64: null,
-  is_first: 0 as const,
+  edited_at: null,
 }
 
 type Texts = Record<SealedText, string | undefined>
@@ -44,10 +44,29 @@ const textsOf = ({ displayName, label: _label, ...others }: CardInput): Partial<
   ...others,
 })
 
-/** A card, with what only an earlier one of the same number says. */
-function filled(card: CardRow, earlier: CardRow): CardRow {
-  const kept = Object.entries(card).map(([name, value]) => [name, value || earlier[name as keyof CardRow]])
-  return { ...(Object.fromEntries(kept) as CardRow), is_first: 0 }
+const columnOf = (field: (typeof EDITED)[number]) => (field === 'label' ? field : (`${field}_enc` as const))
+
+/** When each field was edited last. */
+function editTimes({ edited_at, updated_at }: CardRow): Required<EditTimes> {
+  const earlier = parseEditTimes(edited_at)
+  return Object.fromEntries(EDITED.map((field) => [field, earlier[field] ?? updated_at])) as Required<EditTimes>
+}
+
+/** Of two versions of a card, the newer one with what was edited later in the other. */
+function merged(one: CardRow, other: CardRow): CardRow {
+  const [newer, older] = one.updated_at < other.updated_at ? [other, one] : [one, other]
+  const [times, others] = [editTimes(newer), editTimes(older)]
+  const later = EDITED.filter((field) => others[field] > times[field])
+  return {
+    // Fields that nobody edits here are never emptied.
+    ...(Object.fromEntries(
+      Object.entries(newer).map(([name, value]) => [name, value ?? older[name as keyof CardRow]]),
+    ) as CardRow),
+    ...Object.fromEntries(
+      EDITED.map((field) => [columnOf(field), (later.includes(field) ? older : newer)[columnOf(field)]]),
+    ),
+    edited_at: JSON.stringify({ ...times, ...Object.fromEntries(later.map((field) => [field, others[field]])) }),
+  }
 }
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
@@ -85,7 +104,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const isWanted = () => isCurrent() && damaged.has(phone)
     void keepTrying(async () => {
       const known = store.get(phone)
-      if (known) store.save({ ...known, updated_at: 0 })
+      if (known) store.save({ ...known, edited_at: null, updated_at: 0 })
       return deps.readAgain()
     }, isWanted).finally(() => damaged.delete(phone))
   }
@@ -147,7 +166,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
       const card = row && (await cardOf(practiceId, row))
       if (!isCurrent() || damaged.has(phone_norm)) return false
       const outcome = card
-        ? await send(line_id, 'contact_card', contactToPayload(card, row.is_first === 1))
+        ? await send(line_id, 'contact_card', contactToPayload(card, editTimes(row)))
         : await send(line_id, 'contact_delete', { phone_norm, deleted_at: changed_at })
       if (!isCurrent()) return false
       if (outcome === 'done' || outcome === 'refused') store.endChange(change)
@@ -155,6 +174,13 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     }
     return isDone
   }
+
+  /** The time of this change for what it changes. Everything else keeps its own. */
+  const timesAfter = (times: EditTimes, changed: object, at: number): string =>
+    JSON.stringify({
+      ...times,
+      ...Object.fromEntries(EDITED.flatMap((field) => (columnOf(field) in changed ? [[field, at]] : []))),
+    })
 
   /** A slow clock must not date this change before the version it replaces. */
   const timeAfter = (known: CardRow | null) => Math.max(now(), (known?.updated_at ?? 0) + 1)
@@ -171,19 +197,20 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const isCurrent = deps.epochGuard()
     const columns = await sealed(practiceId, textsOf({ displayName: '', ...input }))
     const known = await whole(practiceId, () => store.get(phoneNorm))
-    // What was deleted must not come back with the new card.
-    const isFirst = (await deletions.last(practiceId, [phoneNorm])) === 0
+    // A colleague may have a card that isn't known here. Of one that was deleted, nothing comes back.
+    const since = await deletions.last(practiceId, [phoneNorm])
     if (!isCurrent()) throw new Error('No active session')
     const at = timeAfter(known)
+    const changes = { ...columns, ...(input.label && { label: input.label }) }
+    const untouched = Object.fromEntries(EDITED.map((field) => [field, since]))
     const row: CardRow = {
       ...EMPTY,
-      is_first: isFirst ? 1 : 0,
       id: deps.newId(),
       created_at: at,
       ...known,
       phone_norm: phoneNorm,
-      ...columns,
-      label: input.label || (known?.label ?? ''),
+      ...changes,
+      edited_at: timesAfter(known ? editTimes(known) : untouched, changes, at),
       updated_at: at,
     }
     store.save(row)
@@ -197,10 +224,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
     const known = await whole(practiceId, () => store.byId(id))
     if (!known || !isCurrent() || Object.keys(changes).length === 0) return
-    const clears = Object.entries(changes).some(([name, value]) => !value && known[name as keyof CardRow])
-    const row: CardRow = { ...known, ...changes, updated_at: timeAfter(known) }
-    // What somebody emptied has to go from the other computers too.
-    if (clears) row.is_first = 0
+    const at = timeAfter(known)
+    const row = { ...known, ...changes, edited_at: timesAfter(editTimes(known), changes, at), updated_at: at }
     store.save(row)
     share(row.phone_norm, row.updated_at)
   }
@@ -256,25 +281,22 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const deletedAt = await deletions.last(practiceId, [phone_norm])
     if (!isCurrent() || updated_at <= deletedAt) return null
     const known = store.get(phone_norm)
-    const is_first = card.is_first ? 1 : 0
     const row: CardRow = {
       ...EMPTY,
       id: deps.newId(),
       created_at: updated_at,
-      ...known,
       phone_norm,
       ...columns,
       label: card.label ?? '',
-      photo_b64: card.photo_b64 ?? known?.photo_b64 ?? null,
-      is_first,
+      photo_b64: card.photo_b64 ?? null,
+      edited_at: JSON.stringify(card.edited_at ?? {}),
       updated_at,
     }
-    if (!known) store.save(row)
-    else if (known.updated_at < updated_at) store.save(is_first ? filled(row, known) : row)
-    // It was made before the card that is here, by somebody who didn't know of it.
-    else if (known.updated_at > updated_at && known.is_first) store.save(filled(known, row))
-    else return known.updated_at === updated_at ? 'known' : null
-    return 'new'
+    if (known?.updated_at === updated_at) return 'known'
+    const hasNews =
+      !known || known.updated_at < updated_at || EDITED.some((field) => editTimes(row)[field] > editTimes(known)[field])
+    if (hasNews) store.save(known ? merged(known, row) : row)
+    return hasNews ? 'new' : null
   }
 
   /** A card that was made or changed after the deletion stays. Without a time, any card goes. */
@@ -292,11 +314,13 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
 
   /** Sends every card to a line, for computers that joined it later. */
   async function pushAll(practiceId: string, lineId: string): Promise<number> {
-    const cards = await listAll(practiceId)
+    const rows = store.all()
     let pushed = 0
-    for (const card of cards.filter(({ phone_norm }) => phone_norm !== '' && !damaged.has(phone_norm)))
-      if ((await send(lineId, 'contact_card', contactToPayload(card))) === 'done') pushed += 1
-    info('contacts_push_all_done', { total: cards.length, pushed })
+    for (const row of rows.filter(({ phone_norm }) => phone_norm !== '')) {
+      const card = contactToPayload(await cardOf(practiceId, row), editTimes(row))
+      if (!damaged.has(row.phone_norm) && (await send(lineId, 'contact_card', card)) === 'done') pushed += 1
+    }
+    info('contacts_push_all_done', { total: rows.length, pushed })
     return pushed
   }
 

@@ -23,13 +23,13 @@ export interface CardRow extends SealedColumns {
   phone_norm: string
   label: string | null
   photo_b64: string | null
-  /** Made here or elsewhere without knowing of an earlier card for the number. */
-  is_first: 0 | 1
+  /** The `EditTimes` as JSON. */
+  edited_at: string | null
   created_at: number
   updated_at: number
 }
 
-const CHANGED = [...SEALED_TEXTS.map((text) => `${text}_enc`), 'label', 'photo_b64', 'is_first', 'updated_at']
+const CHANGED = [...SEALED_TEXTS.map((text) => `${text}_enc`), 'label', 'photo_b64', 'edited_at', 'updated_at']
 const COLUMNS = ['id', 'phone_norm', 'created_at', ...CHANGED]
 
 /** A card was changed or deleted, which a line's other computers don't know yet. */

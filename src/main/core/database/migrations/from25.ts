@@ -288,4 +288,9 @@ export const FROM_25: Migration[] = [
     ],
     run: add('contacts', { is_first: 'INTEGER NOT NULL DEFAULT 0' }),
   },
+  {
+    version: 53,
+    statements: ['ALTER TABLE contacts DROP COLUMN is_first'],
+    run: add('contacts', { edited_at: 'TEXT' }),
+  },
 ]
