@@ -183,6 +183,8 @@ export interface RingingPerson {
   devices: RingingDevice[]
 }
 
+export const isPaused = ({ paused_until }: RingingPerson, now: number): boolean => Date.parse(paused_until ?? '') > now
+
 export interface RingingPeople {
   people: RingingPerson[]
 }

@@ -129,7 +129,7 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
   const confirm = useConfirm()
 
   async function takeOff(action: Team['remove']) {
-    const question = offLineQuestion({ name, isMe, isLast: others.length === 0 })
+    const question = offLineQuestion({ name, isMe, stays: await team.readWhoStays(person) })
     if (!question || (await confirm(question))) action.run(person)
   }
   return (

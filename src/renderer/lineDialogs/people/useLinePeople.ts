@@ -6,6 +6,7 @@ import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { linePeople, type LinePerson } from './linePeople.ts'
+import { readWhoStays } from './whoStays.ts'
 
 async function readPeople(lineId: string) {
   const { lineControls, users, auth } = window.kivo
@@ -13,7 +14,7 @@ async function readPeople(lineId: string) {
   const [lines, staff, session] = await Promise.all([lineControls.all(), users.list(), auth.getSession()])
   const line = lines.find(({ id }) => id === lineId)
   if (!line) throw new Error('This line is gone.')
-  return linePeople(line.members, staff, session?.user_email ?? '')
+  return { ...linePeople(line.members, staff, session?.user_email ?? ''), line }
 }
 
 /** The people on a line, and every change of them. After each change, done or failed, the list is read again. */
@@ -25,7 +26,7 @@ export function useLinePeople({ line, onChanged }: Pick<LineModalProps, 'line' |
     load: () => readPeople(line.id),
     live: { signals: ['line'], pollMs: false },
   })
-  const { people = [], owner, others = [] } = team.data ?? {}
+  const { people = [], owner, others = [], line: atService } = team.data ?? {}
 
   async function andRead(work: () => Promise<void>): Promise<void> {
     try {
@@ -87,6 +88,7 @@ export function useLinePeople({ line, onChanged }: Pick<LineModalProps, 'line' |
 
   return {
     team,
+    readWhoStays: async ({ ids }: LinePerson) => (atService ? readWhoStays(atService, ids) : 'someone'),
     people,
     owner,
     others,

@@ -15,7 +15,7 @@ import type { PracticeHours } from '#shared/practiceHours.ts'
 import { oneOf } from '#shared/read.ts'
 import { andList, dots, firstName, lowerFirst } from '#shared/words.ts'
 
-import { ringersWithComputer } from './whoRings.ts'
+import { ringersWithComputer, unheardBy } from './whoRings.ts'
 
 /**
  * "6:00 pm", "tomorrow 8:00 am", "Mon 8:00 am"; from a week on, when a weekday would mislead, "Jan 4, 8:00 am". The zone is
@@ -106,12 +106,18 @@ function doing({ mode, forwardTo }: Route, line: ServerLine, aiOff: boolean | nu
 /** Only the line-only build pauses lines. */
 export const isLinePaused = ({ line_status }: ServerLine): boolean => line_status === 'paused'
 
-/** Why the line rings nobody here, where that can be told without the practice's hours. */
-export function silenceOf(line: ServerLine, now: number): string | null {
+/** What tells whom a line rings. */
+export type WhoIsRung = Pick<StatusContext, 'hours' | 'ringing' | 'computer'>
+
+/** Why the line rings nobody here. Without `rung`, only as far as that can be told from the line itself. */
+export function silenceOf(line: ServerLine, now: number, rung: WhoIsRung | null = null): string | null {
   if (isLinePaused(line)) return 'Paused'
-  const { mode, forwardTo, source } = modeNow(line, null, now)
+  const { mode, forwardTo, source } = modeNow(line, rung?.hours ?? null, now)
   if (source === 'closure') return 'Closed'
-  return mode === 'forward' && source !== 'hours' ? `Forwarding to ${formatPhone(forwardTo)}` : null
+  if (mode === 'forward' && source !== 'hours') return `Forwarding to ${formatPhone(forwardTo)}`
+  if (mode !== 'ring' || !rung?.ringing) return null
+  const unheard = unheardBy(ringersWithComputer(rung.ringing, now, rung.computer))
+  return unheard && (unheard === 'nobody' ? 'Rings nobody' : 'May ring nobody')
 }
 
 function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
@@ -133,12 +139,12 @@ function baseStatus(line: ServerLine, context: StatusContext): LineStatusText {
   const ringers = ringersWithComputer(ringing, now, computer && lowerFirst(computer))
   const names = ringers.map(({ name }) => name)
   const rings = route.mode === 'ring'
-  if (rings && ringing && names.length === 0) {
+  const unheard = rings && ringing && unheardBy(ringers)
+  if (unheard === 'nobody') {
     const then = line.voicemail_enabled === false ? 'voicemail is off' : 'calls go to voicemail'
     return { text: `Rings nobody right now · ${then}`, tone: 'urgent' }
   }
-  // Older phones ring through the line itself, and nothing tells of them.
-  if (rings && names.length > 0 && ringers.every(({ devices }) => devices === 0))
+  if (unheard)
     return {
       text: `May ring nobody · ${andList(names)} ${names.length > 1 ? 'have' : 'has'} no device yet`,
       tone: 'urgent',

@@ -1,6 +1,6 @@
 import { deviceKind } from '#shared/devices.ts'
 import { modeNow, ringsComputers } from '#shared/lineRouting.ts'
-import type { RingingDevice, RingingPeople, RingingPerson, ServerLine } from '#shared/lines.ts'
+import { isPaused, type RingingDevice, type RingingPeople, type RingingPerson, type ServerLine } from '#shared/lines.ts'
 import type { PracticeHours } from '#shared/practiceHours.ts'
 
 function computerLabel(userAgent: string): string {
@@ -44,8 +44,6 @@ export function computerRing(line: ServerLine, { computer, ringing, hours, now }
   return mode === 'ring' ? 'rings' : 'not_ringing'
 }
 
-export const isPaused = ({ paused_until }: RingingPerson, now: number): boolean => Date.parse(paused_until ?? '') > now
-
 /** Those who aren't paused and have a device that rings. Where no devices are known, everyone who isn't paused. */
 export function peopleWhoRing(ringing: RingingPeople | null, now: number): RingingPerson[] {
   const byDevice = anyDevice(ringing)
@@ -66,6 +64,14 @@ export const ringersWithComputer = (ringing: RingingPeople | null, now: number, 
   })),
   ...(computer ? [{ name: computer, devices: 1 }] : []),
 ]
+
+export type Unheard = 'nobody' | 'no_device'
+
+/** Why a ringing line reaches nobody, or may not: older phones ring through the line itself, and nothing tells of them. */
+export function unheardBy(ringers: readonly Ringer[]): Unheard | null {
+  if (ringers.length === 0) return 'nobody'
+  return ringers.every(({ devices }) => devices === 0) ? 'no_device' : null
+}
 
 export interface MyDevice extends RingingDevice {
   thisComputer: boolean

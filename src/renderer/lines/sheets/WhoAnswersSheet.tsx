@@ -6,12 +6,12 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
+import { whoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { nameOfLine, nameOfUser, ownerIdOf } from '#renderer/lines/lineWords.ts'
-import { isPaused } from '#renderer/lines/routing/whoRings.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
 import { deviceWord } from '#shared/devices.ts'
-import type { RingingPerson, ServerLine } from '#shared/lines.ts'
+import { isPaused, type RingingPerson, type ServerLine } from '#shared/lines.ts'
 import { DEFAULT_RING_SECONDS } from '#shared/lineSettings.ts'
 import { roleLabel } from '#shared/roles.ts'
 import { dots } from '#shared/words.ts'
@@ -64,13 +64,10 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
     })
 
   async function remove({ sub, name, me }: RingingPerson) {
-    const others = ringing.data?.people.filter((one) => one.sub !== sub)
     const question = offLineQuestion({
       name,
       isMe: me,
-      isLast: others?.length === 0,
-      othersSilent:
-        !!others?.length && others.every((one) => isPaused(one, now) || !one.devices.some(({ rings }) => rings)),
+      stays: whoStays(line, ringing.data ?? null, [sub], now),
       isOwner: sub === ownerIdOf(line),
     })
     if (question && !(await confirm(question))) return

@@ -2,10 +2,10 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
+import { readWhoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import type { LineRecord } from '#shared/lines.ts'
-import { listOf, recordOf } from '#shared/read.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { andList } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
@@ -40,7 +40,7 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
       const question = offLineQuestion({
         name: memberName(member),
         isMe: member.me,
-        isLast: !!line && listOf(line.members).every((one) => recordOf(one).user_id === userId),
+        stays: line ? await readWhoStays(line, [userId]) : 'someone',
         isOwner: !!line && ownerIdOf(line) === userId,
         line: line?.display_name || 'the line',
       })

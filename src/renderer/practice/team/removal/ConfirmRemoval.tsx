@@ -1,15 +1,17 @@
 import { failureOf } from '#renderer/data/failure.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { whoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
+import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import { useLineMemberships } from '#renderer/practice/team/useTeam.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { listOf, recordOf } from '#shared/read.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { removalEffects, type ChangedLine } from './handover.ts'
 
@@ -27,32 +29,33 @@ interface ConfirmRemovalProps {
   onDone: () => void
 }
 
-/** The lines that change with the person: their own direct line, and those that nobody else is on. */
-function useChangedLines(userId: string): ChangedLine[] {
-  const { data: lines = [] } = useServerLines()
+/** The lines that change with the person: their own direct line, and those that then ring nobody. Undefined until known. */
+function useChangedLines(userId: string, lineIds: readonly string[]): ChangedLine[] | undefined {
+  const now = useNow().getTime()
+  const { data: all = [] } = useServerLines()
+  const lines = all.filter((line) => lineIds.includes(line.id) || ownerIdOf(line) === userId)
+  const ringing = useRingingOfAll(lines.map(({ id }) => id))
+  if (lines.some(({ id }) => !(id in ringing))) return undefined
   return lines
-    .map((line) => {
-      const people = listOf(line.members).map((one) => recordOf(one).user_id)
-      const isDirect = ownerIdOf(line) === userId
-      return {
-        id: line.id,
-        name: line.display_name,
-        number: formatPhone(line.telnyx_number),
-        isDirect,
-        alone: (isDirect || people.length > 0) && people.every((one) => one === userId),
-      }
-    })
-    .filter(({ isDirect, alone }) => isDirect || alone)
+    .map((line) => ({
+      id: line.id,
+      name: line.display_name,
+      number: formatPhone(line.telnyx_number),
+      isDirect: ownerIdOf(line) === userId,
+      stays: whoStays(line, ringing[line.id] ?? null, [userId], now),
+    }))
+    .filter(({ isDirect, stays }) => isDirect || stays !== 'someone')
 }
 
 export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onClose, onDone }: ConfirmRemovalProps) {
   const first = firstNameOf(member)
-  const changed = useChangedLines(member.user_id)
   const lineIds = useLineMemberships().lineIdsOf?.(member.user_id) ?? []
+  const known = useChangedLines(member.user_id, lineIds)
+  const changed = known ?? []
   const lineNames = lines.flatMap(({ id, display_name }) =>
     lineIds.includes(id) && display_name ? [display_name] : [],
   )
-  const unanswered = changed.filter(({ alone }) => alone)
+  const unanswered = changed.filter(({ stays }) => stays !== 'someone')
   const [alone] = unanswered
   const chooses = alone && unanswered.length === 1
   const hasDirect = changed.some(({ isDirect }) => isDirect)
@@ -72,7 +75,7 @@ export function ConfirmRemoval({ member, lines, handover, takeover, nameOf, onCl
       errorText={(error) => failureOf(error, handover.words).text}
       onClose={onClose}
       onDone={onDone}
-      disabled={!takeover.isReady}
+      disabled={!takeover.isReady || !known}
       extra={
         <div className="kivo-removal">
           {takeover.part}

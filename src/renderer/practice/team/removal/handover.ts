@@ -1,5 +1,6 @@
 // Whoever leaves hands their e-mail addresses over first: someone is named for each, and that person's computer takes the
 // address's keys.
+import type { WhoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { memberName } from '#renderer/practice/team/teamWords.ts'
 import { isStaff } from '#shared/roles.ts'
 import type { HandoverCode, PersonalAddress, TeamMember } from '#shared/team.ts'
@@ -46,8 +47,7 @@ export interface ChangedLine {
   number: string
   /** The leaver's own. */
   isDirect: boolean
-  /** Nobody else answers it. */
-  alone: boolean
+  stays: WhoStays
 }
 
 /** "the Front desk line"; a name that ends in "line" stays as it is. */
@@ -65,13 +65,16 @@ interface Leaving {
 export const removalEffects = ({ first, lineNames, changed, addresses, nameOf }: Leaving): string[] => [
   `${first} is signed out of Kivo on every device.`,
   ...(lineNames.length > 0 ? [`${first} stops getting calls and texts from ${andList(lineNames.map(withLine))}.`] : []),
-  ...changed.map(({ name, number, isDirect, alone }) => {
+  ...changed.map(({ name, number, isDirect, stays: others }) => {
     const line = [name, number].filter(Boolean).join(' ')
     const stays = isDirect && `${first}’s direct line, ${line}, stays with the practice and becomes a shared line.`
-    const ringsNobody =
-      alone &&
-      `Nobody else answers ${isDirect ? 'it' : line} yet, so calls go to voicemail until you choose who answers.`
-    return [stays, ringsNobody].filter((text) => !!text).join(' ')
+    const which = isDirect ? 'it' : line
+    const silence = {
+      nobody: `Nobody else answers ${which} yet, so calls go to voicemail until you choose who answers.`,
+      silent: `Nobody else on ${which} has a device that rings now, so its calls may then reach nobody.`,
+      someone: null,
+    }[others]
+    return [stays, silence].filter((text) => !!text).join(' ')
   }),
   ...addresses.map(
     (address) => `${fullAddress(address)} goes to ${nameOf(address.successor_sub)}, with its past emails.`,
