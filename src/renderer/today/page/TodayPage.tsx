@@ -2,7 +2,6 @@ import './today.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { StillOpenCard } from '#renderer/today/stillOpen/StillOpenCard.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
@@ -21,7 +20,7 @@ import { NowBlock } from './NowBlock.tsx'
 import { LinesSection, WeekFigures } from './sideSections.tsx'
 import { Summary } from './Summary.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
-import { asOfLabel, lineSummaries } from './todayRules.ts'
+import { asOfLabel } from './todayRules.ts'
 import { useToday, type Today } from './useToday.ts'
 
 /** Says why the day may not be the whole truth. */
@@ -63,7 +62,6 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
   const { session, admin, lines, onNavigate } = shell
   const today = useToday(shell)
   const { state, context, counts, closed, faxes } = today
-  const serverLines = useServerLines()
   const loaded = state === 'day' || state === 'caught-up'
   const reminderShown = closed.reminder !== null
 
@@ -103,11 +101,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
                   <FaxHint session={session} admin={admin} place="today" onSetUp={() => onNavigate('/lines?fax=get')} />
                 )}
                 <WeekFigures week={today.week} faxesIn={faxes.receivedThisWeek} />
-                <LinesSection
-                  lines={lineSummaries(lines, serverLines.data ?? [], context.now)}
-                  faxNumbers={faxes.numbers}
-                  onNavigate={onNavigate}
-                />
+                <LinesSection lines={lines} now={context.now} faxNumbers={faxes.numbers} onNavigate={onNavigate} />
               </aside>
             )}
           </div>

@@ -2,13 +2,22 @@ import './sideSections.css'
 import type { ComponentType, ReactNode } from 'react'
 
 import { faxNumberPath } from '#renderer/lines/linesPaths.ts'
+import type { WhoIsRung } from '#renderer/lines/routing/lineStatus.ts'
+import { COMPUTER_LABEL, computerRing } from '#renderer/lines/routing/whoRings.ts'
+import { useAiOff } from '#renderer/lines/useAiOff.ts'
+import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
+import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
 import type { WeekStats } from '#renderer/today/day/dayModel.ts'
 import type { FaxNumber } from '#shared/fax.ts'
+import { aiWhenOf } from '#shared/lineRouting.ts'
+import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
 import { FaxIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 
-import { linePath, type lineSummaries } from './todayRules.ts'
+import { linePath, lineSummaries } from './todayRules.ts'
 
 const Figure = ({ value, word }: { value: ReactNode; word: string }) => (
   <li>
@@ -47,18 +56,38 @@ const LineButton = ({ icon: Icon, name, silent, onClick, children }: LineButtonP
   </button>
 )
 
+/** What each line does now. The service says whom it rings, so this is read once the day stands there. */
+function useLineSummaries(lines: readonly LineRecord[], now: number) {
+  const atService = useServerLines()
+  const hours = usePracticeHours().data
+  const ringing = useRingingOfAll(lines.map(({ id }) => id))
+  const computer = useThisComputer()
+  const all = atService.data ?? []
+  const ai = useAiOff(all.filter(({ forwarding_rule: rule }) => aiWhenOf(rule, true) !== 'off').map(({ id }) => id))
+
+  function whoIsRung(line: ServerLine): WhoIsRung | null {
+    if (hours === undefined) return null
+    const facts = { hours: hours?.hours ?? null, ringing: ringing[line.id] ?? null }
+    const ringsHere = computerRing(line, { ...facts, computer, now }) === 'rings'
+    return { ...facts, computer: ringsHere ? COMPUTER_LABEL : null }
+  }
+  return lineSummaries(lines, all, now, whoIsRung, ai.isOff)
+}
+
 interface LinesSectionProps {
-  lines: ReturnType<typeof lineSummaries>
+  lines: readonly LineRecord[]
+  now: number
   faxNumbers: readonly FaxNumber[]
   onNavigate: (path: string) => void
 }
 
-export function LinesSection({ lines, faxNumbers, onNavigate }: LinesSectionProps) {
+export function LinesSection({ lines, now, faxNumbers, onNavigate }: LinesSectionProps) {
+  const summaries = useLineSummaries(lines, now)
   if (lines.length + faxNumbers.length === 0) return null
   return (
     <section aria-label="Lines">
       <SectionMarker variant="eyebrow">Lines</SectionMarker>
-      {lines.map(({ id, name, silent, ai, status }) => (
+      {summaries.map(({ id, name, silent, ai, status }) => (
         <LineButton key={id} icon={PhoneLineIcon} name={name} silent={silent} onClick={() => onNavigate(linePath(id))}>
           {ai ? <AiMark size={14}>{status}</AiMark> : status}
         </LineButton>

@@ -1,6 +1,7 @@
-import { silenceOf } from '#renderer/lines/routing/lineStatus.ts'
+import { silenceOf, type WhoIsRung } from '#renderer/lines/routing/lineStatus.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { dayOffset, formatDate } from '#shared/day.ts'
+import { aiWhenOf } from '#shared/lineRouting.ts'
 import type { LineRecord, ServerLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
@@ -23,12 +24,18 @@ export const asOfLabel = (at: number, now: number): string =>
     ? nowLabel(at)
     : `${nowLabel(at)} ${spineTime(new Date(at)).ampm} on ${formatDate(at, 'monthDay')}`
 
-export const lineSummaries = (lines: readonly LineRecord[], atService: readonly ServerLine[], now: number) =>
+export const lineSummaries = (
+  lines: readonly LineRecord[],
+  atService: readonly ServerLine[],
+  now: number,
+  whoIsRung: (line: ServerLine) => WhoIsRung | null,
+  aiOff: (lineId: string) => boolean | null,
+) =>
   lines.map(({ id, display_name, telnyx_number, ai_enabled }) => {
     const number = formatPhone(telnyx_number)
     const line = atService.find((one) => one.id === id)
-    const silence = line ? silenceOf(line, now) : null
-    const ai = !silence && !!ai_enabled
+    const silence = line ? silenceOf(line, now, whoIsRung(line)) : null
+    const ai = !silence && (line ? aiWhenOf(line.forwarding_rule, aiOff(id) === false) !== 'off' : !!ai_enabled)
     return { id, name: display_name || number, silent: !!silence, ai, status: silence ?? (ai ? 'Kivo AI on' : number) }
   })
 
