@@ -5,7 +5,7 @@ import { CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { ApprovedDeviceRow } from './todoRules.ts'
-import { forgetApproved, refreshTodos } from './usePracticeTodos.ts'
+import { hideApproved, refreshTodos } from './usePracticeTodos.ts'
 
 const NOT_FROM_HERE = 'Remove it from Settings › Team instead.'
 
@@ -37,7 +37,7 @@ export function ApprovedTodoRow({ row, removable }: { row: ApprovedDeviceRow; re
       run: () => andReload(['today', 'todos'], removeDevice(row)),
     })
     if (!removed) return
-    forgetApproved(row.id)
+    hideApproved(row.id)
     await refreshTodos()
   }
 

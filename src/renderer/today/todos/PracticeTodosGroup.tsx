@@ -1,6 +1,5 @@
 import { useState } from 'react'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
 import type { PracticeTodo } from '#shared/practiceTodos.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -25,12 +24,7 @@ interface PracticeTodosGroupProps extends Pick<TodoRowProps, 'onNavigate' | 'reo
 }
 
 export function PracticeTodosGroup({ todos, admin, ...actions }: PracticeTodosGroupProps) {
-  const { items } = todos
-  const { data: users } = usePracticeUsers(todos.approved.length > 0)
-  // Whoever has left since uses nothing any more.
-  const approved = todos.approved.filter(
-    ({ ownDevice, requesterSub }) => ownDevice || !users || users.some(({ user_id }) => user_id === requesterSub),
-  )
+  const { items, approved } = todos
   const [expanded, setExpanded] = useState(false)
   // Kept here, because the service's list drops the request before the approval's response is in.
   const [approving, setApproving] = useState<PracticeTodo | null>(null)
