@@ -21,15 +21,20 @@ export function registrationStatus(details: BusinessDetails | null | undefined):
   return STATUSES.get(details.brand_status) ?? { label: 'Registered', tone: 'tint' }
 }
 
-/** What the carriers still lack, or what they do once they lack nothing. Empty for a form that nobody has begun. */
-export function registrationNext(details: BusinessDetails): string {
+/** What the carriers still need of the practice. */
+export function missingForCarriers(details: BusinessDetails): string[] {
   const { legal_name, entity_type, street, city, state, postal_code } = details
-  const lacks = [
+  return [
     !legal_name?.trim() && 'your legal name',
     !isSupportedEntityType(entity_type) && 'the business type',
     !einOnFile(details) && 'your tax ID',
     [street, city, state, postal_code].some((part) => !part?.trim()) && 'the whole address',
   ].filter((what) => what !== false)
+}
+
+/** What the carriers still lack, or what they do once they lack nothing. Empty for a form that nobody has begun. */
+export function registrationNext(details: BusinessDetails): string {
+  const lacks = missingForCarriers(details)
   if (lacks.length === 4) return ''
   if (lacks.length > 0) return `The carriers still need ${andList(lacks)}.`
   return 'Nothing is missing. The carriers check these details next, which can take a few weeks. “Not registered” above changes to “In review”, then to “Approved”, and your lines can text.'

@@ -121,7 +121,7 @@ interface SummaryCounts {
   needYou: number
   visitsLeft: number
   aiToday: number
-  /** False while a source is missing or an urgent to-do is open. */
+  /** False while a source is missing or a to-do is open. */
   mayReassure: boolean
 }
 

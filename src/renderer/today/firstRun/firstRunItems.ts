@@ -16,8 +16,8 @@ export interface FirstRunFacts {
   customGreeting: boolean
   greetingHeard: boolean
   texting: boolean
-  /** The carriers are looking at the practice. */
-  textingInReview: boolean
+  /** The carriers have all that they need, and approve or refuse it. */
+  withCarriers: boolean
   phoneDevice: boolean
   people: number
   /** Somebody said that there is nobody to invite. */
@@ -160,7 +160,7 @@ export function firstRunItems(facts: FirstRunFacts): FirstRunItem[] {
       title: 'Turn on texting',
       sub: 'The carriers approve your practice before texts can go out.',
       ...progress('texting', facts.texting),
-      ...(facts.textingInReview ? { status: 'In review' } : { action: 'Start', path: PATHS.texting }),
+      ...(facts.withCarriers ? { status: 'With the carriers' } : { action: 'Start', path: PATHS.texting }),
     },
     {
       key: 'phone',

@@ -6,6 +6,8 @@ import { withTimeout } from '#renderer/data/withTimeout.ts'
 import { emailFact } from '#renderer/email/settings/emailFact.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { openTransfers } from '#renderer/porting/portStages.ts'
+import { missingForCarriers } from '#renderer/practice/details/identityWords.ts'
+import { businessDetailsOf } from '#shared/businessDetails.ts'
 import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
 
 import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
@@ -21,6 +23,11 @@ function einOk(business: Record<string, unknown>): boolean | null {
   if (business.error !== undefined || Object.keys(business).length === 0) return null
   const digits = (value: unknown) => textOf(value).replaceAll(/\D/g, '').length
   return business.brand_registered === true || digits(business.ein) >= 4 || digits(business.ein_last4) === 4
+}
+
+function isWithCarriers(business: Record<string, unknown>): boolean {
+  if (business.error !== undefined || business.brand_registered === true) return business.brand_status === 'in_review'
+  return missingForCarriers(businessDetailsOf(business)).length === 0
 }
 
 /** Each source falls back on its own, so that this never rejects. */
@@ -50,7 +57,7 @@ async function readFacts() {
     hoursSet: hours && hours.hours !== null,
     customGreeting: !!serverLines?.some(({ voicemail_greeting }) => textOf(voicemail_greeting).trim()),
     texting: business.brand_status === 'approved' || !!serverLines?.some(({ sms_enabled }) => sms_enabled),
-    textingInReview: business.brand_status === 'in_review',
+    withCarriers: isWithCarriers(business),
     phoneDevice: !!devices?.some(({ platform, os }) => ['ios', 'android'].includes(platform ?? os ?? '')),
     people: listOf(people).length,
     forms: formList && formList.forms.length,

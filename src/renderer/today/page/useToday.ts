@@ -8,12 +8,7 @@ import { showFirstRun } from '#renderer/today/firstRun/firstRunItems.ts'
 import { useFirstRun } from '#renderer/today/firstRun/useFirstRun.ts'
 import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'
 import { useStillOpen } from '#renderer/today/stillOpen/useStillOpen.ts'
-import {
-  hasUrgentTodo,
-  refreshTodos,
-  serverOwnsSystemRows,
-  usePracticeTodos,
-} from '#renderer/today/todos/usePracticeTodos.ts'
+import { refreshTodos, serverOwnsSystemRows, usePracticeTodos } from '#renderer/today/todos/usePracticeTodos.ts'
 import { useLostNumbers } from '#renderer/today/useLostNumbers.ts'
 import { useUnreached } from '#renderer/today/useUnreached.ts'
 import { useKeysShut } from '#ui/states/keysShut.ts'
@@ -115,7 +110,7 @@ export function useToday(shell: ShellProps) {
       ...counts,
       visitsLeft: visits.length,
       aiToday: aiRows.length,
-      mayReassure: !unsure && !hasUrgentTodo(todos),
+      mayReassure: !unsure && todos.items.length === 0,
     }),
     context,
     need,
