@@ -89,7 +89,9 @@ export function E911LocationPanel({ onClose, onDone }: E911LocationPanelProps) {
                 </LinkButton>
               )}
             </div>
-            <p className="kivo-text-caption">{EMERGENCY_TEXT.firstRunAddressHint(DETAILS)}</p>
+            {address && !address.id && (
+              <p className="kivo-text-caption">{EMERGENCY_TEXT.firstRunAddressHint(DETAILS)}</p>
+            )}
           </section>
         )}
         <section className="kivo-e911-panel__group">

@@ -46,49 +46,51 @@ export function OnCallModal({ listed, people, lineNumber, onCancel, onAdd }: OnC
         onClick: () => onAdd(member ? { name: member.name, number: '', user_id: member.user_id } : typed),
       }}
     >
-      <RadioCardGroup
-        aria-label="Who"
-        options={[
-          ...people
-            .filter(({ user_id }) => !listed.some((contact) => contact.user_id === user_id))
-            .map((person) => ({
-              value: person.user_id,
-              label: person.name,
-              description: person.has_mobile ? 'Mobile added' : 'No mobile added yet',
-              meta: <Avatar name={person.name} size={28} tone="soft" />,
-              disabled: !person.has_mobile,
-            })),
-          {
-            value: SOMEONE_ELSE,
-            label: 'Someone else',
-            description: 'An answering service or a clinician outside Kivo',
-            details: choice === SOMEONE_ELSE && (
-              <Fields>
-                <Field label="Name">
-                  {(control) => (
-                    <Input
-                      {...control}
-                      autoFocus
-                      maxLength={CONTACT_NAME_MAX}
-                      placeholder="Name"
-                      value={name}
-                      onChange={({ target }) => setName(target.value)}
-                    />
-                  )}
-                </Field>
-                <Field label="Phone number" error={!!number && numberError}>
-                  {(control) => (
-                    <PhoneField {...control} placeholder="(512) 555-0100" value={number} onChange={setNumber} />
-                  )}
-                </Field>
-              </Fields>
-            ),
-          },
-        ]}
-        value={choice}
-        onChange={setChoice}
-      />
-      <MyMobile />
+      <Fields>
+        <RadioCardGroup
+          aria-label="Who"
+          options={[
+            ...people
+              .filter(({ user_id }) => !listed.some((contact) => contact.user_id === user_id))
+              .map((person) => ({
+                value: person.user_id,
+                label: person.name,
+                description: person.has_mobile ? 'Mobile added' : 'No mobile added yet',
+                meta: <Avatar name={person.name} size={28} tone="soft" />,
+                disabled: !person.has_mobile,
+              })),
+            {
+              value: SOMEONE_ELSE,
+              label: 'Someone else',
+              description: 'An answering service or a clinician outside Kivo',
+              details: choice === SOMEONE_ELSE && (
+                <Fields>
+                  <Field label="Name">
+                    {(control) => (
+                      <Input
+                        {...control}
+                        autoFocus
+                        maxLength={CONTACT_NAME_MAX}
+                        placeholder="Name"
+                        value={name}
+                        onChange={({ target }) => setName(target.value)}
+                      />
+                    )}
+                  </Field>
+                  <Field label="Phone number" error={!!number && numberError}>
+                    {(control) => (
+                      <PhoneField {...control} placeholder="(512) 555-0100" value={number} onChange={setNumber} />
+                    )}
+                  </Field>
+                </Fields>
+              ),
+            },
+          ]}
+          value={choice}
+          onChange={setChoice}
+        />
+        <MyMobile />
+      </Fields>
     </Dialog>
   )
 }
