@@ -28,7 +28,10 @@ export interface RetryTextsDeps {
   filesLeftOut: (to: string, files: string[]) => void
   /** Without anybody asking, a text went out long after it was written, or after newer ones. */
   sentLate: (practiceId: string, text: OutgoingRow, isCurrent: () => boolean) => Promise<void>
-  /** These texts failed more than a day ago, so they no longer go out by themselves. Called once for each. */
+  /**
+   * These texts never went out, though nobody was looking: they failed more than a day ago, or the service refused them when
+   * Kivo tried again. Called once for each.
+   */
   leftUnsent: (practiceId: string, texts: OutgoingRow[], isCurrent: () => boolean) => Promise<void>
   /** False when the line's feed can't be read. */
   readFeed: (lineId: string) => Promise<boolean>
@@ -72,6 +75,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
     const { practiceId } = await requireSession()
     const rows = pick()
     const readLines = unasked ? await readFeedsOf(rows) : null
+    const refused: OutgoingRow[] = []
     let retried = 0
     let reached = true
     for (const [index, row] of rows.entries()) {
@@ -82,9 +86,11 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (result === 'unreached' || result === 'unknown') reached = false
       if (result === 'unreached' || result === 'stop') break
       if (result === 'sent') retried += 1
+      if (result === 'refused' && unasked) refused.push(row)
       if (result === 'sent' && readLines?.has(row.line_id)) await tellIfLate(practiceId, row, isCurrent)
       if (result !== 'refused' && index < rows.length - 1) await wait(RETRY_PAUSE_MS)
     }
+    await tellOfRefused(practiceId, refused, isCurrent)
     if (retried > 0) info('sms_retry_completed', { retried, total: rows.length })
     return { sent: retried, reached }
   }
@@ -116,6 +122,7 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
   async function catchUp(): Promise<boolean> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await requireSession()
+    const refused: OutgoingRow[] = []
     let reached = true
     for (const row of store.pending()) {
       if (!isCurrent()) return false
@@ -126,14 +133,26 @@ export function createRetryTexts({ store, delivery, requireSession, now, info, w
       if (!store.pending().some(({ id }) => id === row.id)) continue
       if (row.send_at === null) store.settle(row.id, 'failed')
       else if (row.send_at > now()) {
-        if ((await sendAgain(practiceId, row, isCurrent)) === 'unknown') reached = false
-      } else if (isRead) store.settle(row.id, 'rejected')
-      else reached = false
+        const result = await sendAgain(practiceId, row, isCurrent)
+        if (result === 'unknown') reached = false
+        if (result === 'refused') refused.push(row)
+      } else if (isRead) {
+        store.settle(row.id, 'rejected')
+        refused.push(row)
+      } else reached = false
       deps.changed(row.line_id)
     }
+    await tellOfRefused(practiceId, refused, isCurrent)
     if (!isCurrent() || !(await retryAllRecent()).reached || !isCurrent()) return false
     await tellOfUnsent(practiceId, isCurrent)
     return reached
+  }
+
+  async function tellOfRefused(practiceId: string, texts: OutgoingRow[], isCurrent: () => boolean): Promise<void> {
+    if (!isCurrent()) return
+    // Two retries may both have been refused.
+    const news = texts.filter(({ id }) => store.noteUnsent(id, now()))
+    if (news.length > 0) await deps.leftUnsent(practiceId, news, isCurrent)
   }
 
   const isLate = (row: OutgoingRow) => now() - row.created_at > LATE_MS

@@ -291,12 +291,13 @@ test('texts that a broken service may not have taken are sent until it has, with
   expect(rows()).toEqual(['sms_out_m1 sent', 'sms_out_m2 scheduled'])
 })
 
-test('texts that the service refuses hold back none after them', async () => {
-  const { send, catchUp, rows, answers } = computer(...Array.from({ length: 6 }, () => offline))
+test('texts that the service refuses after an outage hold back none after them, and are told', async () => {
+  const { send, catchUp, rows, answers, leftUnsent } = computer(...Array.from({ length: 6 }, () => offline))
   for (const body of ['1', '2', '3', '4', '5', '6']) await send('l1', MAYA, body)
   answers.push(...Array.from({ length: 5 }, () => refuses(403)))
   await catchUp()
   expect(rows().at(-1)).toBe('sms_out_m6 sent')
+  expect(leftUnsent).toEqual(['m1', 'm2', 'm3', 'm4', 'm5'].map((id) => `sms_out_${id}`))
 })
 
 test('a text that was scheduled with an empty answer is not sent again', async () => {
