@@ -25,6 +25,8 @@ export interface SecureChatSession {
   unread_count: number
   /** The chat ended before the client read the practice's newest message, and nobody here has seen that yet. */
   missed_by_client: boolean
+  /** The practice's newest message isn't known to have reached the client, who can still read it. */
+  last_unsent: boolean
 }
 
 export type SecureDirection = 'patient' | 'provider'

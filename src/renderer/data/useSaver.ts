@@ -9,13 +9,16 @@ import { onReset } from './resets.ts'
 import { createSaver, type Saver, type SaverOptions } from './saver.ts'
 
 // Savers outlive their screens, so an edit that couldn't be sent survives a lock or an expired session.
-const savers = new Map<string, Pick<Saver<unknown>, 'flush' | 'discard'>>()
+const savers = new Map<string, Pick<Saver<unknown>, 'get' | 'flush' | 'discard'>>()
 
 onBeforeLeaving(() => Promise.all([...savers.values()].map((saver) => saver.flush())))
 onReset(() => {
   for (const saver of savers.values()) saver.discard()
   savers.clear()
 })
+
+/** How many records have edits that a sign-out would drop. */
+export const countUnsaved = (): number => [...savers.values()].filter((saver) => saver.get().unsent).length
 
 function saverFor<Value>(key: string, options: SaverOptions<Value>): Saver<Value> {
   if (!savers.has(key)) savers.set(key, createSaver(options))

@@ -171,6 +171,7 @@ export const secureChat = {
     image,
     caption,
   })).gives<{ message_id: string }>(),
+  countUnsent: call('SECURE_CHAT_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   sendQueuedImage: call('SECURE_CHAT_SEND_QUEUED_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,
     messageId,

@@ -264,6 +264,22 @@ test('a message that the client never read waits for the practice, from the chat
   expect(await listed('closed')).toEqual([false])
 })
 
+test('a message that didn’t go out is named while its chat is open, also after a restart, and when it has ended', async () => {
+  const { service, restart, routes, sendAnswers } = computer()
+  const listed = async (status: string) => {
+    const session = { session_id: 's1', status, last_activity_at: NOW }
+    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [session] })
+    const [chat] = await restart().listSessions('l1')
+    return [chat?.last_unsent, chat?.missed_by_client, service.countUnsent()]
+  }
+  sendAnswers.push(refuses(503))
+  await service.sendMessage('s1', 'Are you safe?')
+  expect(await listed('active')).toEqual([true, false, 1])
+  expect(await listed('closed')).toEqual([false, true, 0])
+  await service.sendMessage('s1', 'Are you safe?')
+  expect(await listed('active')).toEqual([false, false, 0])
+})
+
 test('a history that arrives after the sign-out is not stored', async () => {
   const { service, store, routes, session, relay } = computer()
   const message = relay({ body: 'Hello' })

@@ -22,7 +22,7 @@ export function createSecureChat(deps: SecureChatDeps) {
   const keys = createSessionKeys(deps)
   const history = createSecureHistory(deps, keys)
   const delivery = createSecureDelivery(deps, history)
-  const { clear: clearSessions, ...sessions } = createSecureSessions(deps, keys, history)
+  const { clear: clearSessions, ...sessions } = createSecureSessions(deps, { keys, history, delivery })
   const { clear: clearPhotos, prefetchImages, ...photos } = createReceivePhotos(deps, keys)
 
   return {

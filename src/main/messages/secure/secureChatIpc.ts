@@ -48,6 +48,7 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
       return (await loadSecureChat()).queueImage(sessionId, { ...image, bytes }, caption)
     },
   ),
+  SECURE_CHAT_COUNT_UNSENT: async () => (await loadSecureChat()).countUnsent(),
   SECURE_CHAT_SEND_QUEUED_IMAGE: checked(message, async ({ sessionId, messageId }) =>
     (await loadSecureChat()).sendQueuedImage(sessionId, messageId),
   ),

@@ -56,11 +56,15 @@ const prepareStatements = (db: Database) => ({
              OR message_id IN (SELECT id FROM settled_items))), 0)`,
     )
     .pluck(),
-  /** The newest message, if it is the practice's and arrived, but the client hasn't read it. */
-  missed: db
-    .prepare<[string], string>(
-      `SELECT message_id FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
-       WHERE direction = 'provider' AND status IN ('sent', 'delivered') AND message_id NOT IN (SELECT id FROM settled_items)`,
+  /** The newest message, if it is the practice's, and the client hasn't read it. */
+  missed: db.prepare<[string], MessageRow>(
+    `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
+     WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
+  ),
+  countUnsent: db
+    .prepare<[number], number>(
+      `SELECT COUNT(*) FROM secure_chat_messages WHERE ${UNSENT} AND timestamp > ?
+         AND session_id NOT IN (SELECT session_id FROM secure_chat_sessions WHERE status = 'closed')`,
     )
     .pluck(),
   newestUnread: db
@@ -146,11 +150,13 @@ export function createSecureChatStore(getDb: () => Database) {
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
-    isMissedByClient: (sessionId: string) => sql().missed.get(sessionId) !== undefined,
+    /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
+    missedByClient: (sessionId: string) => sql().missed.get(sessionId),
+    countUnsent: (since: number) => sql().countUnsent.get(since) ?? 0,
     /** Somebody here knows that the client never read it. */
     settleMissed(sessionId: string, at: number): boolean {
       const missed = sql().missed.get(sessionId)
-      if (missed) keepSettled(getDb(), missed, at)
+      if (missed) keepSettled(getDb(), missed.message_id, at)
       return missed !== undefined
     },
     /** Up to a message that was shown. After a sign-out, whatever is older counts as read with it. */

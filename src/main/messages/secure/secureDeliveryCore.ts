@@ -58,5 +58,8 @@ export function createSecureDelivery({ request, store, now }: SecureChatContext,
     return status === 'sending' && !running.has(message_id) ? 'failed' : status
   }
 
-  return { once, post, markFailed, shownStatus }
+  /** Nothing sends it any more, and the server isn't known to have it. */
+  const isStuck = (row: MessageRow): boolean => ['failed', 'unconfirmed'].includes(shownStatus(row))
+
+  return { once, post, markFailed, shownStatus, isStuck }
 }

@@ -17,6 +17,7 @@ import {
   SESSIONS_PATH,
   type ListedSession,
 } from './secureChatRecords.ts'
+import type { SecureDelivery } from './secureDeliveryCore.ts'
 import type { SecureHistory } from './secureHistoryCore.ts'
 import type { SessionKeys } from './sessionKeysCore.ts'
 
@@ -32,7 +33,10 @@ export interface SecureSessionsDeps extends SecureChatContext {
   secureChatStarted: (phone: string, at: number) => void
 }
 
-export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys, history: SecureHistory) {
+export function createSecureSessions(
+  deps: SecureSessionsDeps,
+  { keys, history, delivery }: { keys: SessionKeys; history: SecureHistory; delivery: SecureDelivery },
+) {
   const { request, store, now, info, warn } = deps
   /** By session, the listed time of last activity up to which its history is known to be complete. */
   const syncedUpTo = new Map<string, number>()
@@ -181,15 +185,17 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
       return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
     }
     const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
-    return (await Promise.all(withPhones)).map((session) => ({
-      ...session,
-      patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
-      unread_count: store.unreadCount(session.session_id),
-      missed_by_client:
-        session.status === 'closed' &&
-        session.last_activity_at > now() - CATCH_UP_MS &&
-        store.isMissedByClient(session.session_id),
-    }))
+    return (await Promise.all(withPhones)).map((session) => {
+      const hasEnded = session.status === 'closed'
+      const missed = store.missedByClient(session.session_id)
+      return {
+        ...session,
+        patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
+        unread_count: store.unreadCount(session.session_id),
+        missed_by_client: missed !== undefined && hasEnded && session.last_activity_at > now() - CATCH_UP_MS,
+        last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
+      }
+    })
   }
 
   /** Runs after every read of the line's feed, so it pauses once the line is complete. */
@@ -219,6 +225,8 @@ export function createSecureSessions(deps: SecureSessionsDeps, keys: SessionKeys
     handleSessionClosed,
     catchUp,
     catchUpLine,
+    /** Messages that the service may not have, in chats that are still open. */
+    countUnsent: () => store.countUnsent(now() - SESSION_LIFETIME_MS),
     clear: () => {
       syncedUpTo.clear()
       caughtUpAt.clear()

@@ -63,6 +63,7 @@ test('an erase names what only this computer has', async () => {
   playKivo({
     contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
+    secureChat: { countUnsent: async () => 0 },
     emailDrafts: { count: async () => 2 },
     forms: { countDrafts: async () => 0 },
   })

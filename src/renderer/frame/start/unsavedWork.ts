@@ -1,3 +1,4 @@
+import { countUnsaved } from '#renderer/data/useSaver.ts'
 import { andList, plural } from '#shared/words.ts'
 
 /** How often, and how many times, it looks whether the last texts have gone out. */
@@ -23,9 +24,10 @@ async function waitFor(countUnsent: () => Promise<number>): Promise<Count> {
  * 1 email". Empty when nothing would be lost.
  */
 export async function unsavedWork(): Promise<string> {
-  const { contacts, emailDrafts, forms, messages } = window.kivo
-  const [texts, cards, emails, changed] = await Promise.all([
+  const { contacts, emailDrafts, forms, messages, secureChat } = window.kivo
+  const [texts, secure, cards, emails, changed] = await Promise.all([
     waitFor(messages.countUnsent),
+    waitFor(secureChat.countUnsent),
     waitFor(contacts.countUnsent),
     countOf(emailDrafts.count),
     countOf(forms.countDrafts),
@@ -38,12 +40,18 @@ export async function unsavedWork(): Promise<string> {
         (count) => `${plural(count, 'text')} that ${count === 1 ? 'hasn’t' : 'haven’t'} gone out`,
       ),
       lost(
+        secure,
+        'secure messages that may not have arrived',
+        (count) => `${plural(count, 'secure message')} that may not have arrived`,
+      ),
+      lost(
         cards,
         'changes to contacts that colleagues don’t have yet',
         (count) => `changes to ${plural(count, 'contact')} that colleagues don’t have yet`,
       ),
       lost(emails, 'unsaved words in emails', (count) => `unsaved words in ${plural(count, 'email')}`),
       lost(changed, 'unpublished changes to forms', (count) => `unpublished changes to ${plural(count, 'form')}`),
+      lost(countUnsaved(), '', (count) => `unsaved changes on ${plural(count, 'page')}`),
     ].filter(Boolean),
   )
 }

@@ -12,6 +12,7 @@ test('a sign-out names what it would delete, and deletes it only if the person i
   playKivo({
     contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
+    secureChat: { countUnsent: async () => 0 },
     emailDrafts: { count: async () => kept.emails },
     forms: { countDrafts: async () => kept.forms },
   })
@@ -34,6 +35,7 @@ test('a sign-out that can’t tell what it would delete asks too', async () => {
   playKivo({
     contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
+    secureChat: { countUnsent: async () => 0 },
     emailDrafts: { count: async () => 0 },
     forms: { countDrafts: () => Promise.reject(new Error('EIO')) },
   })

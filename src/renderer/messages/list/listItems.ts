@@ -1,4 +1,4 @@
-import { secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
+import { LAST_UNSENT, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
 import { dayOffset, formatDate, shortDate } from '#shared/day.ts'
@@ -109,7 +109,7 @@ const secureItem = (session: SecureChatSession, title = 'Secure chat', now: numb
   title,
   at: session.last_activity_at,
   unread: session.unread_count,
-  preview: secureStatusText(session, now),
+  preview: session.last_unsent ? LAST_UNSENT : secureStatusText(session, now),
   mark: null,
 })
 

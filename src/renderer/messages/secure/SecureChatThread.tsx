@@ -3,7 +3,7 @@ import { Fragment, useState } from 'react'
 
 import { CopyButton } from '#renderer/data/CopyButton.tsx'
 import { dayLabel } from '#shared/day.ts'
-import { isSent, type SecureChatMessage, type SecureChatSession, type SecureChatStatus } from '#shared/secureChat.ts'
+import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
@@ -52,7 +52,7 @@ function NoMessages({ status, expiresAt }: { status: SecureChatStatus; expiresAt
 function ChatEnded({ sessionId, messages }: { sessionId: string; messages: SecureChatMessage[] }) {
   const { text } = useSecureDraft(sessionId, messages)
   const last = messages.at(-1)
-  const isUnread = last?.direction === 'provider' && isSent(last.status) && last.status !== 'read'
+  const isUnread = last?.direction === 'provider' && last.status !== 'read'
   return (
     <div className="kivo-text-quiet kivo-secure-thread__ended">
       <p>{isUnread ? SECURE_COPY.endedUnread : SECURE_COPY.ended}</p>

@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import './secureComposer.css'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { useAction } from '#renderer/data/useAction.ts'
-import type { PreparedImage, SecureChatMessage } from '#shared/secureChat.ts'
+import { isSent, type PreparedImage, type SecureChatMessage } from '#shared/secureChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ChatComposer, ChatTool } from '#ui/chat/ChatComposer.tsx'
@@ -16,6 +16,7 @@ import { LockIcon, PaperclipIcon, XIcon } from '#ui/icons/icons.ts'
 import { IMAGE_ACCEPT } from './prepareImage.ts'
 import { SECURE_COPY } from './secureChatCopy.ts'
 import { usePickedPhoto } from './usePickedPhoto.ts'
+import { tellOfUnsent } from './useSecureChats.ts'
 import { useSecureDraft } from './useSecureDraft.ts'
 
 function Attachment({ picked, drop }: ReturnType<typeof usePickedPhoto>) {
@@ -65,8 +66,9 @@ export function SecureComposer({ sessionId, messages, onTextSent, onPhotoQueued 
   async function sendText(typed: string) {
     const { message_id, status } = await secureChat.sendMessage(sessionId, typed.trim())
     onTextSent(message_id)
-    if (status === 'failed' || status === 'unconfirmed') draft.removeOnceSent(message_id, typed)
-    else draft.remove(typed)
+    if (isSent(status)) draft.remove(typed)
+    else draft.removeOnceSent(message_id, typed)
+    if (!isSent(status) || messages.some((message) => !isSent(message.status))) tellOfUnsent()
     return { ok: status !== 'failed' }
   }
 

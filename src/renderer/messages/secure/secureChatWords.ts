@@ -5,6 +5,7 @@ import { dots } from '#shared/words.ts'
 
 export const WAITING_TO_JOIN = 'Invite sent · waiting to join'
 export const EXPIRED = 'Expired'
+export const LAST_UNSENT = 'Your last message may not have arrived'
 
 /** Whoever writes in one of several chats must see whose it is. Without a contact, the last four digits are shown. */
 export const secureChatTitle = (name: string | null | undefined, maskedPhone: string): string =>

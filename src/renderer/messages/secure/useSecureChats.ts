@@ -1,3 +1,4 @@
+import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { withTimeout } from '#renderer/data/withTimeout.ts'
@@ -17,6 +18,12 @@ const KEY = ['messages', 'secureChats'] as const
 const NONE: SecureChatSession[] = []
 
 export const reloadSecureChats = () => reloadQueries(KEY)
+
+/** A message failed, or one that had failed went out: the list of chats and Today say so. */
+export function tellOfUnsent(): void {
+  void reloadSecureChats()
+  markNeedYouStale()
+}
 
 /** A line that can't be read keeps its last list, or an open chat would close under the person who is typing in it. */
 async function listSecureChats(lineIds: string[]): Promise<SecureChats> {

@@ -7,7 +7,7 @@ import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#sh
 import { useCovered } from '#ui/theme/covered.ts'
 
 import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
-import { reloadSecureChats } from './useSecureChats.ts'
+import { reloadSecureChats, tellOfUnsent } from './useSecureChats.ts'
 
 async function markRead({ session_id, timestamp }: SecureChatMessage): Promise<void> {
   if ((await window.kivo.secureChat.markRead(session_id, timestamp)) === 0) return
@@ -65,6 +65,7 @@ export function useSecureThread(session: SecureChatSession) {
       void reload()
       const sent = await sending.catch(() => ({ ok: false, reason: '' }) as const)
       await reload()
+      tellOfUnsent()
       note({ running: false, failure: sent.ok ? null : sendFailureText(sent.reason) })
     },
     [session_id, reload],

@@ -230,19 +230,23 @@ function journeyRows({ journeys = [], submissions = [], now }: NeedYouInput): Ne
 
 const secureRows = ({ secureChats }: NeedYouInput): NeedYouRow[] =>
   secureChats
-    .filter(({ unread_count, missed_by_client }) => unread_count > 0 || missed_by_client)
-    .map(
-      ({ session_id, line_id, patient_phone, patient_phone_display, unread_count, created_at, last_activity_at }) => ({
-        key: `secure:${session_id}`,
-        kind: 'secure',
-        phone: patient_phone_display ?? '',
-        lineId: line_id,
-        at: last_activity_at,
-        since: last_activity_at,
-        missedCount: 0,
-        secure: { sessionId: session_id, unread: unread_count, phone: patient_phone, invitedAt: created_at },
-      }),
-    )
+    .filter(({ unread_count, missed_by_client, last_unsent }) => unread_count > 0 || missed_by_client || last_unsent)
+    .map((session) => ({
+      key: `secure:${session.session_id}`,
+      kind: 'secure',
+      phone: session.patient_phone_display ?? '',
+      lineId: session.line_id,
+      at: session.last_activity_at,
+      since: session.last_activity_at,
+      missedCount: 0,
+      secure: {
+        sessionId: session.session_id,
+        unread: session.unread_count,
+        unsent: session.last_unsent,
+        phone: session.patient_phone,
+        invitedAt: session.created_at,
+      },
+    }))
 
 /** Who is waiting for the practice: the most pressing kind first, and within a kind the newest. */
 export function buildNeedYou(all: NeedYouInput): NeedYouRow[] {

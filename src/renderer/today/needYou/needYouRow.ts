@@ -70,9 +70,8 @@ export interface NeedYouRow {
     formTitle: string | null
     email: string | null
   }
-  /** `unread` is 0 for a chat that ended before the client read the practice's last message. */
-  /** `phone` of the row is masked. */
-  secure?: { sessionId: string; unread: number; phone: string | null; invitedAt: number }
+  /** Without unread messages, the practice's last one didn't reach the client. `phone` of the row is masked. */
+  secure?: { sessionId: string; unread: number; unsent: boolean; phone: string | null; invitedAt: number }
 }
 
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */

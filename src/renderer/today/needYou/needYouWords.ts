@@ -1,4 +1,5 @@
 import { followedWords } from '#renderer/calls/model/callLabels.ts'
+import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { capitalize, dots, fmtClock, plural } from '#shared/words.ts'
@@ -76,6 +77,7 @@ export function rowDetail(row: NeedYouRow): string {
         missedWords(row),
       )
     case 'secure':
+      if (secure?.unsent) return dots('Secure chat', LAST_UNSENT)
       if (secure?.unread === 0) return 'Secure chat · ended before they read your last message'
       return secure && secure.unread > 1 ? `Secure chat · ${secure.unread} new messages` : 'Secure chat · new message'
     case 'journey':
