@@ -73,7 +73,7 @@ export interface SecureChatThreadProps {
 
 /** Needs a `key` per session. */
 export function SecureChatThread({ session, title, onSessionClosed }: SecureChatThreadProps) {
-  const { page, status, markEnded, photoSends, sendPhoto } = useSecureThread(session)
+  const { page, status, markEnded, photoSends, sendPhoto, sendAgain } = useSecureThread(session)
   const [photo, setPhoto] = useState<OpenedPhoto | null>(null)
   const [sentHere, setSentHere] = useState<string | null>(null)
   const today = useNow('day').getTime()
@@ -128,7 +128,7 @@ export function SecureChatThread({ session, title, onSessionClosed }: SecureChat
                   first={first}
                   last={last}
                   photoSend={photoSends[item.message_id]}
-                  onRetry={isOpen ? sendPhoto : undefined}
+                  onRetry={isOpen ? sendAgain : undefined}
                   onOpenPhoto={setPhoto}
                 />
               </Fragment>

@@ -20,7 +20,7 @@ interface SecureMessageRowProps {
   last: boolean
   photoSend: PhotoSend | undefined
   /** Absent once the chat has ended. */
-  onRetry: ((messageId: string) => unknown) | undefined
+  onRetry: ((message: SecureChatMessage) => void) | undefined
   onOpenPhoto: (photo: OpenedPhoto) => void
 }
 
@@ -30,19 +30,17 @@ function SendProblem({
   onRetry,
 }: Pick<SecureMessageRowProps, 'message' | 'photoSend' | 'onRetry'>) {
   const unconfirmed = message.status === 'unconfirmed'
-  if (!message.image)
-    return <span className="kivo-secure-thread__problem">{unconfirmed ? SECURE_COPY.unconfirmed : 'Not sent'}</span>
   const failure = (photoSend?.running === false && photoSend.failure) || 'Not sent.'
   return (
     <>
-      <span className="kivo-secure-thread__problem" role="alert">
+      <span className="kivo-secure-thread__problem" role={message.image && 'alert'}>
         {unconfirmed ? SECURE_COPY.unconfirmed : failure}
       </span>
       {onRetry && (
         <LinkButton
           icon={<RetryIcon size={13} />}
           className="kivo-secure-thread__retry"
-          onClick={() => onRetry(message.message_id)}
+          onClick={() => onRetry(message)}
         >
           Retry
         </LinkButton>

@@ -1,11 +1,14 @@
 import { useCallback, useEffect, useState } from 'react'
 
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
+import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { useSeen } from '#renderer/data/useSeen.ts'
 import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
+import { useStableCallback } from '#ui/useStableCallback.ts'
 
+import { SECURE_COPY } from './secureChatCopy.ts'
 import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
 import { reloadSecureChats, tellOfUnsent } from './useSecureChats.ts'
 
@@ -71,5 +74,18 @@ export function useSecureThread(session: SecureChatSession) {
     [session_id, reload],
   )
 
-  return { page, status, markEnded: () => advance('closed'), photoSends, sendPhoto }
+  const resendText = useAction(
+    async (body: string) => {
+      const { status: sent } = await window.kivo.secureChat.sendMessage(session_id, body)
+      await reload()
+      tellOfUnsent()
+      return { ok: sent !== 'failed' }
+    },
+    { failure: SECURE_COPY.textFailed },
+  )
+  const sendAgain = useStableCallback(({ message_id, image, body }: SecureChatMessage) =>
+    image ? void sendPhoto(message_id) : resendText.run(body),
+  )
+
+  return { page, status, markEnded: () => advance('closed'), photoSends, sendPhoto, sendAgain }
 }
