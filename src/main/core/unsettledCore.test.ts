@@ -71,7 +71,7 @@ test('nothing is repeated once the session has ended during the read-back', asyn
   expect([await press('done'), bodies.length]).toEqual(['unknown', 1])
 })
 
-test('after a restart, a repeat has the id of the attempt that may have arrived', async () => {
+test('after a restart, a repeat has the id of the attempt that may have arrived, also if its caller makes ids', async () => {
   const stored = new Map<string, KeptAttempt>()
   const kept = {
     find: async (key: string) => stored.get(key) ?? null,
@@ -80,12 +80,12 @@ test('after a restart, a repeat has the id of the attempt that may have arrived'
   }
   const sentIds: string[] = []
   async function press(run: string, outcome: Outcome, build = async () => {}) {
-    const { send } = createUnsettled({ now: () => 0, newId: () => run, kept })
+    const { send } = createUnsettled({ now: () => 0, newId: () => 'unused', kept })
     const request = async ({ id }: { id: string }) => {
       sentIds.push(id)
       return { status: 0, outcome, data: null }
     }
-    await send({ operation: 'fax', target: 'a', content: 1, outlivesRestart: true }, build, request)
+    await send({ operation: 'fax', target: 'a', content: 1, id: run, outlivesRestart: true }, build, request)
   }
   await press('first', 'unknown')
   await expect(press('second', 'done', () => Promise.reject(new Error('no such file')))).rejects.toThrow('no such file')

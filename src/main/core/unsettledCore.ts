@@ -14,6 +14,8 @@ export interface Intent {
   added?: unknown
   /** For what reaches people: after a restart, sending the same again still counts as a repeat. */
   outlivesRestart?: true
+  /** The idempotency key of a first attempt, from a caller that makes its own. */
+  id?: string
 }
 
 export interface Sent<Body> {
@@ -81,7 +83,7 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
     for (const [key, { lastSentAt, running }] of entries)
       if (!running && now() - lastSentAt > REPEAT_MS) entries.delete(key)
     const keys = keysOf(intent)
-    const entry = entries.get(keys[0]) ?? begin(keys, intent.outlivesRestart ? kept : undefined, build)
+    const entry = entries.get(keys[0]) ?? begin(keys, intent, build)
     for (const key of entry.keys) if (!entries.has(key)) entries.set(key, entry)
 
     // A double click joins the attempt that is under way.
@@ -123,13 +125,14 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
 
   function begin(
     keys: readonly [string, ...string[]],
-    keeper: KeptAttempts | undefined,
+    intent: Intent,
     build: (id: string) => unknown,
   ): Entry {
+    const keeper = intent.outlivesRestart ? kept : undefined
     async function make(): Promise<Sent<unknown>> {
       const found = keeper ? await keeper.find(keys[0]) : null
       const earlier = found && now() - found.lastSentAt <= REPEAT_MS ? found : null
-      const { id, at } = earlier ?? { id: newId(), at: now() }
+      const { id, at } = earlier ?? { id: intent.id ?? newId(), at: now() }
       const body = await build(id)
       entry.mayHaveArrived = earlier !== null
       return { id, at, body }

@@ -58,8 +58,8 @@ export function createPaymentsCall(deps: PaymentsCallDeps) {
     send: (body: Body, key: string) => Promise<ServiceAnswer>,
   ): Promise<ServiceAnswer> {
     return deps.unsettled.send(
-      { operation: `payments_${op}`, target, content },
-      async () => ({ key: draftKey, body: await build() }),
+      { operation: `payments_${op}`, target, content, id: draftKey, outlivesRestart: true },
+      async (id) => ({ key: id, body: await build() }),
       ({ body: { key, body } }) => send(body, key),
     )
   }
