@@ -13,7 +13,6 @@ export const SCHEDULE_SPINE_COPY = {
   book: 'Book a visit',
   openNote: 'From your booking hours, less what’s booked.',
   cancelFlag: 'That only stopped their texts. The visit is still booked, so ask what they meant.',
-  cancelNote: 'Cancelling frees the time.',
 }
 
 export function scheduleEmptyCopy(lineCount: number, canManage: boolean): { title: string; text: string } {

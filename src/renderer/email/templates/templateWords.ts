@@ -28,8 +28,7 @@ export const sendsAsLabel = (sendsAs: SendsAs): string => (sendsAs === 'secure' 
 
 const automations = (count: number) => (count === 1 ? '1 automation' : `${count} automations`)
 export const usedInLabel = ({ length }: readonly string[]): string => (length === 0 ? '—' : automations(length))
-export const archiveBlockedText = (count: number): string =>
-  `Used in ${automations(count)}, so it can’t be removed.`
+export const archiveBlockedText = (count: number): string => `Used in ${automations(count)}, so it can’t be removed.`
 
 /** By name, as people sort: capitals and accents don't count. */
 export const visibleTemplates = (templates: readonly EmailTemplate[]): EmailTemplate[] =>

@@ -6,10 +6,13 @@ import { noBookingQuestion } from '#renderer/formBuilder/noBookingQuestion.tsx'
 import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
+import { openWhenClosed } from '#renderer/lines/hours/closeDays.ts'
+import { linkedCalendarId } from '#shared/bookingStep.ts'
+import { dayNames } from '#shared/day.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { useMounted } from '#ui/useMounted.ts'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import type { OpenedForm } from './openForm.ts'
 import { problemsOf } from './problems.ts'
@@ -80,6 +83,17 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
   })
   useUndoKeys(document.undo, document.redo)
 
+  /** A copy, and edits that were begun earlier, lack the days that were closed meanwhile. */
+  function nameClosedDays() {
+    const { hours } = data.booking
+    const step = latest().spec.elements.find(({ type }) => type === 'scheduling')
+    if (!hours || step?.type !== 'scheduling' || linkedCalendarId(step.scheduling_config)) return
+    const open = openWhenClosed(step.scheduling_config, hours)
+    if (open.length === 0) return
+    place.select(step.id)
+    toast.warning(`Clients can book on ${dayNames(open)}, when the practice is closed. Add days off here.`, UNTIL_READ)
+  }
+
   const isMounted = useMounted()
   const preview = useAction(
     async () => {
@@ -106,7 +120,9 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
       const stopsBooking = row.is_enabled && isBookable(document.published) && !isBookable(latest())
       const booking = { kind: 'bookingStep', id: row.form_id } as const
       const mayPublish = !stopsBooking || (await confirmNeeded(booking, noBookingQuestion(row)))
-      return mayPublish && publishing.publish()
+      const isPublished = mayPublish && (await publishing.publish())
+      if (isPublished && isMounted()) nameClosedDays()
+      return isPublished
     },
     row,
     otherSlugs,

@@ -71,7 +71,9 @@ test('a stopped move is told for a week, and never while another request is open
 
 test('who decided: nobody in time counts before an answer that came too late', () => {
   const answer = { value: 'not_mine' as const, bySub: 's', byName: null, at: iso(3, 9, 5) }
-  expect(answeredWords({ answer, decision: null })).toBe('Someone at your practice asked to stop this at 9:05 am on Mar 3.')
+  expect(answeredWords({ answer, decision: null })).toBe(
+    'Someone at your practice asked to stop this at 9:05 am on Mar 3.',
+  )
   const decision = { action: 'authorized' as const, by: 'auto', at: iso(3, 17) }
   expect(answeredWords({ answer, decision })).toBe('Nobody answered by 5:00 pm, so Kivo let the move go ahead.')
   expect(receivedWords(iso(3, 9, 5), NOW)).toBe('received yesterday at 9:05 am')

@@ -8,7 +8,6 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { findWhoWrote } from '#renderer/data/whoWrote.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
-import { SCHEDULE_SPINE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
@@ -213,7 +212,6 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
         <LinkButton tone="urgent" onClick={() => schedule.setCancelling(item)}>
           Cancel appointment
         </LinkButton>
-        <p className="kivo-schedule__hint">{SCHEDULE_SPINE_COPY.cancelNote}</p>
       </div>
     </>
   )
