@@ -12,7 +12,7 @@ import { dayNames } from '#shared/day.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { useMounted } from '#ui/useMounted.ts'
-import { UNTIL_READ, useToast } from '#ui/useToast.ts'
+import { useToast } from '#ui/useToast.ts'
 
 import type { OpenedForm } from './openForm.ts'
 import { problemsOf } from './problems.ts'
@@ -91,7 +91,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     const open = openWhenClosed(step.scheduling_config, hours)
     if (open.length === 0) return
     place.select(step.id)
-    toast.warning(`Clients can book on ${dayNames(open)}, when the practice is closed. Add days off here.`, UNTIL_READ)
+    toast.warning(`Clients can book on ${dayNames(open)}, when the practice is closed.`)
   }
 
   const isMounted = useMounted()
