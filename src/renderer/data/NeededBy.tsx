@@ -36,7 +36,11 @@ interface NeedListProps {
 }
 
 export function NeedList({ found, onOpen, onFixed }: NeedListProps) {
-  const fixing = useAction(({ fix }: Need) => fix?.run(), { keyOf: ({ text }) => text, onDone: () => onFixed?.() })
+  const fixing = useAction(({ fix }: Need) => fix?.run(), {
+    keyOf: ({ text }) => text,
+    check: () => onFixed?.(),
+    onDone: () => onFixed?.(),
+  })
   if (!found) return <p role="status">Looking for what still uses this…</p>
 
   function open(path: string) {

@@ -59,8 +59,8 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
 
   const read = async (path: string, ownText: string) => bodyOf(await request(path), ownText)
 
-  async function write(method: string, path: string, body: unknown, ownText: string): Promise<unknown> {
-    const answer = await request(path, { method, body })
+  async function write(method: string, path: string, body: unknown, ownText: string, repeatable = false) {
+    const answer = await request(path, { method, body, repeatable })
     // "NOT_SENT" or "UNKNOWN", for which the screens have their own words.
     if (answer.status === 0) throw new Error(refusalOf(answer).code)
     return bodyOf(answer, ownText)
@@ -111,7 +111,7 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
       ])
     const { config_version: begun, ...source } = config
     const body = { ...source, form_spec: specForService(withChange(config.form_spec)) }
-    await change('PUT', formPath(formId, '/config'), body, failed)
+    await change('PUT', formPath(formId, '/config'), body, failed, true)
     // Publishing a draft that lacks the change would undo it.
     const published = await getConfig(formId).catch(warnOf(warn, 'forms_version_not_read'))
     await deps
