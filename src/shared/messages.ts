@@ -133,9 +133,12 @@ export interface ListedConversation extends ConversationRecord {
   said_at: number | null
 }
 
-/** Carriers refused a group text for these people, as for landlines, and nobody has reached them since. */
+/**
+ * Carriers refused a group text for these people, as for landlines, or it cancelled their visits and wasn't sent to them. Nobody
+ * has reached them since.
+ */
 export interface UnreachedByGroup {
-  /** Of the refused texts. */
+  /** Of the refused texts, or of the group text. */
   ids: string[]
   line_id: string
   /** The words that one of them was sent. */

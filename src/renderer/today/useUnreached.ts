@@ -3,13 +3,15 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import type { UnreachedByGroup } from '#shared/messages.ts'
 
+import { useLeftOut } from './useLeftOut.ts'
+
 const KEY = ['today', 'unreached'] as const
 
 const NONE: UnreachedByGroup[] = []
 
 export type Unreached = ReturnType<typeof useUnreached>
 
-/** Group texts that carriers refused for some people. They may come to a closed door, so somebody calls them. */
+/** Group texts that didn't reach some people. They may come to a closed door, so somebody calls them. */
 export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>) {
   const {
     data = NONE,
@@ -22,12 +24,18 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     load: () => window.kivo.messages.unreachedByGroups(),
     live: { signals: ['sms', 'calls'], pollMs: false },
   })
+  const leftOut = useLeftOut(
+    knownLines,
+    data.flatMap(({ phones }) => phones),
+  )
   const others = linesOfOthers(knownLines, admin)
   return {
-    groups: data.filter(({ line_id }) => !others.has(line_id)),
+    groups: [...data, ...leftOut.groups].filter(({ line_id }) => !others.has(line_id)),
     loading,
     failed: failed || stale,
-    markDone: async ({ ids }: UnreachedByGroup) => {
+    markDone: async (group: UnreachedByGroup) => {
+      const { ids } = group
+      if (leftOut.groups.includes(group)) return leftOut.markDone(ids)
       await window.kivo.messages.markUnreachedDone(ids)
       await reload()
     },

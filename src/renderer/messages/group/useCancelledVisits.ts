@@ -22,7 +22,10 @@ export interface CancelledVisit {
 }
 
 /** Whether the client got the group text, as the line's own copies tell. */
-async function wasTold({ line_id, created_at, send_at, finished_at }: BulkText, phone: string): Promise<boolean> {
+export async function wasTold(
+  { line_id, created_at, send_at, finished_at }: BulkText,
+  phone: string,
+): Promise<boolean> {
   const from = Date.parse(send_at ?? created_at ?? '') - MINUTE_MS
   const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })

@@ -8,7 +8,7 @@ import { createLatest } from '#ui/createLatest.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 
-import { GROUP_POLL_MS, isUnderWay } from './useGroupTexts.ts'
+import { GROUP_POLL_MS, isUnderWay, reloadGroupTexts } from './useGroupTexts.ts'
 
 const DONE_TEXT = { cancel: 'Cancelled.', resume: 'Sending again.' }
 
@@ -22,7 +22,10 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
   async function refresh() {
     const isLatest = startRead()
     const answer = await window.kivo.bulkTexts.get(item.id).catch(() => null)
-    if (answer?.ok && isLatest()) onChanged(answer.bulk_text)
+    if (!answer?.ok || !isLatest()) return
+    onChanged(answer.bulk_text)
+    // Today names those whom it left out, once it is done.
+    if (answer.bulk_text.status !== item.status) void reloadGroupTexts()
   }
   const refreshNow = useEffectEvent(refresh)
   useEffect(() => void refreshNow(), [item.id])

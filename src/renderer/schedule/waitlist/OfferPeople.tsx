@@ -103,7 +103,13 @@ function TextFromHere({
 
   const lineId = entry?.action_line_id ?? undefined
   const { phone, text: permit } = useReach(useReachNow(entry?.client_phone, entry?.created_at ?? null), { lineId })
-  if (offer.dry_run) return <Words tone="action" text="Text from this computer, after you send" />
+  if (offer.dry_run)
+    return (
+      <>
+        <Words tone="problem" text={permit.reason ?? ''} />
+        {permit.may !== 'no' && <Words tone="action" text="Text from this computer, after you send" />}
+      </>
+    )
   if (!lineId || !phone) return <Words tone="action" text="Their number opens on a computer with this line’s key" />
   if (permit.may === 'no') return <Words tone="problem" text={`${permit.reason} Call them.`} />
   if (sent)

@@ -1,0 +1,52 @@
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+
+import { playKivo } from '#renderer/data/testBridge.ts'
+import type { BulkText } from '#shared/bulkTexts.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import type { KnownLine } from '#shared/lines.ts'
+
+import { useLeftOut } from './useLeftOut.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('whoever a group text cancelled without telling is named until somebody has reached them', async () => {
+  const sentAt = Date.now() - HOUR_MS
+  const iso = (at: number) => new Date(at).toISOString()
+  const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
+  const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
+    id: `${status} ${caller_number}`,
+    caller_number,
+    status,
+    created_at: iso(created),
+    starts_at: iso(Date.now() + DAY_MS),
+    ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
+  })
+  const cancelled = [untold, told, called, rebooked].map((phone) => visit(phone))
+  const item = {
+    id: 'bulk',
+    line_id: 'front',
+    moment: 'office_closed',
+    status: 'done',
+    counts: { skipped: 3 },
+    created_at: iso(sentAt),
+    finished_at: iso(sentAt),
+    cancelled_appointments: { items: cancelled },
+  } as unknown as BulkText
+  playKivo({
+    bulkTexts: { list: async () => ({ available: true, items: [item] }) },
+    lines: { getSchedulingAppointments: async () => [...cancelled, visit(rebooked, 'booked', Date.now())] as never },
+    schedule: { formsBookings: async () => [] },
+    messages: {
+      listDecrypted: async (id) =>
+        id.endsWith(told ?? '') ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never) : [],
+      reachedAt: async (phones) =>
+        Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
+    },
+  })
+  const lines = [{ id: 'front' }] as KnownLine[]
+  const { result } = renderHook(() => useLeftOut(lines, []))
+  await waitFor(() => expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold] }]))
+  act(() => result.current.markDone(['bulk']))
+  expect(result.current.groups).toEqual([])
+})

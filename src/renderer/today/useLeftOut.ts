@@ -1,0 +1,79 @@
+import { useStore } from '#renderer/data/createStore.ts'
+import { storedValue } from '#renderer/data/storedValue.ts'
+import { useLoad } from '#renderer/data/useLoad.ts'
+import { readVisits } from '#renderer/data/visits/readVisits.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
+import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
+import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
+import type { UnreachedByGroup } from '#shared/messages.ts'
+import { samePhone } from '#shared/phone.ts'
+import { textsIn } from '#shared/read.ts'
+
+/** The ids of group texts. */
+const doneIds = storedValue('kivo.today.leftOutDone', textsIn, { outlivesSignOut: true })
+
+const NONE: UnreachedByGroup[] = []
+
+async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGroup[]> {
+  const now = Date.now()
+  const list = await window.kivo.bulkTexts.list()
+  const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
+  const cancelling = (list.available ? list.items : []).filter(
+    ({ status, counts, cancelled_appointments: { items } }) =>
+      status === 'done' && counts.skipped > 0 && items.some((visit) => startOf(visit) > now),
+  )
+  if (cancelling.length === 0) return NONE
+
+  const last = Math.max(...cancelling.flatMap((item) => item.cancelled_appointments.items.map(startOf)).filter(Boolean))
+  const { rows } = await readVisits(lines, { from: dayOf(now - DAY_MS), to: dayOf(last + DAY_MS) })
+  const ahead = rows.filter(({ start }) => start > now)
+  const groups = cancelling.map(async (item): Promise<UnreachedByGroup> => {
+    const created_at = Date.parse(item.created_at ?? '')
+    const hasNewTime = ({ clientPhone }: ScheduleItem) =>
+      ahead.some(
+        ({ status, createdAt, ...visit }) =>
+          isLive(status) && Date.parse(createdAt ?? '') > created_at && samePhone(visit.clientPhone, clientPhone),
+      )
+    const cancelled = ahead.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
+    const phones = new Set(cancelled.flatMap((visit) => (hasNewTime(visit) ? [] : (visit.clientPhone ?? []))))
+    // What can't be read here is no reason to say that somebody wasn't told.
+    const told = await Promise.all([...phones].map((phone) => wasTold(item, phone).catch(() => true)))
+    return {
+      ids: [item.id],
+      line_id: item.line_id,
+      body: groupTitle(item.moment, item.body),
+      created_at,
+      phones: [...phones].filter((_phone, place) => !told[place]),
+    }
+  })
+  return Promise.all(groups)
+}
+
+/** Clients whose visits a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
+export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
+  const lines = currentLines(knownLines)
+  const { data = NONE } = useLoad({
+    key: ['messages', 'groupTexts', 'leftOut', lines.map(({ id }) => id)],
+    load: () => readLeftOut(lines),
+    live: { pollMs: 5 * MINUTE_MS },
+    freshMs: MINUTE_MS,
+  })
+  const done = useStore(doneIds, (ids) => ids)
+  const phones = [...new Set(data.flatMap((group) => group.phones))]
+  const { reachedAt, knows } = useReachedAt(phones, Math.min(...data.map(({ created_at }) => created_at)))
+  return {
+    groups: data
+      .filter(({ ids }) => ids.every((id) => !done.includes(id)))
+      .map((group) => ({
+        ...group,
+        phones: group.phones.filter(
+          (phone) => knows(phone) && reachedAt(phone) <= group.created_at && !refused.includes(phone),
+        ),
+      }))
+      .filter((group) => group.phones.length > 0),
+    markDone: (ids: readonly string[]) => doneIds.set((known) => [...known, ...ids]),
+  }
+}
