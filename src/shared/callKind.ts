@@ -34,6 +34,10 @@ export const concerns = (
 export const nobodyAnswered = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean =>
   outcome === 'missed' || outcome === 'no_answer'
 
+/** The caller hung up while call screening still asked: a robocall, or a client who gave up. */
+export const leftScreening = ({ outcome, screening }: Pick<CallHistoryRow, 'outcome' | 'screening'>): boolean =>
+  outcome === 'screened_out' && screening?.caller_left === true
+
 /** Whether the call can have a voicemail. The audio of any other is a recording. */
 export const mayHaveVoicemail = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean => UNANSWERED.has(outcome)
 

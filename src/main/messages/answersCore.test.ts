@@ -8,6 +8,7 @@ import { DAY_MS } from '#shared/day.ts'
 
 import { createAnswers } from './answersCore.ts'
 import { createAnswersStore, SERVICE } from './answersStore.ts'
+import { createThreadsStore } from './threadsStore.ts'
 import { createWrittenElsewhere } from './writtenElsewhere.ts'
 
 const ANA = '+15035550142'
@@ -142,6 +143,20 @@ test('what was read before a sign-out stays read, and what somebody marked as un
   call(BEN, MINUTE, 'answered', 300)
   await answers.settle('l')
   expect(unread()).toBe(2)
+})
+
+test('a client whose answer never arrived waits until the next one', async () => {
+  const { db, answers, text, asks, unread } = practice()
+  asks()
+  const refused = text(ANA, MINUTE)
+  await answers.settle('l')
+  db.prepare(`UPDATE messages SET status = 'rejected' WHERE id = ?`).run(refused)
+  createThreadsStore(() => db).reopen(`l::${ANA}`, 0)
+  await answers.settle('l')
+  expect(unread()).toBe(1)
+  text(ANA, 2 * MINUTE)
+  await answers.settle('l')
+  expect(unread()).toBe(0)
 })
 
 test('a group text from elsewhere contacts nobody', async () => {

@@ -91,7 +91,7 @@ const tellOfUnsent = createUnsentNotice({ notify, nameOf: getContactName })
 async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: () => boolean): Promise<void> {
   // Their clients still wait for an answer.
   for (const { line_id, contact_phone, created_at } of texts) {
-    threadsStore.markUnread(conversationId(line_id, contact_phone), created_at - FOUND_MS, now())
+    threadsStore.reopen(conversationId(line_id, contact_phone), created_at - FOUND_MS)
     notifyStored({ type: 'sms', lineId: line_id })
   }
   await tellOfUnsent(practiceId, texts, isCurrent)

@@ -266,7 +266,7 @@ test('a client waits again when Kivo ended in the middle of an answer', async ()
   const id = `l1::${MAYA}`
   const unreadAfterStart = () => {
     rows.markRead(id, Infinity, NOON)
-    rows.markInterrupted(0, NOON)
+    rows.reopenInterrupted(0)
     return rows.conversation(id)?.unread_count
   }
   await read([{ id: 'm1', text: fromMaya }])

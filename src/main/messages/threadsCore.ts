@@ -75,7 +75,7 @@ export function createThreads({
   async function conversationChanges(cursor: ConversationCursor | null): Promise<ConversationChanges> {
     const practiceId = await requirePractice()
     // The screens have just started, and what was being written before is lost.
-    if (!cursor) store.markInterrupted(now() - FOUND_MS, now())
+    if (!cursor) store.reopenInterrupted(now() - FOUND_MS)
     const { ids, ...position } = changes.changedSince(practiceId, cursor, CHANGES_AT_ONCE)
     const changed: ListedConversation[] = []
     for (let from = 0; from < ids.length; from += PREVIEWS_PER_STEP) {

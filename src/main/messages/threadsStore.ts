@@ -146,11 +146,10 @@ export function createThreadsStore(getDb: () => Database) {
     })()
   }
 
-  /** Marks the newest text, unless it is older, or the practice’s own. */
-  function markUnread(conversationId: string, since: number, now: number): boolean {
-    const db = getDb()
-    return db.transaction(() => {
-      const text = db
+  /** The newest text waits again, until somebody deals with it, unless it is older, or the practice’s own. Returns its id. */
+  const reopen = (conversationId: string, since: number): string | null =>
+    getDb().transaction(() => {
+      const text = getDb()
         .prepare<[string, number], string>(
           `UPDATE messages SET status = 'new' WHERE direction = 'inbound' AND status = 'read' AND rowid = (
              SELECT rowid FROM messages WHERE conversation_id = ? AND created_at > ?
@@ -159,12 +158,17 @@ export function createThreadsStore(getDb: () => Database) {
         )
         .pluck()
         .get(conversationId, since)
-      if (!text) return false
-      forgetSettled(db, text)
-      keepSettled(db, text, now, 'keptUnread')
+      if (!text) return null
+      forgetSettled(getDb(), text)
       countUnread(conversationId)
-      return true
+      return text
     })()
+
+  /** The same at a person’s wish. Then only a person marks it as read. */
+  function markUnread(conversationId: string, since: number, now: number): boolean {
+    const text = reopen(conversationId, since)
+    if (text) keepSettled(getDb(), text, now, 'keptUnread')
+    return text !== null
   }
 
   function setAnswering(conversationId: string | null): void {
@@ -172,11 +176,11 @@ export function createThreadsStore(getDb: () => Database) {
     else meta.set(ANSWERING_META_KEY, conversationId)
   }
 
-  /** Marks the newest text of the conversation in which somebody was writing when Kivo ended. */
-  function markInterrupted(since: number, now: number): void {
+  /** In the conversation in which somebody was writing when Kivo ended, the client waits again. */
+  function reopenInterrupted(since: number): void {
     const conversationId = meta.get(ANSWERING_META_KEY)
     if (conversationId === null) return
-    markUnread(conversationId, since, now)
+    reopen(conversationId, since)
     setAnswering(null)
   }
 
@@ -281,8 +285,9 @@ export function createThreadsStore(getDb: () => Database) {
         .get(messageId),
     markRead,
     markUnread,
+    reopen,
     setAnswering,
-    markInterrupted,
+    reopenInterrupted,
     unreadOfLine: (lineId: string) => unread('c.line_id = ?', lineId),
     unreadOfPractice: (practiceId: string) => unread('l.practice_id = ?', practiceId),
     addPending,

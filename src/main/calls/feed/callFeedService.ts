@@ -23,7 +23,7 @@ import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
-import { createCallbacksStore, type CallbackRow } from './callbacksStore.ts'
+import { createCallbacksStore, type NewCallback } from './callbacksStore.ts'
 import { createCallNotices } from './callNotices.ts'
 import { createCallProcessors, type Voicemail } from './callProcessors.ts'
 import { createCallsStore } from './callsStore.ts'
@@ -90,7 +90,7 @@ async function voicemailNotice(
 }
 
 async function callbackAsked(
-  { id, lineId, callId, callerPhone }: Omit<CallbackRow, 'doneAt'>,
+  { id, lineId, callId, callerPhone }: NewCallback,
   practiceId: string,
 ): Promise<NotifyRequest> {
   const caller = callerPhone ? await callerName(practiceId, callerPhone) : null

@@ -2,10 +2,11 @@ import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { leftScreening } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
 
-import type { CallbackRow } from './callbacksStore.ts'
+import type { NewCallback } from './callbacksStore.ts'
 import type { CallsStore } from './callsStore.ts'
 import { readCall } from './storedCall.ts'
 
@@ -93,7 +94,9 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
   function look(id: string) {
     const row = store.get(id)
     const call = row && readCall(row, null)
-    return call && { ...call, wish: wishOf(call, call.heard_at !== null && !call.recording_deleted) }
+    if (!call) return null
+    const wish = wishOf(call, call.heard_at !== null) ?? (leftScreening(call) ? 'missed' : null)
+    return { ...call, wish }
   }
 
   /** Runs `write`, which stores the call, and announces what that has changed. */
@@ -152,7 +155,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     unlessSettled(waits, isCurrent, noticeOf)
   }
 
-  const callbackAsked = (row: Omit<CallbackRow, 'doneAt'>, isCurrent: () => boolean, noticeOf: NoticeOf): void =>
+  const callbackAsked = (row: NewCallback, isCurrent: () => boolean, noticeOf: NoticeOf): void =>
     unlessSettled(({ ofCallback }) => ofCallback({ ...row, doneAt: null }).waits, isCurrent, noticeOf)
 
   return { announcing, secondCaller, voicemailArrived, callbackAsked }

@@ -164,6 +164,9 @@ test('a voicemail is stored sealed, announced once, and stays deleted once its r
   expect(await feed('voicemail', { call_id: 'c1', ciphertext_b64: sealed })).toBe('known')
   expect([row('calls', 'c1'), row('voicemails')]).toMatchObject([{ outcome: 'voicemail' }, { audio_path_enc: sealed }])
   expect(told).toEqual(['voicemail +1555', 'notice c1 65'])
+  // The AI receptionist had the call before, and the service's row still says so.
+  await feed('call_log', { envelope_id: 'c1', meta: { outcome: 'ai_handled' } })
+  expect(row('calls', 'c1')).toMatchObject({ outcome: 'voicemail' })
 
   await feed('call_log', { envelope_id: 'c3', meta: { outcome: 'crisis_988' } })
   await feed('voicemail', { envelope_id: 'e3', call_id: 'c3', ciphertext_b64: sealed })
@@ -208,7 +211,7 @@ test('a callback request names a way to call back, and the open one stands for i
     if (!item) throw new Error('no envelope')
     return process(item, context)
   }
-  expect(await feed('none', 1, { caller_phone: '  ' })).toBeNull()
+  expect(await feed('none', 1, { caller_phone: '  ', call_id: '' })).toBeNull()
   await feed('old', 1000, { caller_phone: '+1 555', reason: 'x'.repeat(600) })
   await feed('new', 80_000_000, { caller_email: 'a@example.com' })
   expect(asked).toEqual(['new'])

@@ -5,7 +5,7 @@ import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import type { CallbackRow, CallbacksStore } from './callbacksStore.ts'
+import type { CallbacksStore, NewCallback } from './callbacksStore.ts'
 
 const FRESH_MS = DAY_MS
 
@@ -19,8 +19,8 @@ interface CallbackPayload {
   ts: number | null
 }
 
-/** What a caller asked of the AI receptionist. Null for anything that names no way to reach them. */
-function parseCallbackPayload(raw: unknown): CallbackPayload | null {
+/** What a caller asked of the AI receptionist. Null for anything that names neither the caller nor the call. */
+function parseCallbackPayload(raw: unknown, callOfItem: string | null): CallbackPayload | null {
   const given = recordOf(raw)
   const tidy = (value: unknown, limit: number) => {
     const text = typeof value === 'string' ? value.replaceAll(/\s+/g, ' ').trim() : ''
@@ -32,27 +32,28 @@ function parseCallbackPayload(raw: unknown): CallbackPayload | null {
     callerEmail: tidy(given.caller_email, 254),
     reason: tidy(given.reason, 500),
     bestTime: tidy(given.best_time, 60),
-    callId: tidy(given.call_id, 256),
+    callId: tidy(given.call_id, 256) ?? callOfItem,
     ts: numberOrNull(given.ts),
   }
-  return given.type === 'callback_request' && (payload.callerPhone || payload.callerEmail) ? payload : null
+  const { callerPhone, callerEmail, callId } = payload
+  return given.type === 'callback_request' && (callerPhone || callerEmail || callId) ? payload : null
 }
 
 export interface CallbackRequestsDeps {
   store: CallbacksStore
   open: OpenSealed['openSealedForLine']
   encryptDetails: (practiceId: string, json: string) => Promise<Buffer>
-  requested: (row: Omit<CallbackRow, 'doneAt'>, context: FeedContext) => void
+  requested: (row: NewCallback, context: FeedContext) => void
   now: () => number
   info: LogEvent
   warn: LogEvent
 }
 
 export function createCallbackProcessor({ store, info, warn, ...deps }: CallbackRequestsDeps): FeedProcessor {
-  function payloadOf({ line_id, ciphertext_b64, key_version }: LineEnvelope): CallbackPayload | string {
+  function payloadOf({ line_id, ciphertext_b64, key_version, call_id, meta }: LineEnvelope): CallbackPayload | string {
     try {
       const opened = deps.open(line_id, { ciphertext_b64: ciphertext_b64 ?? '' }, key_version)
-      return parseCallbackPayload(opened) ?? 'invalid'
+      return parseCallbackPayload(opened, call_id ?? textOrNull(meta.call_id)) ?? 'invalid'
     } catch {
       return 'unreadable'
     }
@@ -71,7 +72,7 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
     const row = {
       id,
       lineId,
-      callId: payload.callId ?? item.call_id ?? textOrNull(item.meta.call_id),
+      callId: payload.callId,
       callerPhone: payload.callerPhone,
       bestTime: payload.bestTime,
       department: payload.department,

@@ -9,6 +9,8 @@ export interface CallbackRow {
   lineId: string
   callId: string | null
   callerPhone: string | null
+  /** Where the call itself came from; null for a withheld number. */
+  calledFrom: string | null
   bestTime: string | null
   department: string | null
   /** The caller's e-mail address and reason, sealed. */
@@ -17,7 +19,10 @@ export interface CallbackRow {
   doneAt: number | null
 }
 
+export type NewCallback = Omit<CallbackRow, 'calledFrom' | 'doneAt'>
+
 const COLUMNS = `callback_requests.id, line_id AS lineId, call_id AS callId, caller_phone AS callerPhone,
+  (SELECT nullif(from_number, '') FROM calls WHERE calls.id = call_id) AS calledFrom,
   best_time AS bestTime, department, details_enc AS detailsEnc, callback_requests.created_at AS createdAt,
   done_at AS doneAt`
 
@@ -30,7 +35,7 @@ export function createCallbacksStore(getDb: () => Database) {
     dropDetails: (id: string): void =>
       void getDb().prepare("UPDATE callback_requests SET details_enc = x'' WHERE id = ?").run(id),
     /** False when it already existed. */
-    add: (row: Omit<CallbackRow, 'doneAt'>): boolean =>
+    add: (row: NewCallback): boolean =>
       getDb()
         .prepare(
           `INSERT INTO callback_requests

@@ -28,9 +28,14 @@ export interface VoicemailRow {
 /** What the service says of a call that isn't over. */
 const UNFINISHED = `calls.outcome IN ('ringing', 'screening')`
 
-/** A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. */
-const KEEPS_OUTCOME = `(calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
-  AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')`
+/**
+ * A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. Who had the call
+ * before the caller left a voicemail doesn't take back the voicemail.
+ */
+const KEEPS_OUTCOME = `((calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
+  AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')
+  OR calls.outcome = 'voicemail' AND excluded.outcome IN ('ai_handled', 'screened_out', 'forwarded', 'ringing')
+    AND EXISTS (SELECT 1 FROM voicemails WHERE call_id = calls.id))`
 
 const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at, seen_at)
   VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, ${SETTLED_AT})

@@ -1,3 +1,4 @@
+import { settledAt } from '#main/lines/feed/settledStore.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { parseScreeningColumn } from '#shared/callScreening.ts'
 
@@ -5,7 +6,7 @@ import { parseAiTransfer, parseCrisisSteps } from './callColumns.ts'
 
 /** A call as it is stored, without what follows from other calls. */
 export type ReadCall = Omit<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'> & {
-  /** When its voicemail or recording was heard here: 0 for not yet, null without one. */
+  /** When its voicemail or recording was heard here: 0 for not yet, null without one, or if it was deleted unheard. */
   heard_at: number | null
 }
 
@@ -20,8 +21,8 @@ export interface StoredCall extends Omit<ReadCall, Parsed> {
 }
 
 /** Reads calls as `one`. */
-export const SELECT_CALLS = `SELECT one.*,
-  (SELECT min(ifnull(listened_at, 0)) FROM voicemails WHERE call_id = one.id) AS heard_at FROM calls AS one`
+export const SELECT_CALLS = `SELECT one.*, iif(one.recording_deleted = 1, ${settledAt('heard', 'one.id')},
+  (SELECT min(ifnull(listened_at, 0)) FROM voicemails WHERE call_id = one.id)) AS heard_at FROM calls AS one`
 
 /** The row becomes the answer: copies of hundreds of wide rows take longer than reading them. */
 export function readCall(row: StoredCall, callback: CallHistoryRow['callback']): ReadCall {

@@ -21,9 +21,11 @@ export interface Page {
 }
 
 const UNHANDLED_CRISIS = `one.outcome IN ('crisis_escalated', 'crisis_988') AND one.crisis_handled_at IS NULL`
-/** Nobody answered, and nobody marked it. Whether the caller still waits follows from later calls. */
+/** Nobody answered, as far as is known, and nobody marked it. Whether the caller still waits follows from later calls. */
 const UNMARKED = `one.direction <> 'outbound' AND one.done_at IS NULL AND one.seen_at IS NULL
-  AND (one.outcome IN ('missed', 'no_answer', 'voicemail', 'failed') OR json_extract(one.ai_transfer, '$.status') = 'missed')`
+  AND (one.outcome IN ('missed', 'no_answer', 'voicemail', 'failed', 'ringing', 'screening')
+    OR one.outcome = 'screened_out' AND json_extract(one.screening, '$.caller_left') = 1
+    OR json_extract(one.ai_transfer, '$.status') IN ('missed', 'ringing'))`
 
 /** The last call with each number, and with each that passed on, before it did. The index on the numbers finds them. */
 const LATEST = `WITH asked (party, until) AS (

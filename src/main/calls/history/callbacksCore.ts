@@ -41,12 +41,14 @@ export function createCallbacks({ callbacks, activePractice, ...deps }: Callback
     done_at: number | null = row.doneAt,
   ): Promise<CallbackRequest> {
     const details = await detailsOf(practiceId, row)
+    const caller_email = textOrNull(details.caller_email)
     return {
       id: row.id,
       line_id: row.lineId,
       call_id: row.callId,
-      caller_phone: row.callerPhone,
-      caller_email: textOrNull(details.caller_email),
+      // Whoever named no way to be reached is called back where the call came from.
+      caller_phone: row.callerPhone ?? (caller_email ? null : row.calledFrom),
+      caller_email,
       best_time: row.bestTime,
       department: row.department,
       reason: textOrNull(details.reason),

@@ -41,7 +41,11 @@ export function createVoicemailsStore(getDb: () => Database) {
     ofCall: (callId: string) => select('call_id = ?', callId, 1)[0] ?? null,
     markListened(id: string, at: number): void {
       keepSettled(getDb(), id, at)
-      getDb().prepare('UPDATE voicemails SET listened_at = ? WHERE id = ?').run(at, id)
+      const callId = getDb()
+        .prepare<[number, string], string>('UPDATE voicemails SET listened_at = ? WHERE id = ? RETURNING call_id')
+        .pluck()
+        .get(at, id)
+      if (callId) keepSettled(getDb(), callId, at, 'heard')
     },
     saveRecording: (row: VoicemailRow): void =>
       void getDb()

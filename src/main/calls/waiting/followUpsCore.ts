@@ -11,6 +11,8 @@ export interface FollowUpsDeps {
 /** The calls with a client since some moment, newest first, on any line and at any of the client's numbers. */
 export interface FollowUps {
   calls: readonly LaterCall[]
+  /** The number is a saved contact's. */
+  isContact: boolean
   /** Several clients have the phone, and any of them may have been on these calls. */
   isSharedPhone: boolean
   /** Whether the client still had the number then. */
@@ -45,6 +47,7 @@ export const createFollowUps =
       const end = held.calls.findLastIndex((call) => call.at > at) + 1
       return {
         calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
+        isContact: id !== null,
         isSharedPhone: isShared,
         hadNumberAt: (time) => clientAt(phone, time).id === id,
       }

@@ -2,6 +2,8 @@ import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStor
 import { readCall, type ReadCall, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/callHistory.ts'
+import { leftScreening } from '#shared/callKind.ts'
+import { HOUR_MS } from '#shared/day.ts'
 import { endOf, waitsSince, wishOf } from '#shared/waiting.ts'
 
 import type { FollowUpsOf } from './followUpsCore.ts'
@@ -17,7 +19,17 @@ export interface StandingsDeps {
 
 type Standing = Pick<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
 
-type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'>
+type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'> &
+  Partial<Pick<CallbackRow, 'calledFrom'>>
+
+/** Longer than anybody rings or talks. The service may list a call as ringing until somebody hangs up. */
+const LONGEST_CALL_MS = 3 * HOUR_MS
+
+/** What the service never finished, such as after an outage, had reached nobody as far as anyone can tell. */
+function endRinging(call: ReadCall): void {
+  if (call.outcome === 'ringing' || call.outcome === 'screening') call.outcome = 'missed'
+  if (call.ai_transfer?.status === 'ringing') call.ai_transfer.status = 'missed'
+}
 
 /** What was done about the call itself. */
 function marksOf(call: ReadCall, isCrisis: boolean, wasCalledBack: boolean): FollowUp[] {
@@ -47,7 +59,7 @@ export const createStandings =
       const followed_by = last
         ? { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
         : calledBack || null
-      const wish = wishOf(call, call.heard_at !== null && !call.recording_deleted)
+      const wish = wishOf(call, call.heard_at !== null)
       if (!wish) return { waits: null, ended_by: null, followed_by }
       const followed = [...marksOf(call, wish === 'crisis', calledBackAt !== null), ...calls.map(({ was }) => was)]
       const ended_by = endOf(wish, followed, isSharedPhone)
@@ -55,8 +67,8 @@ export const createStandings =
       return { waits: waits ? wish : null, ended_by, followed_by }
     }
 
-    function ofCallback({ lineId, callerPhone, createdAt, doneAt }: WantsCallback) {
-      const { calls, isSharedPhone } = since(callerPhone ?? '', createdAt)
+    function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt }: WantsCallback) {
+      const { calls, isSharedPhone } = since(callerPhone ?? calledFrom ?? '', createdAt)
       const talk = calls.find(({ was }) => endOf('callback', [was], isSharedPhone))
       const done_at = doneAt ?? talk?.at ?? null
       return { done_at, waits: done_at === null && isRecent('callback', createdAt, lineId) }
@@ -79,6 +91,8 @@ export const createStandings =
           row,
           request ? { id: request.id, best_time: request.bestTime, waits: ofCallback(request).waits } : null,
         )
+        if (now() - call.created_at > LONGEST_CALL_MS) endRinging(call)
+        if (leftScreening(call) && since(call.from_number, call.created_at).isContact) call.outcome = 'missed'
         return Object.assign(call, ofCall(call))
       })
     }

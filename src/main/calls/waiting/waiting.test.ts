@@ -2,9 +2,11 @@ import { expect, test } from 'vitest'
 
 import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { createCallsStore } from '#main/calls/feed/callsStore.ts'
+import { createCallHistoryStore } from '#main/calls/history/callHistoryStore.ts'
+import { createVoicemailsStore } from '#main/calls/history/voicemailsStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS, HOUR_MS } from '#shared/day.ts'
 
 import { createTestStandings } from './testStandings.ts'
 
@@ -125,6 +127,45 @@ test.each([
 ])('after $what, a caller no longer waits: $ends', async ({ ends, ...given }) => {
   const { call, waits } = practice()
   expect(await waits(call(given))).toBe(!ends)
+})
+
+const LEFT_AT_PROMPT = { screening: '{"mode":"basic","action":"voicemail","caller_left":true}' }
+
+test.each([
+  { what: 'who rang while the service broke down', outcome: 'ringing', at: [false, true] },
+  {
+    what: 'who was being put through then',
+    outcome: 'ai_handled',
+    columns: { ai_transfer: '{"status":"ringing"}' },
+    at: [false, true],
+  },
+  {
+    what: 'a client who hung up at the prompt of call screening',
+    outcome: 'screened_out',
+    columns: LEFT_AT_PROMPT,
+    at: [true, true],
+  },
+  {
+    what: 'a stranger who did',
+    outcome: 'screened_out',
+    columns: LEFT_AT_PROMPT,
+    phone: '+15035550188',
+    at: [false, false],
+  },
+])('at once and hours later, $what waits: $at', async ({ at, ...given }) => {
+  const { time, call, waits } = practice()
+  const id = call(given)
+  const atOnce = await waits(id)
+  time.now += 4 * HOUR_MS
+  expect([atOnce, await waits(id)]).toEqual(at)
+})
+
+test('whose voicemail was heard doesn’t wait again when it is deleted', async () => {
+  const { getDb, wishes, waits } = practice()
+  const [heard, unheard] = [wishes.voicemail(), wishes.voicemail()]
+  createVoicemailsStore(getDb).markListened(`of ${heard}`, NOON)
+  for (const id of [heard, unheard]) createCallHistoryStore(getDb).forgetRecording(id)
+  expect([await waits(heard), await waits(unheard)]).toEqual([false, true])
 })
 
 test('what is marked, heard or too old no longer waits', async () => {

@@ -14,6 +14,8 @@ const SETTLED_KEYS = {
   unsent: (id: string): string => `unsent:${id}`,
   /** Somebody marked the text as unread, so only a person marks it as read. */
   keptUnread: (id: string): string => `unread:${id}`,
+  /** The call's voicemail was heard, which still holds when the recording is deleted. */
+  heard: (id: string): string => `heard:${id}`,
   /** When this computer first read the line. */
   line: (id: string): string => `line:${id}`,
   /** When this computer first read the person's forms inbox. */
@@ -22,8 +24,12 @@ const SETTLED_KEYS = {
 
 type KeyKind = keyof typeof SETTLED_KEYS
 
+/** When the item in that column got the mark, for a query. */
+export const settledAt = (kind: KeyKind, column: string): string =>
+  `(SELECT settled_at FROM settled_items WHERE settled_items.id = '${SETTLED_KEYS[kind]('')}' || ${column})`
+
 /** When an item was settled here, for the query that inserts it as `@id`. */
-export const SETTLED_AT = '(SELECT settled_at FROM settled_items WHERE settled_items.id = @id)'
+export const SETTLED_AT = settledAt('item', '@id')
 
 /** Whether the item in that column carries a mark, for a query. */
 export const isSettled = (kind: KeyKind, column: string): string =>

@@ -30,7 +30,7 @@ export function CallbackBlock({ item, onChanged }: { item: CallItem; onChanged: 
   const { id, caller_phone: phone, caller_email, department, best_time, reason, created_at } = request
   const open = request.done_at === null
   const other = phone && !samePhone(phone, item.phone) ? phone : null
-  const wish = phone ? callbackLabel(best_time) : 'Wants an email back'
+  const wish = phone || !caller_email ? callbackLabel(best_time) : 'Wants an email back'
   const sub = dots(
     other && `At ${formatPhone(other)}`,
     caller_email,

@@ -175,7 +175,7 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
     created_at,
     done_at,
   } of newestFirst(callbacks)) {
-    if (done_at !== null || (!caller_phone && !caller_email)) continue
+    if (done_at !== null) continue
     const event = { phone: caller_phone ?? '', lineId: line_id, at: created_at }
     const row = rows.add('callback', event, `callback:${id}`)
     row.callback ??= {
