@@ -37,13 +37,18 @@ export type Wish = keyof typeof RULES
 export const FOUND_MS = 14 * DAY_MS
 
 const TALK_S = 120
-const CALLS: readonly FollowUp[] = ['talk', 'shortCall', 'unanswered']
+
+/** A call that followed. On a shared phone, any of several clients may have been on it. */
+export interface CallSince {
+  was: FollowUp
+  onSharedPhone: boolean
+}
 
 /** The strongest of these that ends the wait; null while the client still waits. */
-export function endOf(wish: Wish, followUps: readonly FollowUp[], isSharedPhone = false): FollowUp | null {
+export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
   const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]
-  const counts = (one: FollowUp) => endedOnSharedPhone || !isSharedPhone || !CALLS.includes(one)
-  return endedBy.find((one) => followUps.includes(one) && counts(one)) ?? null
+  const ofCalls = calls.flatMap(({ was, onSharedPhone }) => (onSharedPhone && !endedOnSharedPhone ? [] : was))
+  return endedBy.find((one) => marks.includes(one) || ofCalls.includes(one)) ?? null
 }
 
 /**

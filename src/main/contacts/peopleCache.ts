@@ -23,7 +23,7 @@ export interface PhoneClient {
   id: string | null
   /** All numbers that the client has or had. */
   phones: readonly string[]
-  /** Several clients had the number at that moment, so that nobody can tell which of them it was. */
+  /** Several known clients had the number at that moment, so that nobody can tell which of them it was. */
   isShared: boolean
 }
 
@@ -109,10 +109,12 @@ export function createPeopleCache() {
     const past = pastOwnerAt(owners, phone, at)
     const sharing = past ? [] : allByPhone(phone)
     const person = past ? people.get(past.personId) : sharing[0]
+    // Whom the practice saved only later doesn't cast doubt on what was settled before.
+    const known = sharing.filter(({ created_at }) => !(Date.parse(created_at) > at))
     return {
       id: past?.personId ?? person?.person_id ?? null,
       phones: person ? phonesEverOf(person) : [phone],
-      isShared: sharing.length + sharersAt(owners, phone, at).length > 1,
+      isShared: known.length + sharersAt(owners, phone, at).length > 1,
     }
   }
 

@@ -1,5 +1,4 @@
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
-import type { LaterCall } from '#main/calls/waiting/laterCallsStore.ts'
 import type { FollowUp } from '#shared/callHistory.ts'
 import { DAY_MS, HOUR_MS } from '#shared/day.ts'
 import type { OpenOptOut, UnreachedByGroup } from '#shared/messages.ts'
@@ -29,8 +28,6 @@ export interface AnswersDeps {
   now: () => number
 }
 
-const followUpsIn = (calls: readonly LaterCall[]) => calls.map(({ was }) => was)
-
 function areAlike(one: string, other: string): boolean {
   const [words, others] = [fold(one).split(/\s+/), fold(other).split(/\s+/)]
   const shared =
@@ -50,11 +47,10 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
   }
 
   async function endOfText(text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<FollowUp | null> {
-    const { calls, isSharedPhone } = since(text.phone, text.at)
-    const byCall = endOf('text', followUpsIn(calls), isSharedPhone)
+    const byCall = endOf('text', since(text.phone, text.at).calls)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
-      if (reply.at < repliesUntil && !(await isGroupText(reply))) return endOf('text', ['reply'])
+      if (reply.at < repliesUntil && !(await isGroupText(reply))) return endOf('text', [], ['reply'])
     return null
   }
 
@@ -84,9 +80,8 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
   async function stillOpen(replies: readonly OpenOptOut[]): Promise<OpenOptOut[]> {
     const since = await followUps()
     return replies.filter(({ contact_phone, created_at, starts_at }) => {
-      const { calls, isSharedPhone } = since(contact_phone, created_at)
       const isRecent = starts_at === null ? created_at >= waitsSince('cancel', now()) : starts_at >= now()
-      return isRecent && !endOf('cancel', followUpsIn(calls), isSharedPhone)
+      return isRecent && !endOf('cancel', since(contact_phone, created_at).calls)
     })
   }
 

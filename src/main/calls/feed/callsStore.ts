@@ -34,8 +34,7 @@ const UNFINISHED = `calls.outcome IN ('ringing', 'screening')`
  */
 const KEEPS_OUTCOME = `((calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
   AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')
-  OR calls.outcome = 'voicemail' AND excluded.outcome IN ('ai_handled', 'screened_out', 'forwarded', 'ringing')
-    AND EXISTS (SELECT 1 FROM voicemails WHERE call_id = calls.id))`
+  OR calls.outcome = 'voicemail' AND excluded.outcome IN ('ai_handled', 'screened_out', 'forwarded', 'ringing'))`
 
 const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at, seen_at)
   VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, ${SETTLED_AT})

@@ -1,5 +1,6 @@
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
+import type { CallSince } from '#shared/waiting.ts'
 
 import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 
@@ -8,13 +9,13 @@ export interface FollowUpsDeps {
   clients: () => Promise<ClientAt>
 }
 
+type FollowUpCall = LaterCall & CallSince
+
 /** The calls with a client since some moment, newest first, on any line and at any of the client's numbers. */
 export interface FollowUps {
-  calls: readonly LaterCall[]
+  calls: readonly FollowUpCall[]
   /** The number is a saved contact's. */
   isContact: boolean
-  /** Several clients have the phone, and any of them may have been on these calls. */
-  isSharedPhone: boolean
   /** Whether the client still had the number then. */
   hadNumberAt: (time: number) => boolean
 }
@@ -27,18 +28,21 @@ export const createFollowUps =
   async (): Promise<FollowUpsOf> => {
     const clientAt = await clients()
     /** By client, newest first. They are read once, however many calls of the same client are asked about. */
-    const read = new Map<string, { since: number; calls: LaterCall[] }>()
+    const read = new Map<string, { since: number; calls: FollowUpCall[] }>()
 
     return (phone, at) => {
-      const { id, phones, isShared } = clientAt(phone, at)
-      const isTheirs = (call: LaterCall) =>
-        clientAt(call.phone, call.at).id === id && (id !== null || samePhone(call.phone, phone))
+      const { id, phones } = clientAt(phone, at)
+      const ofClient = (call: LaterCall): FollowUpCall[] => {
+        const whose = clientAt(call.phone, call.at)
+        const isTheirs = whose.id === id && (id !== null || samePhone(call.phone, phone))
+        return isTheirs ? [{ ...call, onSharedPhone: whose.isShared }] : []
+      }
       const client = [id, ...phones].join()
       const held = read.get(client) ?? { since: Infinity, calls: [] }
       if (at < held.since) {
         const earlier = [...new Map(phones.map((one) => [phoneKey(one), one])).values()]
           .flatMap((one) => laterCalls(one, at, held.since))
-          .filter(isTheirs)
+          .flatMap(ofClient)
           .toSorted((one, other) => other.at - one.at)
         held.calls = [...held.calls, ...earlier]
         held.since = at
@@ -48,7 +52,6 @@ export const createFollowUps =
       return {
         calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
         isContact: id !== null,
-        isSharedPhone: isShared,
         hadNumberAt: (time) => clientAt(phone, time).id === id,
       }
     }

@@ -22,13 +22,18 @@ type Standing = Pick<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
 type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'> &
   Partial<Pick<CallbackRow, 'calledFrom'>>
 
-/** Longer than anybody rings or talks. The service may list a call as ringing until somebody hangs up. */
+/** By then, nobody is being rung any more for whoever was put through. */
+const LONGEST_RING_MS = HOUR_MS
+/** The service may list a call as ringing until somebody hangs up. */
 const LONGEST_CALL_MS = 3 * HOUR_MS
 
 /** What the service never finished, such as after an outage, had reached nobody as far as anyone can tell. */
-function endRinging(call: ReadCall): void {
-  if (call.outcome === 'ringing' || call.outcome === 'screening') call.outcome = 'missed'
-  if (call.ai_transfer?.status === 'ringing') call.ai_transfer.status = 'missed'
+function endRinging(call: ReadCall, age: number): void {
+  if (age > LONGEST_RING_MS) {
+    if (call.ai_transfer?.status === 'ringing') call.ai_transfer.status = 'missed'
+    if (call.crisis_status === 'dialing' || call.crisis_status === 'awaiting_press') call.crisis_status = null
+  }
+  if (age > LONGEST_CALL_MS && (call.outcome === 'ringing' || call.outcome === 'screening')) call.outcome = 'missed'
 }
 
 /** What was done about the call itself. */
@@ -51,7 +56,7 @@ export const createStandings =
 
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls, isSharedPhone, hadNumberAt } = since(call.from_number, call.created_at)
+      const { calls, hadNumberAt } = since(call.from_number, call.created_at)
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -61,15 +66,14 @@ export const createStandings =
         : calledBack || null
       const wish = wishOf(call, call.heard_at !== null)
       if (!wish) return { waits: null, ended_by: null, followed_by }
-      const followed = [...marksOf(call, wish === 'crisis', calledBackAt !== null), ...calls.map(({ was }) => was)]
-      const ended_by = endOf(wish, followed, isSharedPhone)
+      const ended_by = endOf(wish, calls, marksOf(call, wish === 'crisis', calledBackAt !== null))
       const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
       return { waits: waits ? wish : null, ended_by, followed_by }
     }
 
     function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt }: WantsCallback) {
-      const { calls, isSharedPhone } = since(callerPhone ?? calledFrom ?? '', createdAt)
-      const talk = calls.find(({ was }) => endOf('callback', [was], isSharedPhone))
+      const { calls } = since(callerPhone ?? calledFrom ?? '', createdAt)
+      const talk = calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       return { done_at, waits: done_at === null && isRecent('callback', createdAt, lineId) }
     }
@@ -91,7 +95,7 @@ export const createStandings =
           row,
           request ? { id: request.id, best_time: request.bestTime, waits: ofCallback(request).waits } : null,
         )
-        if (now() - call.created_at > LONGEST_CALL_MS) endRinging(call)
+        endRinging(call, now() - call.created_at)
         if (leftScreening(call) && since(call.from_number, call.created_at).isContact) call.outcome = 'missed'
         return Object.assign(call, ofCall(call))
       })

@@ -4,8 +4,11 @@ import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { createCallsStore } from '#main/calls/feed/callsStore.ts'
 import { createCallHistoryStore } from '#main/calls/history/callHistoryStore.ts'
 import { createVoicemailsStore } from '#main/calls/history/voicemailsStore.ts'
+import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
+import { createPeopleCache } from '#main/contacts/peopleCache.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import type { PersonRecord } from '#shared/contacts.ts'
 import { DAY_MS, HOUR_MS } from '#shared/day.ts'
 
 import { createTestStandings } from './testStandings.ts'
@@ -26,7 +29,7 @@ interface Given {
   columns?: Record<string, string | number>
 }
 
-function practice({ sharing = false } = {}) {
+function practice({ sharing = false, clientAt }: { sharing?: boolean; clientAt?: ClientAt } = {}) {
   const { getDb } = createTestDatabase()
   const calls = createCallsStore(getDb)
   const callbacks = createCallbacksStore(getDb)
@@ -34,11 +37,12 @@ function practice({ sharing = false } = {}) {
   const { standings } = createTestStandings(
     getDb,
     () => time.now,
-    // Ana has two numbers.
-    (phone, at) =>
-      [ANA, HOME].includes(phone) && at < PASSED_ON
-        ? { id: 'ana', phones: [ANA, HOME], isShared: sharing }
-        : { id: null, phones: [phone], isShared: false },
+    clientAt ??
+      // Ana has two numbers.
+      ((phone, at) =>
+        [ANA, HOME].includes(phone) && at < PASSED_ON
+          ? { id: 'ana', phones: [ANA, HOME], isShared: sharing }
+          : { id: null, phones: [phone], isShared: false }),
   )
   let count = 0
   function call({
@@ -158,6 +162,26 @@ test.each([
   const atOnce = await waits(id)
   time.now += 4 * HOUR_MS
   expect([atOnce, await waits(id)]).toEqual(at)
+})
+
+test('who was saved with a client’s phone only later doesn’t reopen what a talk had settled', async () => {
+  const people = createPeopleCache()
+  const save = (person_id: string, at: number) =>
+    people.put({
+      person_id,
+      phones: [ANA],
+      emails: [],
+      created_at: new Date(at).toISOString(),
+    } as unknown as PersonRecord)
+  const { call, wishes, waits } = practice({ clientAt: people.clientAt })
+  save('ana', NOON)
+  const crisis = wishes.crisis()
+  call({ ...TALK, at: 50 })
+  save('leo', NOON + 60)
+  expect(await waits(crisis)).toBe(false)
+  const next = call({ outcome: 'crisis_988', at: 70 })
+  call({ ...TALK, at: 80 })
+  expect(await waits(next)).toBe(true)
 })
 
 test('whose voicemail was heard doesn’t wait again when it is deleted', async () => {

@@ -8,8 +8,8 @@ import { useCovered } from '#ui/theme/covered.ts'
 
 import { detailsBySession } from './webChatWords.ts'
 
-/** A call with a visitor settles what they left. */
-const READS = { live: { signals: ['website-chat', 'calls'] }, ofFeeds: false } as const
+/** A call with a visitor settles what they left, unless several clients in Contacts share the phone. */
+const READS = { live: { signals: ['website-chat', 'calls', 'people'] }, ofFeeds: false } as const
 const NONE: WebChatSession[] = []
 const CONTACTS_KEY = ['messages', 'webContacts'] as const
 
