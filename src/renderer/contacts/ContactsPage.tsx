@@ -146,7 +146,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
           list.state === 'list' ? (
             <ContactList
               entries={list.shown}
-              query={list.filter.query}
+              filter={list.filter}
               directory={directory}
               activity={activity}
               lines={lines}

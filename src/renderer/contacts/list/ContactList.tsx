@@ -4,6 +4,7 @@ import { memo, useMemo } from 'react'
 import { contactCrisis } from '#renderer/contacts/story/contactCrisis.ts'
 import { lineNameIn, type Activity } from '#renderer/contacts/useActivity.ts'
 import type { Entry } from '#renderer/data/directory.ts'
+import { placeOf } from '#renderer/data/keptPlaces.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
@@ -17,6 +18,7 @@ import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 import { useNow } from '#ui/useNow.ts'
 
+import type { ContactFilter } from './contactRules.ts'
 import { latestByPhone, listSubtitle, listWhen } from './listWords.ts'
 
 const ROW_HEIGHT = 58
@@ -25,7 +27,7 @@ const wayTo = ({ phones, emails }: PersonRecord) => formatPhone(phones[0]) || em
 
 export interface ContactListProps {
   entries: readonly Entry[]
-  query: string
+  filter: ContactFilter
   directory: Pick<Load<unknown>, 'stale' | 'reload'>
   activity: Activity
   lines: readonly KnownLine[]
@@ -33,7 +35,9 @@ export interface ContactListProps {
   onSelect: (personId: string) => void
 }
 
-export function ContactList({ entries, query, directory, activity, lines, selectedId, onSelect }: ContactListProps) {
+export function ContactList({ entries, filter, directory, activity, lines, selectedId, onSelect }: ContactListProps) {
+  const { tab, query, tags } = filter
+  const isWhole = tab === 'all' && !query && tags.length === 0
   const { latestCalls, openCrises, convs } = activity
   const today = useNow('day').getTime()
   const lineName = lineNameIn(lines)
@@ -44,13 +48,14 @@ export function ContactList({ entries, query, directory, activity, lines, select
     <div className="kivo-contact-list">
       <StaleNote from={directory} what="contacts" />
       <StaleNote from={{ stale: activity.incomplete, reload: activity.reload }} what="calls and texts" />
-      {/* A new search starts at its first match. */}
+      {/* A new search or filter starts at its first match. */}
       <WindowedList
-        key={query}
+        key={[tab, query, ...tags].join('\n')}
         label="Contacts, A to Z"
         items={entries}
         rowHeight={ROW_HEIGHT}
         revealKey={query ? null : selectedId}
+        keptPlace={isWhole ? placeOf('contacts') : undefined}
       >
         {(entry, index) => {
           // Sorted by name, those with the same one follow each other.

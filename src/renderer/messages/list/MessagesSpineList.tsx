@@ -2,8 +2,8 @@ import './messagesList.css'
 import { Input, Select } from 'antd'
 import { memo, useMemo, useState, type ReactNode } from 'react'
 
+import { placeOf } from '#renderer/data/keptPlaces.ts'
 import { StaleNote } from '#renderer/data/Loaded.tsx'
-import { onReset } from '#renderer/data/resets.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
@@ -11,7 +11,7 @@ import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
-import { createPlace, WindowedList, type Place } from '#ui/list/WindowedList.tsx'
+import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
@@ -34,16 +34,6 @@ import { MessagesTabs } from './MessagesTabs.tsx'
 import { NewTextButton, type NewTextButtonProps } from './NewTextButton.tsx'
 
 const ALL_LINES = ''
-
-/** How far each tab of each line is scrolled, for whoever comes back from another page. A search starts at its top. */
-const places = new Map<string, Place>()
-onReset(() => places.clear())
-
-function placeOf(list: string): Place {
-  const place = places.get(list) ?? createPlace()
-  places.set(list, place)
-  return place
-}
 
 export interface MessagesSpineListProps extends NewTextButtonProps {
   /** Everything on the chosen line, whatever the tab. */
@@ -180,7 +170,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
         label="Conversations, newest first"
         items={found}
         rowHeight={MESSAGE_ROW_HEIGHT}
-        keptPlace={query ? undefined : placeOf(`${tab} ${lineId}`)}
+        keptPlace={query ? undefined : placeOf(`messages ${tab} ${lineId}`)}
       >
         {(item) => (
           <ConversationRow
