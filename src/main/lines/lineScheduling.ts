@@ -1,6 +1,7 @@
 import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
+import { createBreather } from '#main/core/async/createBreather.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
 import type { LineAppointment, LineScheduling } from '#shared/lines.ts'
 import { bareNumber } from '#shared/phone.ts'
@@ -70,19 +71,21 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const nameOf = ({ name, number }: Caller, { created_at, client_email }: Record<string, unknown>) =>
       name ??
       deps.nameFor(practiceId, bareNumber(number), textOrNull(created_at), textOrNull(client_email)).catch(() => null)
-    return Promise.all(
-      appointments.map(async (appointment) => {
-        const caller = callerOf(appointment, lineId)
-        const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
-        return {
-          ...rest,
-          line_id: lineId,
-          caller_number: caller?.number ?? null,
-          caller_name: caller && (await nameOf(caller, appointment)),
-          action_line_id: caller?.lineId ?? null,
-        }
-      }),
-    )
+    const breathe = createBreather()
+    const listed: LineAppointment[] = []
+    for (const appointment of appointments) {
+      await breathe()
+      const caller = callerOf(appointment, lineId)
+      const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
+      listed.push({
+        ...rest,
+        line_id: lineId,
+        caller_number: caller?.number ?? null,
+        caller_name: caller && (await nameOf(caller, appointment)),
+        action_line_id: caller?.lineId ?? null,
+      })
+    }
+    return listed
   }
 
   /** The line that was alerted about the booking comes first: it is the one to call back from. */

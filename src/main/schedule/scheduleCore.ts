@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { asApiError, bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
+import { createBreather } from '#main/core/async/createBreather.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { openSealedCaller } from '#main/lines/feed/sealedCaller.ts'
 import type { CancelWho } from '#shared/cancelWho.ts'
@@ -58,16 +59,18 @@ export function createSchedule(deps: ScheduleDeps) {
     const answer = isRefused ? await deps.request(`/scheduling/bookings?${days}`) : all
     if (answer.status === 403 || answer.status === 404) return []
     const rows = listOf(recordOf(bodyOrThrow('schedule_bookings_failed', answer)).bookings).map(recordOf)
-    const found = await Promise.all(
-      rows.map(async (row) => {
-        const { line_id, contact_sealed_b64, key_version, held_at, client_email } = row
-        if (typeof line_id === 'string' && !deps.isOwnOrGone(line_id)) return null
-        const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
-        const name = caller && (caller.name ?? (await deps.nameFor(caller.number, held_at, client_email)))
-        return bookingFromApi(row, caller && { ...caller, name })
-      }),
-    )
-    return found.filter((booking) => booking !== null)
+    const breathe = createBreather()
+    const found: FormsBooking[] = []
+    for (const row of rows) {
+      await breathe()
+      const { line_id, contact_sealed_b64, key_version, held_at, client_email } = row
+      if (typeof line_id === 'string' && !deps.isOwnOrGone(line_id)) continue
+      const caller = openSealedCaller(deps.openSealedForLine, line_id, contact_sealed_b64, key_version)
+      const name = caller && (caller.name ?? (await deps.nameFor(caller.number, held_at, client_email)))
+      const booking = bookingFromApi(row, caller && { ...caller, name })
+      if (booking) found.push(booking)
+    }
+    return found
   }
 
   async function cancelFormsBooking(holdId: string, who?: CancelWho): Promise<void> {

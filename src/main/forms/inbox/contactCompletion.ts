@@ -1,7 +1,8 @@
+import { createBreather } from '#main/core/async/createBreather.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { mayBeSamePerson } from '#shared/nameSearch.ts'
 
-import { createBreather, openText, type InboxDeps, type InboxRun } from './inboxContext.ts'
+import { openText, type InboxDeps, type InboxRun } from './inboxContext.ts'
 
 /**
  * Some forms ask for no name or number. If such a form was sent to a client, the invitation says whose answers they are.

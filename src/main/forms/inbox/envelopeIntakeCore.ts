@@ -1,9 +1,10 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
+import { createBreather } from '#main/core/async/createBreather.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import type { FailureReason } from '#shared/formsInbox.ts'
 
 import type { WithFormWords } from './formWordsCore.ts'
-import { createBreather, type InboxDeps, type InboxRun } from './inboxContext.ts'
+import { type InboxDeps, type InboxRun } from './inboxContext.ts'
 import type { FailureRow } from './inboxSyncStore.ts'
 import { contactFrom } from './submissionAnswers.ts'
 import {

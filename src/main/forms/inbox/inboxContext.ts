@@ -1,5 +1,3 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
-
 import { quietly } from '#main/core/async/quietly.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
@@ -9,8 +7,6 @@ import type { ClientDetails } from '#shared/formsSent.ts'
 
 import type { InboxSyncStore } from './inboxSyncStore.ts'
 import type { InboxOwner, SubmissionsStore } from './submissionsStore.ts'
-
-const LONGEST_TURN_MS = 15
 
 export interface InboxDeps {
   /** False in the line-only build. */
@@ -48,13 +44,6 @@ export async function startRun({ available, owner, epochGuard }: InboxDeps): Pro
     if (!isCurrent()) throw new Error('SESSION_ENDED')
   }
   return found && isCurrent() ? { ...found, check } : null
-}
-
-/** For long loops of cryptography: awaiting the result now and then lets calls and clicks through. */
-export function createBreather(): () => Promise<void> | undefined {
-  let since = performance.now()
-  return () =>
-    performance.now() - since < LONGEST_TURN_MS ? undefined : nextTurn().then(() => void (since = performance.now()))
 }
 
 /** Null when there is nothing, or it can't be decrypted. `damaged` is called if it never will be. */

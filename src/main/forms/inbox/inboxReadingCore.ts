@@ -1,3 +1,4 @@
+import { createBreather } from '#main/core/async/createBreather.ts'
 import { quietly } from '#main/core/async/quietly.ts'
 import {
   INBOX_ROWS,
@@ -11,7 +12,7 @@ import { cleanTags } from '#shared/formsSubmissionStatus.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
 import type { WithFormWords } from './formWordsCore.ts'
-import { createBreather, openJson, openText, startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
+import { openJson, openText, startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'
 import { answersFor } from './submissionAnswers.ts'
 import { isSubmissionPayload, metaInfo, own, type StoredSubmission } from './submissionRecords.ts'
 import { statusOf, type SubmissionRow } from './submissionsStore.ts'

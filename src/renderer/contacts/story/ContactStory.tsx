@@ -62,7 +62,7 @@ export function ContactStory(props: ContactStoryProps) {
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
   const [most, setMost] = useState(ROWS)
   const input = useStoryInput(contact, wasTheirs, activity, lines, members, most)
-  const { calls, voicemails, texts, visits: booked, calendar, reach, ...read } = input
+  const { calls, voicemails, texts, visits: booked, calendar, knowsAllVisits, reach, ...read } = input
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
@@ -124,7 +124,7 @@ export function ContactStory(props: ContactStoryProps) {
       <StoryHeader
         contact={contact}
         clinician={memberName(contact.assigned_to)}
-        noVisits={calendar === 'known' && visits.length === 0}
+        noVisits={knowsAllVisits && visits.length === 0}
         nextVisitAt={nextVisitAt}
         fax={fax}
         crisisOpen={placement === 'open'}

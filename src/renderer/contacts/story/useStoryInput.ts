@@ -2,14 +2,14 @@ import { useMemo } from 'react'
 
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import type { Activity } from '#renderer/contacts/useActivity.ts'
-import { gather, isIncomplete } from '#renderer/data/gather.ts'
+import { gather, isIncomplete, type Gathered } from '#renderer/data/gather.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { bookedFor } from '#renderer/data/visits/bookedFor.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { tidyPayer } from '#shared/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
-import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, dayOf, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import { SAID, type ConversationRecord } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -20,6 +20,8 @@ import type { StoryVisit } from './buildStory.ts'
 
 const DAYS_BACK = 180
 const DAYS_AHEAD = 365
+/** Kivo looks no further back once nobody has come for so many years. */
+const EMPTY_YEARS = 2
 const NONE: never[] = []
 
 /** Whatever is older may be missing from a list that was read up to this limit, which is newest first. */
@@ -54,9 +56,19 @@ async function readTexts({ id, contact_phone: phone }: ConversationRecord, limit
   return [{ texts, reach: reachOf(times, limit) }]
 }
 
-function readAllVisits(lines: readonly LineRecord[]) {
-  const day = (offset: number) => dayOf(Date.now() + offset * DAY_MS)
-  return readVisits(lines, { from: day(-DAYS_BACK), to: day(DAYS_AHEAD) })
+const dayFromNow = (offset: number) => dayOf(Date.now() + offset * DAY_MS)
+
+const readRecentVisits = (lines: readonly LineRecord[]) =>
+  readVisits(lines, { from: dayFromNow(-DAYS_BACK), to: dayFromNow(DAYS_AHEAD) })
+
+/** They overlap with the recent ones, which move on with the day. Nothing tells when the practice's first visit was. */
+async function readEarlierVisits(lines: readonly LineRecord[]): Promise<Gathered<ScheduleItem>> {
+  const years: Gathered<ScheduleItem>[] = []
+  while (years.length < EMPTY_YEARS || years.slice(-EMPTY_YEARS).some(({ rows }) => rows.length > 0)) {
+    const to = 1 - DAYS_BACK - 365 * years.length
+    years.push(await readVisits(lines, { from: dayFromNow(to - 364), to: dayFromNow(to) }))
+  }
+  return { rows: years.flatMap(({ rows }) => rows), incomplete: years.some(({ incomplete }) => incomplete) }
 }
 
 /** A parent, say, books from a phone of their own, in the client's name. */
@@ -111,15 +123,26 @@ export function useVisitsOf(
 ) {
   // All contacts share one read of the calendars.
   const current = currentLines(lines)
+  const lineIds = current.map(({ id }) => id)
   const appointments = useLoad({
-    key: ['schedule', 'allVisits', current.map(({ id }) => id)],
-    load: () => readAllVisits(current),
+    key: ['schedule', 'allVisits', lineIds],
+    load: () => readRecentVisits(current),
     live: { pollMs: false },
     freshMs: MINUTE_MS,
   })
-  const all = appointments.data?.rows ?? NONE
-  const visits = useMemo(() => visitsOf(all, wasTheirs, members, contact), [all, wasTheirs, members, contact])
-  return { visits, appointments }
+  const earlier = useLoad({
+    key: ['schedule', 'earlierVisits', lineIds],
+    load: () => readEarlierVisits(current),
+    enabled: appointments.data !== undefined,
+    freshMs: HOUR_MS,
+  })
+  const [recentRows, earlierRows] = [appointments.data?.rows ?? NONE, earlier.data?.rows ?? NONE]
+  const visits = useMemo(() => {
+    const recent = new Set(recentRows.map(({ id }) => id))
+    const all = [...recentRows, ...earlierRows.filter(({ id }) => !recent.has(id))]
+    return visitsOf(all, wasTheirs, members, contact)
+  }, [recentRows, earlierRows, wasTheirs, members, contact])
+  return { visits, appointments, earlier }
 }
 
 /** One contact's newest calls and texts, up to `most` of each, and the visits. For a component keyed by the contact. */
@@ -155,7 +178,7 @@ export function useStoryInput(
     () => threads.flatMap((thread) => thread.texts.filter(({ phone, created_at }) => wasTheirs(phone, created_at))),
     [threads, wasTheirs],
   )
-  const { visits, appointments } = useVisitsOf(wasTheirs, lines, members, contact)
+  const { visits, appointments, earlier } = useVisitsOf(wasTheirs, lines, members, contact)
 
   return {
     calls: calls.data?.calls ?? NONE,
@@ -165,8 +188,9 @@ export function useStoryInput(
     reach: Math.max(calls.data?.reach ?? -Infinity, ...threads.map(({ reach }) => reach)),
     visits,
     calendar: appointments.loading ? 'loading' : isIncomplete(appointments) ? 'unknown' : 'known',
-    loading: activity.loading || calls.loading || texts.loading || appointments.loading,
-    incomplete: activity.incomplete || calls.failed || calls.stale || isIncomplete(texts) || isIncomplete(appointments),
-    reload: () => Promise.all([activity.reload(), calls.reload(), texts.reload(), appointments.reload()]),
+    knowsAllVisits: earlier.data !== undefined && ![appointments, earlier].some(isIncomplete),
+    loading: activity.loading || calls.loading || texts.loading || appointments.loading || earlier.loading,
+    incomplete: activity.incomplete || calls.failed || calls.stale || [texts, appointments, earlier].some(isIncomplete),
+    reload: () => Promise.all([activity, calls, texts, appointments, earlier].map((read) => read.reload())),
   } as const
 }
