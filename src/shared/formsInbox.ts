@@ -6,6 +6,8 @@ export type SubmissionStatus = (typeof SUBMISSION_STATUSES)[number]
 
 /** How many submissions of each status the inbox reads at first. */
 export const INBOX_ROWS = 1000
+/** For what a single client sent in, which may be years old. */
+export const ALL_ROWS = 1_000_000_000
 
 export const MIN_ZIP_PASSWORD = 8
 export const MAX_ZIP_PASSWORD = 256

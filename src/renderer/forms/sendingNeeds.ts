@@ -3,6 +3,7 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
 import { formsOf } from '#renderer/data/whoWrote.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
+import { ALL_ROWS } from '#shared/formsInbox.ts'
 import type { SentRow } from '#shared/formsSent.ts'
 import { mayBeNamed, mayBeSamePerson } from '#shared/nameSearch.ts'
 import type { Packet } from '#shared/packets.ts'
@@ -55,7 +56,7 @@ async function remindersTo(
 /** What a client has sent in outlives their contact. */
 async function answersOf(client: PersonRecord): Promise<Need[]> {
   const { formsInbox, people } = window.kivo
-  const [forms, contacts, owners] = await Promise.all([formsInbox.list(), people.list(), people.pastOwners()])
+  const [forms, contacts, owners] = await Promise.all([formsInbox.list(ALL_ROWS), people.list(), people.pastOwners()])
   const count = formsOf(client, forms, contacts, owners).length
   if (count === 0) return []
   const text = `${plural(count, 'form')} that they filled out ${count === 1 ? 'stays' : 'stay'} in the inbox.`

@@ -9,7 +9,7 @@ import { formsOf } from '#renderer/data/whoWrote.ts'
 import { navigateTo, submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { shortWhen } from '#shared/day.ts'
-import type { FormsInboxRow } from '#shared/formsInbox.ts'
+import { ALL_ROWS, type FormsInboxRow } from '#shared/formsInbox.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock, AboutSub } from './AboutBlock.tsx'
@@ -30,7 +30,7 @@ interface WhoIsThisProps {
 export function WhoIsThis({ contact, nextVisitAt, now }: WhoIsThisProps) {
   const { data: forms } = useLoad({
     key: ['contacts', 'forms'],
-    load: () => window.kivo.formsInbox.list(),
+    load: () => window.kivo.formsInbox.list(ALL_ROWS),
     live: { subscribe: (changed) => window.kivo.formsInbox.onChange(changed), pollMs: false },
   })
   const entries = useDirectory().data?.entries
