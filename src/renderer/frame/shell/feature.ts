@@ -104,7 +104,11 @@ export interface PageAddress {
   HelpPage: object
 
   // The line-only build has these instead of some of the above.
-  NumbersPage: object
+  NumbersPage: {
+    /** Starts with the registration for texts, or with how far that is. */
+    startTexting: boolean
+    onStartConsumed: () => void
+  }
   LineContactsPage: object
   TeamMessagesPage: object
   SettingsPage: { onLogout: () => void }

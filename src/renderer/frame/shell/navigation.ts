@@ -14,7 +14,9 @@ export function openDialer(number = '', lineId: string | null = null): void {
 }
 
 /** Where the practice registers for texting, and sees how far that is. */
-export const TEXTING_PATH = kivoConfig.practiceScope ? '/settings?tab=practice-details&focus=texting' : '/lines'
+export const TEXTING_PATH = kivoConfig.practiceScope
+  ? '/settings?tab=practice-details&focus=texting'
+  : '/lines?texting=1'
 
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`

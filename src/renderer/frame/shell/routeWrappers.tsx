@@ -78,7 +78,10 @@ export function LinesRoute({ shell }: RouteProps) {
   if (move) return <ShellPage name="PortOutRoute" shell={shell} address={{ kind: move, id: decoded(tab) }} />
   if (!practiceScope && tab === 'move')
     return <ShellPage name="PortOutRoute" shell={shell} address={{ kind: 'line-move', id: decoded(line) }} />
-  if (!practiceScope) return <ShellPage name="NumbersPage" shell={shell} address={{}} />
+  if (!practiceScope) {
+    const address = { startTexting: query.get('texting') === '1', onStartConsumed: () => replace('/lines') }
+    return <ShellPage name="NumbersPage" shell={shell} address={address} />
+  }
 
   if (!line) {
     const faxStart = oneOf(FAX_STARTS, query.get('fax')) ?? undefined

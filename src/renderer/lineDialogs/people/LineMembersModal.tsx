@@ -75,9 +75,23 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
   )
 }
 
-function Sharing({ team: { shared, owner, busy, share } }: { team: Team }) {
+function Sharing({ team }: { team: Team }) {
+  const { shared, owner, people, busy, share } = team
+  const confirm = useConfirm()
   // Restricting it would leave a line that nobody is on.
   const stuck = shared && !owner
+
+  async function change(on: boolean) {
+    const leaving = { ids: people.filter((one) => one !== owner).flatMap(({ ids }) => ids) }
+    const isHeard = on || (await team.readWhoStays(leaving)) === 'someone'
+    const question = {
+      title: `Restrict this line to ${owner?.name}?`,
+      text: `${owner?.name} has no device that rings now, so its calls may then reach nobody.`,
+      confirmLabel: 'Restrict it',
+      cancelLabel: 'Keep it shared',
+    }
+    if (isHeard || (await confirm(question))) share.run(on)
+  }
   return (
     <Box on={shared}>
       <ControlRow title="Shared line" note="All team members can use this number">
@@ -86,7 +100,7 @@ function Sharing({ team: { shared, owner, busy, share } }: { team: Team }) {
           checked={shared}
           loading={share.busy}
           disabled={busy || stuck}
-          onChange={(on) => share.run(on)}
+          onChange={(on) => void change(on)}
         />
       </ControlRow>
       {stuck && <Hint>Nobody owns this line, so it can’t be restricted to its owner. Remove people one by one.</Hint>}

@@ -88,7 +88,7 @@ export function useLinePeople({ line, onChanged }: Pick<LineModalProps, 'line' |
 
   return {
     team,
-    readWhoStays: async ({ ids }: LinePerson) => (atService ? readWhoStays(atService, ids) : 'someone'),
+    readWhoStays: async ({ ids }: Pick<LinePerson, 'ids'>) => (atService ? readWhoStays(atService, ids) : 'someone'),
     people,
     owner,
     others,

@@ -1,6 +1,6 @@
 import './numbers.css'
 import { Button, Tooltip } from 'antd'
-import { useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 
 import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { NeededBy } from '#renderer/data/NeededBy.tsx'
@@ -174,6 +174,18 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
     const submits = isTollFreeE164(telnyx_number) || !wasCampaignSubmitted(status) || isCampaignRetry(status)
     open(submits ? 'registration' : 'settings', line)
   }
+
+  const [started, setStarted] = useState(false)
+  if (props.startTexting !== started) {
+    setStarted(props.startTexting)
+    const [line, ...others] = lines.filter(({ sms_enabled }) => !sms_enabled)
+    // Of several lines, the person chooses which.
+    if (props.startTexting && admin && line && others.length === 0) openStatus(line)
+  }
+  const consumeStart = useEffectEvent(props.onStartConsumed)
+  useEffect(() => {
+    if (props.startTexting) consumeStart()
+  }, [props.startTexting])
 
   const ehr = dialogs.find(({ name }) => name === 'ehr')
   const canText = lines.some(({ sms_enabled }) => sms_enabled)

@@ -47,8 +47,8 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
     <>
       <Hint>
         {tollFree
-          ? 'Set these up now; they start sending once this toll-free number passes texting verification (submit it from Numbers; usually 1–2 weeks).'
-          : 'Set these up now; they start sending once your texting registration is approved (submit it from Numbers).'}
+          ? 'Set these up now; they start sending once this toll-free number passes texting verification (submit it from Lines; usually 1–2 weeks).'
+          : 'Set these up now; they start sending once your texting registration is approved (submit it from Lines).'}
       </Hint>
       {REPLIES.map(({ key, title, note, message }) => {
         const isOff = key === 'after_hours' && never

@@ -137,7 +137,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
     <div className="kivo-configure-line-step">
       <header>
         <h2 className="kivo-configure-line-step__title">Configure Your Line</h2>
-        <p>Set up features now, or skip and configure later from the Numbers page.</p>
+        <p>Set up features now, or skip and configure later from the Lines page.</p>
       </header>
       <KivoProgress
         label="Line features"

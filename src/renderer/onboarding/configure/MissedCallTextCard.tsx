@@ -47,8 +47,8 @@ export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCa
       </ControlRow>
       <Hint>
         {tollFree
-          ? 'Starts sending once this toll-free number passes texting verification (submit it from Numbers; usually 1–2 weeks).'
-          : 'Starts sending once your texting registration is approved (submit it from Numbers).'}
+          ? 'Starts sending once this toll-free number passes texting verification (submit it from Lines; usually 1–2 weeks).'
+          : 'Starts sending once your texting registration is approved (submit it from Lines).'}
       </Hint>
       {text.enabled && (
         <>

@@ -54,7 +54,7 @@ export function useNumberOrder({ myEmail, failure, onDone }: NumberOrderOptions)
 
     const missing = andList(line.members_not_added.map((userId) => userLabel(users, userId)))
     if (missing)
-      toast.warning(`The number is yours, but ${missing} couldn’t be added. Add them under Team Members in Numbers.`, {
+      toast.warning(`The number is yours, but ${missing} couldn’t be added. Add them under Team Members in Lines.`, {
         seconds: WARNING_SECONDS,
       })
     void reloadServerLines()

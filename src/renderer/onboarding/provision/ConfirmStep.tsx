@@ -33,12 +33,12 @@ export function ConfirmStep({ number, name, people, order, onGoToSearch }: Confi
         <SettingsRow label="Owner" value={people.owner ? userLabel(users, people.owner) : 'Not assigned'} />
         {people.others.length > 0 && <SettingsRow label="Members" value={`+${people.others.length} additional`} />}
         {people.addSelf && <SettingsRow label="You" value="Added as admin" />}
-        <SettingsRow label="Texting" value="Set up later from Numbers" />
+        <SettingsRow label="Texting" value="Set up later from Lines" />
       </SettingsSection>
       <E911Row form={order.emergencyOf(number)} />
       <Hint>
         By provisioning this number, you agree to use it only for your practice's communication, in line with HIPAA.
-        Calls and voicemail work right away; texting starts once you submit the {registration} from Numbers and it is
+        Calls and voicemail work right away; texting starts once you submit the {registration} from Lines and it is
         approved.
       </Hint>
       <Button
@@ -68,8 +68,8 @@ export function ProvisionedView({ line, name, onDone }: ProvisionedViewProps) {
       <h3>Number Provisioned!</h3>
       <p>
         {formatPhone(line.telnyx_number)} is now active as "{line.display_name || name}". Calls and voicemail work now.
-        To turn on texting, submit the one-time {registration} from Numbers whenever you're ready (the fee is shown
-        before you submit).
+        To turn on texting, submit the one-time {registration} from Lines whenever you're ready (the fee is shown before
+        you submit).
       </p>
       <Button type="primary" onClick={onDone}>
         Done

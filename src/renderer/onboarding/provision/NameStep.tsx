@@ -44,7 +44,7 @@ export function NameStep({ number, name, onName, business }: NameStepProps) {
       <h3>Business details for texting</h3>
       <Hint>
         Used when you set up texting. Calls and voicemail work as soon as your number is set up; texting needs a
-        one-time {registration} (fee shown before you submit) that you submit from Numbers whenever you're ready.
+        one-time {registration} (fee shown before you submit) that you submit from Lines whenever you're ready.
       </Hint>
       <BusinessFields form={business} />
     </>

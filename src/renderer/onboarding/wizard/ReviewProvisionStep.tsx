@@ -71,7 +71,7 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
         <SettingsRow
           icon={<MessageIcon {...ICON} />}
           label="SMS status"
-          value={<span className="kivo-review-provision-step__accent">Set up later from Numbers ({price})</span>}
+          value={<span className="kivo-review-provision-step__accent">Set up later from Lines ({price})</span>}
         />
       </SettingsSection>
       <fieldset className="kivo-review-provision-step__emergency" disabled={order.locked}>
@@ -105,8 +105,8 @@ export function ReviewProvisionStep(props: ReviewProvisionStepProps) {
 
 function Provisioned({ line, name }: { line: NewLine; name: string }) {
   const texting = isTollFreeE164(line.telnyx_number)
-    ? "To turn on texting, submit the one-time toll-free carrier verification ($19.50) from Numbers whenever you're ready; it usually takes 1–2 weeks."
-    : "To turn on texting, submit the one-time carrier registration ($19.50) from Numbers whenever you're ready."
+    ? "To turn on texting, submit the one-time toll-free carrier verification ($19.50) from Lines whenever you're ready; it usually takes 1–2 weeks."
+    : "To turn on texting, submit the one-time carrier registration ($19.50) from Lines whenever you're ready."
   return (
     <div className="kivo-review-provision-step__done" role="status">
       <CheckCircleIcon size={56} className="kivo-review-provision-step__accent" />

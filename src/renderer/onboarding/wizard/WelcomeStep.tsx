@@ -16,7 +16,7 @@ export const WelcomeStep = ({ practiceName, form }: WelcomeStepProps) => (
     </StepHead>
     <Banner tone="info" title="Business details for texting">
       Calls and voicemail work as soon as your number is set up. Texting needs a one-time US carrier registration
-      ($19.50, usually approved in 1–3 business days) that you can submit from Numbers whenever you're ready.
+      ($19.50, usually approved in 1–3 business days) that you can submit from Lines whenever you're ready.
     </Banner>
     <BusinessFields form={form} autoFocus />
   </>

@@ -18,7 +18,6 @@ export function SmsStatusDot({ line, onClick }: SmsStatusDotProps) {
     className: 'kivo-sms-status-dot',
     'data-tone': tone,
     'aria-label': label,
-    children: <MessageReplyIcon size={14} />,
   }
   return (
     <Tooltip title={label}>
@@ -33,9 +32,15 @@ export function SmsStatusDot({ line, onClick }: SmsStatusDotProps) {
             onClick()
           }}
           onKeyDown={(event) => event.stopPropagation()}
-        />
+        >
+          <MessageReplyIcon size={14} />
+          {/* People are sent here to register. */}
+          {tone !== 'good' && label}
+        </button>
       ) : (
-        <span role="img" {...look} />
+        <span role="img" {...look}>
+          <MessageReplyIcon size={14} />
+        </span>
       )}
     </Tooltip>
   )
