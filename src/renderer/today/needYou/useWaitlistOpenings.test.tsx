@@ -37,30 +37,51 @@ test.each([
     available: false,
     gives: undefined,
   },
+  { why: 'a line that was removed offers no time', list: ['waiting'], lines: [], gives: undefined },
   { why: 'a time on a booking page is offered', list: ['waiting'], onPage: true, gives: 1 },
   { why: 'but not while the practice is closed', list: ['waiting'], onPage: true, isClosed: true, gives: undefined },
-])('$why', async ({ list, gives, opensIn = DAY_MS, available = true, onPage = false, isClosed = false }) => {
-  const waitlist = async () => {
-    if (!list) throw new Error('offline')
-    return list.map((status, index) => entry(String(index), status, onPage))
-  }
-  const start = new Date(Date.now() + opensIn).toISOString()
-  const openTimes = async () => ({ closed: false, slots: [{ start, end: start, time: '', available }] })
-  const calendar = { form_id: 'form', enabled: true, notify_line_id: null, data: { timezone: 'UTC' } }
-  const weekly_hours = BOOKING_WEEK.map((day) => ({ day, start_time: '00:00', end_time: '24:00' }))
-  const step = { type: 'scheduling', scheduling_config: { timezone: 'UTC', weekly_hours, slot_duration_minutes: 0 } }
-  const closed_days = isClosed ? [{ date: start.slice(0, 10) }] : []
-  playKivo({
-    schedule: { waitlist, openTimes },
-    lines: { getScheduling: async () => calendar },
-    forms: { getConfig: async () => ({ form_spec: { elements: [step] } }) as never },
-    lineControls: { hours: async () => ({ hours: { timezone: 'UTC', weekly: {}, closed_days } }) },
-  })
-  noteWaitlistOpening(onPage ? FORMS_CALENDAR : 'l', Date.now(), start)
-  // One that opens up later on another calendar takes nothing away.
-  noteWaitlistOpening('other', Date.now(), start)
-  const { result } = renderHook(() => useWaitlistOpenings(Date.now()))
-  await waitFor(() => expect(result.current.loading).toBe(false))
-  expect(result.current.rows.map(({ waiting }) => waiting)).toEqual(gives === undefined ? [] : [gives])
-  expect(result.current.failed).toBe(!list)
-})
+  { why: 'nor once the page was taken down', list: ['waiting'], onPage: true, isPublished: false, gives: undefined },
+])(
+  '$why',
+  async ({
+    list,
+    gives,
+    opensIn = DAY_MS,
+    available = true,
+    onPage = false,
+    isClosed = false,
+    isPublished = true,
+    lines = ['l'],
+  }) => {
+    const waitlist = async () => {
+      if (!list) throw new Error('offline')
+      return list.map((status, index) => entry(String(index), status, onPage))
+    }
+    const start = new Date(Date.now() + opensIn).toISOString()
+    const openTimes = async () => ({ closed: false, slots: [{ start, end: start, time: '', available }] })
+    const calendar = { form_id: 'form', enabled: true, notify_line_id: null, data: { timezone: 'UTC' } }
+    const weekly_hours = BOOKING_WEEK.map((day) => ({ day, start_time: '00:00', end_time: '24:00' }))
+    const step = { type: 'scheduling', scheduling_config: { timezone: 'UTC', weekly_hours, slot_duration_minutes: 0 } }
+    const closed_days = isClosed ? [{ date: start.slice(0, 10) }] : []
+    playKivo({
+      schedule: { waitlist, openTimes },
+      lines: {
+        list: async () => lines.map((id) => ({ id })) as never,
+        getScheduling: async () => calendar,
+        listSendableLinks: async () => [],
+      },
+      forms: {
+        list: async () => ({ forms: [{ form_id: 'f', is_enabled: isPublished }] }) as never,
+        getConfig: async () => ({ form_spec: { elements: [step] } }) as never,
+      },
+      lineControls: { hours: async () => ({ hours: { timezone: 'UTC', weekly: {}, closed_days } }) },
+    })
+    noteWaitlistOpening(onPage ? FORMS_CALENDAR : 'l', Date.now(), start)
+    // One that opens up later on another calendar takes nothing away.
+    noteWaitlistOpening('other', Date.now(), start)
+    const { result } = renderHook(() => useWaitlistOpenings(Date.now()))
+    await waitFor(() => expect(result.current.loading).toBe(false))
+    expect(result.current.rows.map(({ waiting }) => waiting)).toEqual(gives === undefined ? [] : [gives])
+    expect(result.current.failed).toBe(!list)
+  },
+)
