@@ -5,8 +5,8 @@ import type { Packet } from '#shared/packets.ts'
 import type { BookingPage } from './bookingPages.ts'
 
 interface BrokenLink extends Missing {
-  /** To whoever turns the message on. */
-  first: string
+  /** Keeps the message from being turned on, and says why. */
+  first?: string
 }
 
 const PACKET_NEEDED: BrokenLink = {
@@ -29,30 +29,46 @@ const PAGE_GONE: BrokenLink = {
   first: 'Its booking page is gone. Pick another, then turn it on.',
   detail: 'New clients get a link that leads nowhere. Pick another booking page.',
 }
+const NO_INQUIRY_FORM: BrokenLink = {
+  text: 'No form starts it',
+  detail: 'New clients get no answer until a published form is marked “New client inquiry”, in its settings.',
+  action: 'Open My forms',
+  path: '/forms/my-forms',
+}
 
 /** What is wrong with the packet that a message links to. `packets` is undefined while nobody knows them. */
 export function brokenPacket(
   packetId: string | null | undefined,
-  packets: readonly Pick<Packet, 'bundle_id' | 'enabled'>[] | undefined,
+  packets: readonly Pick<Packet, 'bundle_id' | 'enabled' | 'items' | 'items_loaded'>[] | undefined,
 ): BrokenLink | null {
   if (!packetId) return PACKET_NEEDED
   const packet = packets?.find(({ bundle_id }) => bundle_id === packetId)
-  if (!packets || packet?.enabled) return null
+  if (!packets) return null
   if (!packet) return PACKET_GONE
+  const open = { action: 'Open the packet', path: `/forms/packets/${encodeURIComponent(packetId)}` }
+  if (!packet.enabled)
+    return {
+      text: 'Its packet’s link is off',
+      first: 'The link of its packet is off. Turn that on first, or pick another packet.',
+      detail: 'Clients get a link that doesn’t open. Turn the packet’s link on, or pick another packet.',
+      ...open,
+    }
+  if (!packet.items_loaded || packet.items.length > 0) return null
   return {
-    text: 'Its packet’s link is off',
-    first: 'The link of its packet is off. Turn that on first, or pick another packet.',
-    detail: 'Clients get a link that doesn’t open. Turn the packet’s link on, or pick another packet.',
-    action: 'Open the packet',
-    path: `/forms/packets/${encodeURIComponent(packetId)}`,
+    text: 'Its packet is empty',
+    first: 'Its packet has no forms. Add one first, or pick another packet.',
+    detail: 'Clients get a link without any form. Add one to the packet, or pick another.',
+    ...open,
   }
 }
 
-/** The same for the booking page of the client journey. */
-export function brokenPage(
+/** The same for the booking page of the client journey, and for the forms that start it. */
+export function brokenJourney(
   { booking_form_id: id }: Pick<JourneySettings, 'booking_form_id'>,
   pages: readonly BookingPage[] | null | undefined,
+  inquiryForms: readonly string[] | null,
 ): BrokenLink | null {
   if (!id) return PAGE_NEEDED
-  return !pages || pages.some((page) => page.id === id) ? null : PAGE_GONE
+  if (pages?.every((page) => page.id !== id)) return PAGE_GONE
+  return inquiryForms?.length === 0 ? NO_INQUIRY_FORM : null
 }

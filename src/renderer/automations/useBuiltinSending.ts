@@ -4,7 +4,8 @@ import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts
 import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
 
 import { readBookingPages } from './bookingPages.ts'
-import { brokenPacket, brokenPage } from './brokenLinks.ts'
+import { brokenJourney, brokenPacket } from './brokenLinks.ts'
+import { useInquiryForms } from './inquiryForms.ts'
 
 async function readLinks() {
   const { clientJourney, formsPackets } = window.kivo
@@ -16,12 +17,13 @@ async function readLinks() {
   return { packets, journey, pages }
 }
 
-/** What is wrong with the link that a built-in message carries. */
+/** What is wrong with the link that a built-in message carries, or with what starts it. */
 export function useBrokenLinks() {
   const { data: links } = useLoad({ key: ['automations', 'links'], load: readLinks, live: { pollMs: false } })
+  const inquiryForms = useInquiryForms()
   return ({ key, settings }: BuiltinAutomation) => {
     if (key === 'welcome_packet') return brokenPacket(settings.bundle_id, links?.packets)
-    return key === 'client_journey' && links?.journey ? brokenPage(links.journey, links.pages) : null
+    return key === 'client_journey' && links?.journey ? brokenJourney(links.journey, links.pages, inquiryForms) : null
   }
 }
 

@@ -57,7 +57,7 @@ export function useChangeBuiltin() {
   /** A message whose link leads nowhere isn't turned on. */
   function switchTo(builtin: BuiltinAutomation, on: boolean) {
     const broken = on ? brokenLink(builtin) : null
-    if (broken) setRefusal(broken.first)
+    if (broken?.first) setRefusal(broken.first)
     else void attempt(toggleInput(builtin, on))
   }
 

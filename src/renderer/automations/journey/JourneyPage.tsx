@@ -4,6 +4,7 @@ import './journeyPage.css'
 import { useState, type ReactNode } from 'react'
 
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
+import { useInquiryForms } from '#renderer/automations/inquiryForms.ts'
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
@@ -47,16 +48,11 @@ import { useJourneySending } from './useJourneySending.ts'
 
 /** Shown without whatever fails. */
 async function readExtras() {
-  const { kivo } = window
-  const [bookingPages, inquiryForms, team] = await Promise.all([
+  const [bookingPages, team] = await Promise.all([
     readBookingPages().catch(() => null),
-    kivo.forms.list().then(
-      ({ forms }) => forms.filter((form) => form.new_client_inquiry).map(({ name }) => name),
-      () => null,
-    ),
-    kivo.team.members().catch(() => []),
+    window.kivo.team.members().catch(() => []),
   ])
-  return { bookingPages, inquiryForms, team }
+  return { bookingPages, team }
 }
 
 type Extras = Awaited<ReturnType<typeof readExtras>>
@@ -111,7 +107,8 @@ interface JourneyProps extends JourneyPageProps {
 }
 
 function Journey({ admin, session, practiceName, onNavigate, saved, set, extras, onBack }: JourneyProps) {
-  const { bookingPages, inquiryForms, team } = extras
+  const { bookingPages, team } = extras
+  const inquiryForms = useInquiryForms()
   const look = usePracticeLook()
   const [tested, setTested] = useState<JourneyTested | null>(null)
   const journey = useJourney(saved, set, bookingPages?.map(({ id }) => id) ?? null)
@@ -223,8 +220,7 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             </Fields>
             <p className="kivo-text-quiet kivo-journey-page__line">
               <MessageIcon size={16} />
-              Replies go by email for now. Texts from your practice number turn on later, once your line’s texting is
-              approved.
+              Replies go by email. Kivo can’t answer inquiries by text yet.
             </p>
           </Step>
           <Step icon={TeamIcon} title="When a person is needed">
@@ -284,7 +280,7 @@ function triggerText(inquiryForms: readonly string[] | null): string {
   if (!inquiryForms) return 'When a form marked New client inquiry comes in.'
   return inquiryForms.length > 0
     ? `When one of these forms comes in: ${inquiryForms.join(', ')}.`
-    : 'No form is marked New client inquiry yet. Open a form and turn it on in Form settings › Automations.'
+    : 'No published form is marked New client inquiry yet. Open a form and turn it on in Form settings › Automations.'
 }
 
 function previewText(message: string, practice: string): string {

@@ -1,5 +1,6 @@
 import type { BookingPage } from '#renderer/automations/bookingPages.ts'
-import { brokenPage } from '#renderer/automations/brokenLinks.ts'
+import { brokenJourney } from '#renderer/automations/brokenLinks.ts'
+import { useInquiryForms } from '#renderer/automations/inquiryForms.ts'
 import { sendingOf, type Sending } from '#renderer/practice/reminders/sending.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
 import type { JourneySettings } from '#shared/automations/clientJourney.ts'
@@ -10,10 +11,11 @@ export function useJourneySending(
   pages: readonly BookingPage[] | null,
 ): Sending {
   const facts = useSendingFacts()
+  const inquiryForms = useInquiryForms()
   const message = {
     key: 'client_journey',
     on: settings?.enabled === true,
     channels: { email: true, sms: false },
   } as const
-  return sendingOf({ ...message, broken: settings && brokenPage(settings, pages) }, facts)
+  return sendingOf({ ...message, broken: settings && brokenJourney(settings, pages, inquiryForms) }, facts)
 }
