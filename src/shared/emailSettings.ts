@@ -34,7 +34,7 @@ export interface EmailSettings {
 
 /** Nothing goes out until Kivo's team has cleared it. */
 export const isEmailPaused = ({ status, sending_paused }: Pick<EmailSettings, 'status' | 'sending_paused'>): boolean =>
-  status === 'paused_by_kivo' || sending_paused
+  status === 'paused_by_kivo' || (sending_paused && status !== 'not_set_up')
 
 export interface EmailUsage {
   period_start: string

@@ -12,6 +12,5 @@ export async function emailFact(): Promise<EmailFact | null> {
   if (!readSettingsSnapshot(snapshot).flags.email_enabled) return null
   const answer = await window.kivo.emailSettings.get().catch(() => null)
   if (answer?.state !== 'ok') return null
-  const setUp = answer.settings.status !== 'not_set_up'
-  return { setUp, isPaused: setUp && isEmailPaused(answer.settings) }
+  return { setUp: answer.settings.status !== 'not_set_up', isPaused: isEmailPaused(answer.settings) }
 }

@@ -9,6 +9,7 @@ import type { SendFormsRequest } from '#renderer/data/useSendForms.ts'
 import { tabOf } from '#renderer/forms/sent/sentWords.ts'
 import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import { permitFor } from '#shared/clientReach.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
 import { minDueDate, validateSend } from '#shared/formsSending.ts'
@@ -100,6 +101,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
       }
     >
       <form id={formId} className="kivo-send-sheet" noValidate onSubmit={submit}>
+        <EmailPaused onLeave={onClose} />
         <Section label="What to send">
           <WhatToSendFields choice={choice} errors={errors} />
         </Section>

@@ -7,6 +7,7 @@ import { StaleNote } from '#renderer/data/Loaded.tsx'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { useSendForms } from '#renderer/data/useSendForms.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import type { SentRow } from '#shared/formsSent.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -131,6 +132,7 @@ export function FormsSentPage({
       }
       list={
         <>
+          <EmailPaused />
           <StaleNote from={sent} what="sent forms" />
           {list()}
         </>

@@ -40,7 +40,7 @@ interface AutomaticMessage {
 
 const EMAIL_PATH = '/settings?tab=email'
 
-const EMAIL_PAUSED: Missing = {
+export const EMAIL_PAUSED: Missing = {
   text: 'Email is paused',
   detail: 'Kivo has paused your practice’s email. Clients get nothing by email until it’s cleared.',
   action: 'Contact support',

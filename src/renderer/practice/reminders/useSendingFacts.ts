@@ -3,15 +3,24 @@ import { isEmailPaused } from '#shared/emailSettings.ts'
 
 import type { SendingFacts } from './sending.ts'
 
+async function readEmailPaused(): Promise<boolean | undefined> {
+  const email = await window.kivo.emailSettings.get().catch(() => null)
+  return email?.state === 'ok' ? isEmailPaused(email.settings) : undefined
+}
+
+/** Whether Kivo has stopped the practice's email. Undefined while nobody can tell. */
+export const useEmailPaused = (): boolean | undefined =>
+  useLoad({ key: ['email', 'paused'], load: readEmailPaused, live: { pollMs: false } }).data
+
 async function readFacts(): Promise<SendingFacts> {
-  const { emailAutomations, emailSettings, lines } = window.kivo
-  const [email, all, messages] = await Promise.all([
-    emailSettings.get().catch(() => null),
+  const { emailAutomations, lines } = window.kivo
+  const [emailPaused, all, messages] = await Promise.all([
+    readEmailPaused(),
     lines.list().catch(() => null),
     emailAutomations.list().catch(() => null),
   ])
   return {
-    emailPaused: email?.state === 'ok' ? isEmailPaused(email.settings) : undefined,
+    emailPaused,
     needEmailSetup:
       messages && 'builtins' in messages
         ? messages.builtins?.filter((one) => one.needs_email_setup).map(({ key }) => key)

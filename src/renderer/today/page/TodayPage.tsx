@@ -2,6 +2,7 @@ import './today.css'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
+import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import { FirstRunList } from '#renderer/today/firstRun/FirstRunList.tsx'
 import { StillOpenCard } from '#renderer/today/stillOpen/StillOpenCard.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
@@ -73,6 +74,8 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
             <div className="kivo-today__main">
               {loaded && today.summary.length > 0 && <Summary parts={today.summary} />}
               {loaded && <Caveat today={today} />}
+              {/* The list of a new practice says it, too. */}
+              {kivoConfig.practiceScope && loaded && admin && !today.firstRun && <EmailPaused />}
               {state !== 'loading' && (
                 <PracticeTodosGroup
                   todos={today.todos}
