@@ -19,7 +19,7 @@ export const EMAIL_COPY = {
   sendSteps: 'Send the steps to someone else',
   continueSetup: 'Continue',
   useOwn: 'Use your own address',
-  secureDefault: 'Clients open them with a code',
+  secureLater: 'Can’t be sent from Kivo yet',
 }
 
 export const SETTING_NAME: Record<EmailDomainSetting, string> = {

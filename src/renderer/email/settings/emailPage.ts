@@ -108,11 +108,11 @@ function emailRows(
       // Members don't see them there.
       action: readOnly ? undefined : { label: 'Open', to: { kind: 'path', path: '/forms/automations' } },
     },
-    { key: 'secure', label: 'Secure messages', value: COPY.secureDefault },
+    { key: 'secure', label: 'Secure messages', value: COPY.secureLater },
     {
       key: 'team-regular',
       label: 'Let the team send regular emails',
-      value: settings.team_regular_allowed ? 'Allowed' : 'Not allowed',
+      value: settings.team_regular_allowed ? 'Allowed, but not possible yet' : 'Not allowed',
       action: change,
     },
     !domain &&

@@ -17,6 +17,8 @@ interface Notice {
 
 const EMAIL_SETTINGS = '/settings?tab=email'
 
+const WAITING = ['scheduled', 'sending', 'held']
+
 /** The first reason that the practice has is the one to deal with first. */
 const NOTICES: readonly [AvailabilityReason, Notice][] = [
   [
@@ -73,7 +75,12 @@ const NOTICES: readonly [AvailabilityReason, Notice][] = [
   ],
 ]
 
-export function noticeFor({ availability }: Extract<NewsletterList, { enabled: true }>): Notice | undefined {
+/** Only what waits to go out can be kept from it: nobody should connect a domain for newsletters that can't be sent. */
+export function noticeFor({
+  availability,
+  newsletters,
+}: Extract<NewsletterList, { enabled: true }>): Notice | undefined {
+  if (!newsletters.some(({ status }) => WAITING.includes(status))) return undefined
   return NOTICES.find(([reason]) => availability.reasons.includes(reason))?.[1]
 }
 
@@ -92,7 +99,7 @@ const GROUPS: { title: string; time: string; when: When; newestFirst: boolean; s
     time: 'Goes out',
     when: 'send_at',
     newestFirst: false,
-    statuses: ['scheduled', 'sending', 'held'],
+    statuses: WAITING,
   },
   { title: 'Drafts', time: 'Edited', when: 'updated_at', newestFirst: true, statuses: ['draft'] },
   { title: 'Sent', time: 'Sent', when: 'sent_at', newestFirst: true, statuses: ['sent'] },

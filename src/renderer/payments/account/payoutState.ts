@@ -94,7 +94,7 @@ export function continueSetupWords({ requirements_due: due }: PayoutAccountView,
       : 'Some were due already, so clients can’t pay yet. '
   const text =
     role === 'owner'
-      ? `${overdue ? late : 'Clients can pay you once they’re added.'} It usually takes about 10 minutes.`
+      ? `${overdue ? late : 'Stripe takes payments for you once they’re added.'} It usually takes about 10 minutes.`
       : `${overdue ? late : ''}${onlyOwner(owner)} can add them in Stripe.`
   return { title: `Stripe needs ${what} from ${who}`, text }
 }

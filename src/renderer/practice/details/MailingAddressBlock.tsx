@@ -165,7 +165,7 @@ function MailingAddressForm({ info, onInfo, onUnknown, onSaved }: MailingAddress
           ))}
           <Hint>{MAILING_ADDRESS_HELP}</Hint>
           <Hint>
-            {info.footer ? `Newsletters show: ${info.footer.text}` : 'Add a postal address to send newsletters.'}
+            {info.footer ? `Newsletters show: ${info.footer.text}` : 'Newsletters can’t go out without an address.'}
           </Hint>
           <ErrorLine>{error}</ErrorLine>
           <div className="kivo-practice-details__foot">
