@@ -162,6 +162,12 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
       setSelection((current) => (current?.key === key ? { key, error } : current)),
     groupTools,
 
+    /** Whether the visit's own line can text, which reminders go from. Undefined where nobody can tell. */
+    canRemindByText: ({ lineId, calendarId }: ScheduleItem) => {
+      const line = lines.find(({ id }) => id === (lineId ?? calendarId))
+      return line && !!line.sms_enabled
+    },
+
     /** The visit's own line, or else the first that can text. */
     textLineFor: ({ actionLineId, lineId, calendarId }: ScheduleItem) => {
       const texting = lines.filter(({ sms_enabled }) => sms_enabled)

@@ -233,6 +233,12 @@ test.each([
   ],
 ])('the reminder %j', (reminder, title, reason) => expect(reminderRow(reminder, NINE)).toMatchObject({ title, reason }))
 
+test('a reminder that can’t go out isn’t announced', () => {
+  const waiting = { channel: 'email', offset_hours: 24, status: 'scheduled', send_at: new Date(NINE).toISOString() }
+  expect(reminderRow(waiting, NINE).line).toMatch(/^Goes out today/)
+  expect(reminderRow(waiting, NINE, { emailPaused: true }).line).toBe('Email is paused')
+})
+
 test('a queued text names tomorrow by the calendar, also on the night before clocks change', () => {
   const queued = (at: number) =>
     channelWords(

@@ -6,6 +6,7 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { useReach } from '#renderer/data/useReach.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
 import { permitFor } from '#shared/clientReach.ts'
 import { MailIcon, MessageIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -13,8 +14,16 @@ import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { reminderRow } from './reminderWords.ts'
 
-export function AppointmentReminders({ item, now }: { item: ScheduleItem; now: number }) {
+interface AppointmentRemindersProps {
+  item: ScheduleItem
+  now: number
+  /** Whether the visit's line can text. Undefined where nobody can tell. */
+  canText: boolean | undefined
+}
+
+export function AppointmentReminders({ item, now, canText }: AppointmentRemindersProps) {
   const headingId = useId()
+  const facts = useSendingFacts()
   const { data, loading, failed, stale } = useLoad({
     key: ['schedule', 'reminders', item.id],
     load: () => window.kivo.messaging.appointmentReminders(item.id),
@@ -40,7 +49,10 @@ export function AppointmentReminders({ item, now }: { item: ScheduleItem; now: n
         </p>
       )}
       {data?.map((reminder) => {
-        const { isText, isAhead, title, tone, line, reason } = reminderRow(reminder, now)
+        const { isText, isAhead, title, tone, line, reason } = reminderRow(reminder, now, {
+          ...facts,
+          canText: canText ?? facts.canText,
+        })
         const obstacle = isAhead && (isText ? text : email).reason
         return (
           <div key={title} className="kivo-visit-detail__reminder">

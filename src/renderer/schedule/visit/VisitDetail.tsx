@@ -206,7 +206,9 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
           </ActionButton>
         </div>
       )}
-      {isLive(item.status) && <AppointmentReminders item={item} now={schedule.now} />}
+      {isLive(item.status) && (
+        <AppointmentReminders item={item} now={schedule.now} canText={schedule.canRemindByText(item)} />
+      )}
       <div className="kivo-visit-detail__links">
         <LinkButton onClick={addToCalendar}>Add to my calendar (.ics)</LinkButton>
         <LinkButton tone="urgent" onClick={() => schedule.setCancelling(item)}>
