@@ -56,7 +56,8 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
       codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
       onDone({ result }, _from, to) {
         const missing = skippedPeople(to, result)
-        toast.success(`Broadcast complete: ${result.sent} sent, ${missing.length || result.failed} failed`)
+        const failed = missing.length || result.failed
+        toast[failed > 0 ? 'warning' : 'success'](`Broadcast complete: ${result.sent} sent, ${failed} failed`)
         setLeftOut(missing)
         // A long broadcast leaves time to list the next ones.
         const reached = to.filter((number) => missing.every(({ phone }) => phone !== number))

@@ -16,7 +16,7 @@ import { WebsiteMissing } from './WebsiteMissing.tsx'
 
 async function readWeek() {
   const [chats, messages] = await Promise.all([window.kivo.chatbot.getSessions(), window.kivo.chatbot.getContacts()])
-  return { chats: chatsThisWeek(chats), messages: chatsThisWeek(messages) }
+  return { chats: chatsThisWeek(chats), messages: chatsThisWeek(messages), isUnused: chats.length === 0 }
 }
 
 interface ChatHeaderProps {
@@ -63,6 +63,10 @@ export function ChatHeader({ turnOn, business, onOpenDetails }: ChatHeaderProps)
         <p className="kivo-text-quiet">
           <WebsiteMissing business={business} onOpenDetails={onOpenDetails} />
         </p>
+      )}
+      {/* Nobody can tell whether the code was ever pasted; a chat proves it. */}
+      {isOn && week.data?.isUnused && (
+        <Hint>Nobody has used the chat yet. Visitors see it once its code is on your website: see Install.</Hint>
       )}
       {isOn && week.failed && <LoadError what="website chats" onRetry={week.reload} />}
     </>

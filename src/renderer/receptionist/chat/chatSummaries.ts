@@ -24,7 +24,7 @@ export const summaries = (config: ChatWidgetConfig) => ({
     config.contact_form_enabled ? 'leave a message' : 'no messages',
     BOOKING_WORDS[bookingOf(config)],
   ),
-  install: 'On your website · help for Squarespace, Wix, WordPress',
+  install: 'The code for your website · help for Squarespace, Wix, WordPress',
 })
 
 /** How many were created within the last seven days. */
