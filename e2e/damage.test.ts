@@ -92,6 +92,8 @@ test('a text that waits to go out survives a repair, with its picture', async ()
   })
   await unlock(page)
   await page.getByRole('navigation').first().waitFor()
+  // Until Kivo has tried in vain, and waits.
+  await wait(10_000)
   await run(page, 'calls.listAll()').catch(() => {})
   await page.getByRole('button', { name: 'Repair' }).click()
   await page.getByText('Kivo started afresh and kept your keys').waitFor()

@@ -6,6 +6,7 @@ import { attempt } from '#main/core/async/attempt.ts'
 import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { reopenDatabase, replaceDamagedDatabase } from '#main/core/database/db.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
+import { renewSignal } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger, watchFailures } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -38,7 +39,7 @@ async function fetchAgain(): Promise<void> {
   await lineSyncService.syncAll()
 }
 
-const catchUp = () => void attempt(fetchAgain, warnOf(logger.warn, 'catch_up_failed'))
+const catchUp = () => attempt(fetchAgain, warnOf(logger.warn, 'catch_up_failed'))
 
 export const computerHealth = createComputerHealth({
   troubles: computerTroubles,
@@ -46,7 +47,7 @@ export const computerHealth = createComputerHealth({
   keychainAnswers: () => attempt(keychain.retry),
   databaseIsWritable: reopenDatabase,
   clockOffsetMs: serviceClock.offsetMs,
-  catchUp,
+  catchUp: () => void catchUp(),
 })
 
 export function watchComputerHealth(): void {
@@ -74,5 +75,6 @@ export async function repairDatabase(): Promise<void> {
   await forgetSession()
   resetDecryptedViews()
   if (!deviceIdentity.hasDeviceIdentity()) await deviceIdentity.restoreFromKeychain()
-  catchUp()
+  // The new epoch has ended what was still being tried, such as texts that wait to go out. A new socket starts it again.
+  void catchUp().then(renewSignal.run)
 }
