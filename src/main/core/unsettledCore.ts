@@ -123,11 +123,7 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
     return answer
   }
 
-  function begin(
-    keys: readonly [string, ...string[]],
-    intent: Intent,
-    build: (id: string) => unknown,
-  ): Entry {
+  function begin(keys: readonly [string, ...string[]], intent: Intent, build: (id: string) => unknown): Entry {
     const keeper = intent.outlivesRestart ? kept : undefined
     async function make(): Promise<Sent<unknown>> {
       const found = keeper ? await keeper.find(keys[0]) : null
