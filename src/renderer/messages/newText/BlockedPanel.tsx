@@ -30,6 +30,7 @@ export function BlockedPanel({ title, lead, causes = [], unsent }: BlockedPanelP
           <StatusDot tone="attention" />
           <p className="kivo-new-text__label">{cause.title}</p>
           <p>{cause.text}</p>
+          {cause.key === 'no line' && <LinkButton onClick={() => navigateTo('/lines')}>Open Lines</LinkButton>}
           {cause.key === 'registration' && (
             <LinkButton onClick={() => navigateTo(TEXTING_PATH)}>Texting registration</LinkButton>
           )}

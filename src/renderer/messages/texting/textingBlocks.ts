@@ -25,7 +25,7 @@ export function textingGate(line: GatedLine | undefined, name: string): Explaine
   if (isTollFreeE164(line.telnyx_number)) return { title, text: `${TOLL_FREE_TEXTING_HINT} ${otherWay}` }
   if (isCampaignUnderReview(line.campaign_status))
     return { title, text: `The phone carriers are reviewing your practice. Calls work now. ${otherWay}` }
-  return { title, text: 'Texting starts once your practice is registered with the phone carriers. Calls work now.' }
+  return { title, text: 'Texting starts once this number is registered with the phone carriers. Calls work now.' }
 }
 
 /** Earlier versions kept all senders without a number together, under the name of the first. */
@@ -55,7 +55,7 @@ export function newTextBlocked(state: {
 }): NewTextBlock {
   const causes: NewTextBlock['causes'] = []
   if (state.noLine) {
-    const text = 'Texts go out from a line. Ask the practice owner or an admin to add you to one.'
+    const text = 'Texts go out from a line. Owners and admins add lines, and people to them, in Lines.'
     causes.push({ key: 'no line', title: 'You’re not on a line yet', text })
   } else {
     const text = 'Phone carriers have to approve your practice before any line can text. Calls work now.'
