@@ -86,6 +86,7 @@ export function FaxRows({ page, tab, selected }: { page: FaxesPageModel; tab: Fa
         {rowOf}
       </FaxSpine>
       {page.isSearching && <p className="kivo-fax-list__note">{FAX_COPY.searching}</p>}
+      {page.isSearchCut && <p className="kivo-fax-list__note">{FAX_COPY.searchCut}</p>}
       {page.faxes.nextCursor && !page.isSearching && <ShowOlder what="faxes" load={loadOlderFaxes} />}
     </>
   )

@@ -76,6 +76,8 @@ export function useFaxesPage({ admin, practiceName, onNavigate }: PageProps<'Fax
     faxes,
     /** Whether the search still goes on through older faxes. */
     isSearching: older.reading,
+    /** The search knows only the newer faxes. */
+    isSearchCut: older.failed,
     offices,
     own,
     labels,

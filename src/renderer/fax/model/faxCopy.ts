@@ -38,6 +38,7 @@ export const FAX_COPY = {
   addContact: 'Add fax contact',
   loading: 'Opening your faxes',
   searching: 'Looking through older faxes…',
+  searchCut: 'Older faxes couldn’t be searched.',
   errorTitle: 'Your faxes didn’t load',
   errorText: 'Check your connection, then try again.',
   offTitle: 'Fax isn’t on yet',
