@@ -25,7 +25,7 @@ const WORDS = {
 
 const NOT_TOLD = 'The client hasn’t been texted: if it was, let them know yourself.'
 
-type Outcome = 'cancelled' | { badTime: string }
+type Outcome = 'cancelled' | { refusal: string }
 
 /** A visit on a line that was removed is listed with the booking pages', but is still the line's appointment. */
 async function cancelVisit({ kind, id, lineId }: ScheduleItem, who: CancelWho): Promise<void> {
@@ -40,24 +40,27 @@ async function cancelVisit({ kind, id, lineId }: ScheduleItem, who: CancelWho): 
 
 function cancelAttempt(item: ScheduleItem, who: CancelWho): Attempt<Outcome> {
   const { id, calendarId, start } = item
+  async function isGone(): Promise<boolean> {
+    const visits = await readCalendarVisits(calendarId, {
+      from: dayOf(addDays(start, -1)),
+      to: dayOf(addDays(start, 1)),
+    })
+    return !visits.some((visit) => visit.id === id && isLive(visit.status))
+  }
   return {
     async send() {
+      // The client may have done so, or a colleague, and would be texted a second time.
+      if (await isGone().catch(() => false)) return { refusal: 'This visit is already cancelled.' }
       try {
         await cancelVisit(item, who)
         return 'cancelled'
       } catch (error) {
         const refusal = parseApiError(error)
         if (refusal?.code !== 'client_asked_at_invalid') throw error
-        return { badTime: refusal.message ?? 'Check when the client asked.' }
+        return { refusal: refusal.message ?? 'Check when the client asked.' }
       }
     },
-    async lookUp() {
-      const visits = await readCalendarVisits(calendarId, {
-        from: dayOf(addDays(start, -1)),
-        to: dayOf(addDays(start, 1)),
-      })
-      return visits.some((visit) => visit.id === id && isLive(visit.status)) ? undefined : 'cancelled'
-    },
+    lookUp: async () => ((await isGone()) ? 'cancelled' : undefined),
   }
 }
 
@@ -88,8 +91,10 @@ export function CancelDialog({ item, schedule }: VisitProps) {
         if (settled.failure) {
           const { kind, text } = settled.failure
           schedule.setActionError(item, kind === 'unknown' && tell.send ? `${text} ${NOT_TOLD}` : text)
-        } else if (settled.result !== 'cancelled') return setError(settled.result.badTime)
-        else {
+        } else if (settled.result !== 'cancelled') {
+          reloadSchedule()
+          return setError(settled.result.refusal)
+        } else {
           schedule.markCancelled(item)
           schedule.select(null)
           void tell.send?.()
