@@ -80,6 +80,8 @@ export function followUpOf({ direction, outcome, duration_s, ai_transfer, callba
   const isAnswered = ai_transfer
     ? ai_transfer.status === 'answered'
     : (outcome === 'answered' && !callback) || (outcome === 'forwarded' && seconds > 0)
-  if (isAnswered) return seconds >= TALK_S ? 'talk' : 'shortCall'
+  // The AI receptionist's own minutes count too, so without a name it may have put the client through to a mailbox.
+  const isPerson = !ai_transfer || ai_transfer.answered_by_name !== null
+  if (isAnswered) return isPerson && seconds >= TALK_S ? 'talk' : 'shortCall'
   return direction === 'outbound' && outcome !== 'failed' ? 'unanswered' : null
 }

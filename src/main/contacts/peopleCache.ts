@@ -110,7 +110,7 @@ export function createPeopleCache() {
     const sharing = past ? [] : allByPhone(phone)
     const person = past ? people.get(past.personId) : sharing[0]
     // Whom the practice saved only later doesn't cast doubt on what was settled before.
-    const known = sharing.filter(({ created_at }) => !(Date.parse(created_at) > at))
+    const known = sharing.length > 1 ? sharing.filter(({ created_at }) => !(Date.parse(created_at) > at)) : sharing
     return {
       id: past?.personId ?? person?.person_id ?? null,
       phones: person ? phonesEverOf(person) : [phone],

@@ -94,8 +94,19 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   { after: 'a talk on a mobile', calls: [{ outcome: 'forwarded', seconds: 300 }], ends: ALL },
   {
     after: 'a talk that the AI put through',
-    calls: [{ outcome: 'ai_handled', seconds: 300, columns: { ai_transfer: '{"status":"answered"}' } }],
+    calls: [
+      {
+        outcome: 'ai_handled',
+        seconds: 300,
+        columns: { ai_transfer: '{"status":"answered","answered_by_name":"Sam"}' },
+      },
+    ],
     ends: ALL,
+  },
+  {
+    after: 'the AI put her through to nobody it can name',
+    calls: [{ outcome: 'ai_handled', seconds: 300, columns: { ai_transfer: '{"status":"answered"}' } }],
+    ends: MISSED,
   },
   { after: 'the AI alone', calls: [{ outcome: 'ai_handled', seconds: 300 }], ends: [] },
   {

@@ -31,6 +31,7 @@ import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
+import { callPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const LOOK = {
@@ -73,7 +74,7 @@ function useActions(
   canText: boolean,
   onNavigate: RowContext['onNavigate'],
 ): { action?: ReactNode; hoverActions?: ReactNode } {
-  const { phone, voicemail, secure, journey, optOut } = row
+  const { phone, voicemail, secure, journey, optOut, callback } = row
   const calling = useCallBack(row.lineId, row.phone)
 
   const button = (label: string, onClick: () => void, tone: 'primary' | 'quiet' = 'primary', disabled = false) => (
@@ -89,8 +90,12 @@ function useActions(
   const play = voicemail && button('Play', () => onNavigate(playPath(voicemail.callId)), 'quiet')
 
   switch (row.kind) {
-    case 'callback':
-      return { action: phone && button('Call back', () => openDialer(phone, row.lineId)), hoverActions: [text, play] }
+    case 'callback': {
+      // What was said may tell who it was, and how to reach them.
+      const open = callback?.callId && link('Open', callPath(callback.callId))
+      const call = phone && button('Call back', () => openDialer(phone, row.lineId))
+      return { action: call || open, hoverActions: [text, play] }
+    }
     case 'visitor': {
       const chat = link('Open', '/website-chat')
       return phone
