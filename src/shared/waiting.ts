@@ -69,6 +69,15 @@ export function wishOf(
   return kind === 'crisis' || kind === 'voicemail' || kind === 'missed' ? kind : null
 }
 
+/** How long a caller usually rings and hears the greeting before they speak. */
+export const GREETED_S = 45
+
+/** Whether the mark "Done" is older than the voicemail. Then it was meant for the missed call, while the caller still spoke. */
+export const wasDoneBefore = (
+  { created_at, duration_s }: Pick<CallHistoryRow, 'created_at' | 'duration_s'>,
+  doneAt: number,
+): boolean => doneAt < created_at + (GREETED_S + (duration_s ?? 0)) * 1000
+
 interface Followed extends Pick<CallHistoryRow, 'direction' | 'outcome' | 'duration_s' | 'ai_transfer'> {
   /** What the caller asked of the AI receptionist, who then took the call. */
   callback: unknown

@@ -9,6 +9,7 @@ import type { HandedOn, LineCallSummary } from '#shared/callHistory.ts'
 import { kindOf, remoteNumber, type LatestCall } from '#shared/callKind.ts'
 import { parseScreeningColumn } from '#shared/callScreening.ts'
 import { phoneKey } from '#shared/phone.ts'
+import { GREETED_S } from '#shared/waiting.ts'
 
 export interface LocalCallRow extends CallRow {
   /** The service's id of an inbound call, when the ring carried one. */
@@ -22,7 +23,8 @@ export interface Page {
 
 const UNHANDLED_CRISIS = `one.outcome IN ('crisis_escalated', 'crisis_988') AND one.crisis_handled_at IS NULL`
 /** Nobody answered, as far as is known, and nobody marked it. Whether the caller still waits follows from later calls. */
-const UNMARKED = `one.direction <> 'outbound' AND one.done_at IS NULL AND one.seen_at IS NULL
+const UNMARKED = `one.direction <> 'outbound'
+  AND ifnull(one.done_at, ifnull(one.seen_at, 0)) < one.created_at + (${GREETED_S} + ifnull(one.duration_s, 0)) * 1000
   AND (one.outcome IN ('missed', 'no_answer', 'voicemail', 'failed', 'ringing', 'screening')
     OR one.outcome = 'screened_out' AND json_extract(one.screening, '$.caller_left') = 1
     OR json_extract(one.ai_transfer, '$.status') IN ('missed', 'ringing'))`

@@ -4,7 +4,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/callHistory.ts'
 import { leftScreening } from '#shared/callKind.ts'
 import { HOUR_MS } from '#shared/day.ts'
-import { endOf, waitsSince, wishOf } from '#shared/waiting.ts'
+import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/waiting.ts'
 
 import type { FollowUpsOf } from './followUpsCore.ts'
 
@@ -37,10 +37,11 @@ function endRinging(call: ReadCall, age: number): void {
 }
 
 /** What was done about the call itself. */
-function marksOf(call: ReadCall, isCrisis: boolean, wasCalledBack: boolean): FollowUp[] {
-  const done = isCrisis ? call.crisis_handled_at : (call.done_at ?? call.seen_at)
+function marksOf(call: ReadCall, wish: Wish, wasCalledBack: boolean): FollowUp[] {
+  const done = wish === 'crisis' ? call.crisis_handled_at : (call.done_at ?? call.seen_at)
+  const isDone = done !== null && !(wish === 'voicemail' && wasDoneBefore(call, done))
   return [
-    ...(done === null ? [] : (['done'] as const)),
+    ...(isDone ? (['done'] as const) : []),
     ...(call.heard_at ? (['opened'] as const) : []),
     ...(wasCalledBack ? (['unanswered'] as const) : []),
   ]
@@ -66,7 +67,7 @@ export const createStandings =
         : calledBack || null
       const wish = wishOf(call, call.heard_at !== null)
       if (!wish) return { waits: null, ended_by: null, followed_by }
-      const ended_by = endOf(wish, calls, marksOf(call, wish === 'crisis', calledBackAt !== null))
+      const ended_by = endOf(wish, calls, marksOf(call, wish, calledBackAt !== null))
       const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
       return { waits: waits ? wish : null, ended_by, followed_by }
     }

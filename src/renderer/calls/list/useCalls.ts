@@ -1,6 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
+import { markCallDone } from '#renderer/data/markCallDone.ts'
 import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -136,10 +137,11 @@ export function useCalls(
   })
 
   const markDone = useAction(
-    async ({ call }: CallItem) => {
+    async ({ call, voicemail }: CallItem) => {
       // The ticked row comes back into the list now, and must not flash up as new while the request runs.
       for (const one of [load, olderLoad]) one.set(asDone(call.id))
-      return window.kivo.calls.markDone(call.line_id, call.id).finally(callsChanged)
+      const done = { lineId: call.line_id, callId: call.id, voicemailId: voicemail?.id }
+      return markCallDone(done).finally(callsChanged)
     },
     { failure: 'Couldn’t mark it done. Try again.', keyOf: ({ call }) => call.id },
   )

@@ -102,8 +102,8 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
     } else {
       row.missedCount += 1
       row.missedAt = Math.max(row.missedAt ?? 0, at)
-      ;(row.doneCalls ??= []).push({ callId, lineId })
       const voicemail = waits === 'voicemail' && voicemailOf.get(callId)
+      ;(row.doneCalls ??= []).push({ callId, lineId, ...(voicemail && { voicemailId: voicemail.id }) })
       if (voicemail) row.voicemail ??= { id: voicemail.id, callId, durationS: voicemail.duration_s }
     }
     if (!call.followed_by) continue

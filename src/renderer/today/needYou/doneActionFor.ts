@@ -1,3 +1,4 @@
+import { markCallDone } from '#renderer/data/markCallDone.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'
@@ -49,6 +50,6 @@ export function doneActionFor({
     return action(kind, async () => void (await kivo.messages.markOptOutHandled(optOut.conversationId, true)))
   if (kind !== 'missed' || doneCalls.length === 0) return null
   return action(kind, async () => {
-    for (const { lineId, callId } of doneCalls) throwUnlessOk(await kivo.calls.markDone(lineId, callId))
+    for (const call of doneCalls) throwUnlessOk(await markCallDone(call))
   })
 }

@@ -23,7 +23,7 @@ export interface NeedYouRow {
   /** When the newest of them came. */
   missedAt?: number
   /** The calls that marking the row done marks. */
-  doneCalls?: { callId: string; lineId: string }[]
+  doneCalls?: { callId: string; lineId: string; voicemailId?: string }[]
   crisis?: {
     callId: string
     lineId: string
@@ -75,7 +75,8 @@ export interface NeedYouRow {
 }
 
 /** Identifies a row's present state, so that ticking it can't hide what the same client does later. */
-export const eventKey = ({ key, kind, at, callback }: NeedYouRow): string => [key, kind, at, callback?.id].join('|')
+export const eventKey = ({ key, kind, at, callback, voicemail }: NeedYouRow): string =>
+  [key, kind, at, callback?.id, voicemail?.id].join('|')
 
 export const needCounts = (rows: readonly NeedYouRow[]) => ({
   all: rows.length,

@@ -11,7 +11,7 @@ export const NeedYouContext = createContext<ReturnType<typeof useNeedYouSources>
   failed: true,
   shut: false,
   filling: false,
-  refresh: () => {},
+  refresh: async () => {},
 })
 
 export const useNeedYou = () => use(NeedYouContext)

@@ -95,7 +95,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   const overdue = useOverdue(waiting)
   const loading = waiting && !overdue
   const failed = overdue || (!reopening && sources.some((source) => source.failed || source.stale))
-  const refresh = useStableCallback(() => void reloadAll())
+  const refresh = useStableCallback(async () => void (await reloadAll()))
   /** Somebody may be waiting on a line that nobody can read here, so nothing says that all is handled. */
   const shut = shutLines.lines.length > 0
   /** Nor while a new computer may still lack the text of somebody who waits. */

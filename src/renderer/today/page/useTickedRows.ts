@@ -12,14 +12,15 @@ export function useTickedRows() {
   const markDone = useAction((row: NeedYouRow) => doneActionFor(row)?.run(), {
     failure: 'Couldn’t mark it done. Try again.',
     keyOf: eventKey,
-    onDone: refresh,
     check: refresh,
   })
 
   async function commitDone(row: NeedYouRow) {
     const key = eventKey(row)
     setTicked((keys) => [...keys, key])
-    if (!(await markDone.attempt(row))) setTicked((keys) => keys.filter((other) => other !== key))
+    // The tick covers the row until it has gone: the same may wait again, as after a colleague's undo.
+    if (await markDone.attempt(row)) await refresh()
+    setTicked((keys) => keys.filter((other) => other !== key))
   }
 
   return { rows: rows.filter((row) => !ticked.includes(eventKey(row))), commitDone }
