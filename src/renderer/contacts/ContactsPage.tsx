@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
+import { contactSearch } from '#renderer/data/directory.ts'
 import { currentDirectory, useDirectory } from '#renderer/data/useDirectory.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { whoWrote } from '#renderer/data/whoWrote.ts'
+import { whoMayHaveWritten, whoWrote } from '#renderer/data/whoWrote.ts'
 import { writtenBy, type Writer } from '#renderer/data/writtenBy.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { clinicianOptions, idsOf, type ContactInput, type PersonRecord } from '#shared/contacts.ts'
@@ -80,15 +81,22 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
     writtenBy.reset()
     const byId = link.startsWith(PERSON_LINK)
     const known = samePhone(writer?.phone, link) || sameEmail(writer?.email, link) ? writer : null
-    const found = known
-      ? whoWrote({ ...known, at: Date.now() }, everyone, [])
+    const sender = known && { ...known, at: Date.now() }
+    const found = sender
+      ? whoWrote(sender, everyone, [])
       : everyone.find((contact) =>
           byId
             ? idsOf(contact).some((id) => PERSON_LINK + id === link)
             : contact.phones.some((phone) => samePhone(phone, link)),
         )
+    const family = sender ? whoMayHaveWritten(sender, everyone, []) : []
     if (found) reveal(found)
-    else if (!byId && current?.state === 'ready')
+    else if (family.length > 0) {
+      // Only the person can tell which of them it is.
+      const shared = [sender?.phone, sender?.email, sender?.name].find((way) => way && family.every(contactSearch(way)))
+      setSelectedId(null)
+      list.showOnly(shared ?? '')
+    } else if (!byId && current?.state === 'ready')
       setSheet({ mode: 'new', known: known && !known.phone ? known : { ...known, phone: link } })
     onPhoneConsumed()
   })

@@ -21,7 +21,8 @@ const zoe = member('zoe', 'Zoe', {
   usually_paid_by: { name: 'Ana Ruiz', relation: 'Parent', phone: PHONE },
 })
 const eva = member('eva', 'Eva', { former_names: ['Eva Soto'] })
-const family = [member('amy', 'Amy'), member('ana', 'Ana'), eva, lena, zoe]
+const namesakes = [member('father', 'John'), member('son', 'John'), member('jane', 'Nora Jane'), member('nora', 'Nora')]
+const family = [member('amy', 'Amy'), member('ana', 'Ana'), eva, lena, zoe, ...namesakes]
 
 test.each([
   { name: 'Ana Ruiz', who: 'ana' },
@@ -30,6 +31,9 @@ test.each([
   { why: 'before she married', name: 'Eva Soto', who: 'eva' },
   { why: 'may be Amy or Ana', name: 'A. Ruiz', who: undefined },
   { why: 'may be anybody', name: null, who: undefined },
+  { why: 'may be the father or the son', name: 'John Ruiz', who: undefined },
+  { why: 'may be Nora Jane', name: 'Nora', who: undefined },
+  { why: 'has a namesake with a longer name', name: 'Nora Ruiz', who: 'nora' },
   { why: 'while she had the phone', name: 'Lena Ruiz', who: 'lena' },
   { why: 'after she gave it up', name: 'Lena Ruiz', at: '2026-04-01', who: undefined },
   { why: 'by the address alone', name: 'Amy Ruiz', phone: null, who: 'amy' },

@@ -23,14 +23,19 @@ export interface Sender {
   submissionIds?: readonly string[]
 }
 
+/** Two contacts may be for the same person, one with the phone and one with the address. Whoever shares either is another. */
+const areTwoPeople = (one: PersonRecord, other: PersonRecord): boolean =>
+  one.phones.some((phone) => other.phones.some((own) => samePhone(own, phone))) ||
+  one.emails.some((email) => other.emails.some((own) => sameEmail(own, email)))
+
 /** Families share phones and addresses, so among those who have it the name decides. */
-export function whoWrote(
+export function whoMayHaveWritten(
   { name, phone, email, at, submissionIds = [] }: Sender,
   contacts: readonly PersonRecord[],
   owners: readonly PastOwner[],
-): PersonRecord | undefined {
+): PersonRecord[] {
   const made = contacts.find(({ source }) => submissionIds.some((id) => id === source?.submission_id))
-  if (made) return made
+  if (made) return [made]
   const key = phoneKey(phone)
   const hadPhone = (contact: PersonRecord) =>
     key.length === 10 &&
@@ -46,8 +51,17 @@ export function whoWrote(
       mayBeNamed(contact, name),
   )
   const exact = fitting.filter((contact) => name && fold(fullName(contact)) === fold(name.trim()))
-  const [found, ...others] = exact.length > 0 ? exact : fitting
-  return found && others.every((other) => mayBeNamed(other, fullName(found) || null)) ? found : undefined
+  return exact.length > 0 ? exact : fitting
+}
+
+/** Undefined unless it is certain which contact that is. */
+export function whoWrote(
+  ...[sender, contacts, owners]: Parameters<typeof whoMayHaveWritten>
+): PersonRecord | undefined {
+  const [found, ...others] = whoMayHaveWritten(sender, contacts, owners)
+  if (!found) return undefined
+  const isCertain = others.every((other) => mayBeNamed(other, fullName(found) || null) && !areTwoPeople(other, found))
+  return isCertain ? found : undefined
 }
 
 /** The contact of whoever wrote, if it is certain which one that is. `sender` must keep its identity. */

@@ -44,5 +44,6 @@ export function useContactList(directory: Load<Directory>) {
     filter,
     changeFilter: (change: Partial<ContactFilter>) => setFilter((current) => ({ ...current, ...change })),
     showEveryone: () => setFilter(NO_FILTER),
+    showOnly: (query: string) => setFilter({ ...NO_FILTER, query }),
   }
 }

@@ -7,6 +7,7 @@ import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { findWhoWrote } from '#renderer/data/whoWrote.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { formatPhone } from '#shared/phone.ts'
@@ -155,7 +156,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   async function openContact() {
     const client = { name: item.clientName, phone, email: item.clientEmail, at: bookedAt }
     const contact = await findWhoWrote(client).catch(() => undefined)
-    navigateTo(contact ? contactPath(contact.person_id) : `/contacts/${encodeURIComponent(phone ?? '')}`)
+    openContactOf(client, contact?.person_id, phone)
   }
 
   function addToCalendar() {
