@@ -2,6 +2,7 @@ import { useState } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
 import { codeComplete } from '#renderer/frame/recovery/recoveryCode.ts'
+import { useForgetTyped } from '#renderer/frame/unlock/useForgetTyped.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { errText } from '#ui/errText.ts'
 
@@ -22,6 +23,19 @@ export function useLinkRecovery(requestId: string | null, onLinked: () => void) 
   const [error, setError] = useState<string | null>(null)
   const [confirm, setConfirm] = useState<Confirm | null>(null)
   const [removeOthers, setRemoveOthers] = useState(false)
+  const back = () => {
+    setRemoveOthers(false)
+    setConfirm(null)
+  }
+  useForgetTyped(
+    // The question has a minute of its own.
+    code && `${code} ${confirm !== null}`,
+    () => {
+      setCode('')
+      back()
+    },
+    busy,
+  )
 
   async function askToConfirm() {
     if (busy || !codeComplete(code)) return
@@ -70,10 +84,7 @@ export function useLinkRecovery(requestId: string | null, onLinked: () => void) 
     setRemoveOthers,
     askToConfirm: () => void askToConfirm(),
     link: () => void link(),
-    back: () => {
-      setRemoveOthers(false)
-      setConfirm(null)
-    },
+    back,
   }
 }
 

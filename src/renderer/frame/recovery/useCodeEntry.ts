@@ -1,6 +1,7 @@
 import { useState, type FormEvent } from 'react'
 
 import { sameSession } from '#renderer/data/resets.ts'
+import { useForgetTyped } from '#renderer/frame/unlock/useForgetTyped.ts'
 
 import { codeComplete } from './recoveryCode.ts'
 import { failureText, TRY_AGAIN } from './recoveryCopy.ts'
@@ -18,6 +19,7 @@ export function useCodeEntry({ send, errorText = failureText, onDone }: CodeEntr
   const [code, setCode] = useState('')
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
+  useForgetTyped(code, () => setCode(''), busy)
 
   async function submit(event?: FormEvent) {
     event?.preventDefault()
