@@ -24,8 +24,15 @@ export interface ServiceAnswer extends ApiResponse {
   outcome: Outcome
 }
 
-/** Whether the service decided, so that asking again would bring the same answer. */
+/** Whether there was an answer, so that asking again would bring the same one. */
 export const hasAnswered = ({ outcome }: ServiceAnswer): boolean => outcome === 'done' || outcome === 'refused'
+
+/**
+ * Whether the service itself decided about the request. It does so in words, while a proxy refuses with a page. Without a
+ * session it decides nothing.
+ */
+export const isDecision = ({ outcome, status, data }: ServiceAnswer): boolean =>
+  outcome === 'done' || (outcome === 'refused' && status !== 401 && data !== null)
 
 export interface ServiceCall extends Omit<CallOptions, 'token'> {
   /** The operation's own codes: a 429 or 5xx that carries one is a decision, not an outage. */
@@ -65,7 +72,7 @@ export function createSignedInRequest({ client, token }: SignedInRequestDeps): A
     // The next person's session, or the next practice's, must not do this one's work.
     if (answer.outcome !== 'unknown' || !repeatable || signedInAs !== (await token().catch(() => null))) return answer
     const second = await send(path, signedInAs, call)
-    return hasAnswered(second) ? second : answer
+    return isDecision(second) ? second : answer
   }
 }
 

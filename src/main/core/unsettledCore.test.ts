@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { Outcome } from './signedInRequest.ts'
+import type { Outcome, ServiceAnswer } from './signedInRequest.ts'
 import { createUnsettled, type KeptAttempt, type ReadBack } from './unsettledCore.ts'
 
 function setUp(readBack?: ReadBack<string>) {
@@ -10,14 +10,19 @@ function setUp(readBack?: ReadBack<string>) {
   const { send, clear } = createUnsettled({ now: () => clock.now, newId: () => `id${(ids += 1)}` })
   async function press(
     outcome: Outcome,
-    { content = 'refund 5', status = 0, ...more }: { content?: string; status?: number; added?: string } = {},
+    {
+      content = 'refund 5',
+      status = 0,
+      data = {},
+      ...more
+    }: Partial<ServiceAnswer> & { content?: string; added?: string } = {},
   ) {
     const answer = await send(
       { operation: 'refund', target: 'invoice1', content, ...more },
       (id) => `${id} at ${clock.now}`,
       async ({ body }) => {
         bodies.push(body)
-        return { status, outcome, data: null }
+        return { status, outcome, data }
       },
       readBack,
     )
@@ -50,10 +55,12 @@ test('what was added makes another request, and a repeat may lack it', async () 
   expect(bodies.map((body) => body.split(' ')[0])).toEqual(['id1', 'id1', 'id2', 'id1', 'id1', 'id3'])
 })
 
-test('after a lost answer, an attempt that is not sent or has no session settles nothing', async () => {
+test('after a lost answer, an attempt that is not sent, has no session or meets a proxy settles nothing', async () => {
   const { press, bodies } = setUp()
   await press('unknown')
-  expect([await press('notSent'), await press('refused', { status: 401 })]).toEqual(['unknown', 'unknown'])
+  expect(await press('notSent')).toBe('unknown')
+  expect(await press('refused', { status: 401 })).toBe('unknown')
+  expect(await press('refused', { status: 405, data: null })).toBe('unknown')
   expect(await press('refused', { status: 422 })).toBe('refused')
   expect(new Set(bodies).size).toBe(1)
 })

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 
 import { REPEAT_MS } from '#shared/repeats.ts'
 
-import { UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
+import { isDecision, UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 
 /** What a person asked for. An equal request counts as a repeat of it until its outcome is known. */
 export interface Intent {
@@ -116,8 +116,7 @@ export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
       answer = await request(sent)
       if (answer.outcome === 'unknown') answer = (await readBack?.(sent).catch(() => null)) ?? answer
     }
-    // Without a session the service decides nothing about the request.
-    if (isRepeat && (answer.outcome === 'notSent' || answer.status === 401)) return UNKNOWN_ANSWER
+    if (isRepeat && answer.outcome !== 'unknown' && !isDecision(answer)) return UNKNOWN_ANSWER
     entry.mayHaveArrived = answer.outcome === 'unknown'
     if (!entry.mayHaveArrived) await Promise.all(entry.keys.map(async (key) => entry.kept?.forget(key)))
     return answer

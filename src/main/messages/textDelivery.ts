@@ -1,6 +1,6 @@
 import { linePath } from '#main/core/api/paths.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { isDecision, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { MessageStatus } from '#shared/messages.ts'
 import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
 
@@ -111,15 +111,11 @@ const NOTHING_LEFT: ServiceAnswer = {
 
 const providerIdIn = ({ data }: ServiceAnswer) => textOrNull(recordOf(data).telnyx_message_id)
 
-/** The service says why it refuses a text. A proxy answers with a page of its own, and the client may have the text. */
+/** After a proxy's refusal, the client may still have the text. */
 const ofService = (answer: ServiceAnswer): ServiceAnswer =>
-  answer.outcome === 'refused' && answer.status !== 401 && answer.data === null
+  answer.outcome === 'refused' && answer.status !== 401 && !isDecision(answer)
     ? { ...answer, outcome: 'unknown' }
     : answer
-
-/** Without a session, the service decides nothing about the text. */
-const isDecision = ({ status, outcome }: ServiceAnswer) =>
-  outcome === 'done' || (outcome === 'refused' && status !== 401)
 
 function statusAfter(answer: ServiceAnswer, scheduled: boolean): MessageStatus {
   if (answer.outcome === 'done') return scheduled ? 'scheduled' : 'sent'

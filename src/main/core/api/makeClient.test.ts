@@ -105,7 +105,7 @@ test('a proxy’s error page gives a response without data, logged once and with
 
 test('a web page in place of an answer is a lost answer, whatever its status says', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  for (const status of [200, 302]) {
+  for (const status of [200, 302, 403]) {
     next = { status, body: '<html>Welcome to our Wi-Fi' }
     await expect(api('/lines/l1/sms/send', { method: 'POST' })).rejects.toBeInstanceOf(AnswerLostError)
   }

@@ -60,8 +60,9 @@ export function makeClient(baseUrl: string, logPrefix: string, client: ClientOpt
     const answer = await httpRequest(url, { method, headers, ...body, ...silence })
     const { status } = answer
     const parsed = parseJson(answer, logPrefix, url)
-    // A page of a proxy, or of the service's own content network, stands in the place of the answer.
-    if (parsed === undefined && status < 400) throw new AnswerLostError('ANSWER_NOT_JSON')
+    // A page of a proxy, or of the service's own content network, stands in the place of the answer. With 403 it would read
+    // as if the person had no rights here.
+    if (parsed === undefined && (status < 400 || status === 403)) throw new AnswerLostError('ANSWER_NOT_JSON')
     const data = parsed ?? null
     if (client.serviceClock) serviceClock.noteResponse(answer.headers.date, sentAt)
     if (status === 429 && client.pausesReads && isRead) readPause.begin(path, answer.headers['retry-after'])
