@@ -9,7 +9,14 @@ const refused = (status: number, code = 'X') => ({ status, data: { error: { code
 const withId = (data: unknown) => typeof data === 'object' && data !== null && 'id' in data
 
 test.each<{ why: string; given: ApiResponse | Error; call?: ServiceCall; outcome: string; code: string }>([
-  { why: 'a success', given: { status: 204, data: null }, outcome: 'done', code: 'UNKNOWN' },
+  {
+    why: 'a success',
+    given: { status: 204, data: null },
+    call: { method: 'POST' },
+    outcome: 'done',
+    code: 'UNKNOWN',
+  },
+  { why: 'a read that says nothing', given: { status: 200, data: null }, outcome: 'unknown', code: 'UNKNOWN' },
   {
     why: 'a success whose body can’t be read may have happened in another way',
     given: { status: 200, data: null },

@@ -37,7 +37,7 @@ export const isDecision = ({ outcome, status, data }: ServiceAnswer): boolean =>
 export interface ServiceCall extends Omit<CallOptions, 'token'> {
   /** The operation's own codes: a 429 or 5xx that carries one is a decision, not an outage. */
   refusals?: readonly string[]
-  /** Whether a 2xx body has the shape that the caller needs. */
+  /** Whether a 2xx body has the shape that the caller needs. A read always needs one: without it, a list would be empty. */
   usable?: (data: unknown) => boolean
   /** Doing the work twice is the same as doing it once, so a request whose answer is lost is sent once more. */
   repeatable?: boolean
@@ -52,7 +52,8 @@ export interface SignedInRequestDeps {
 }
 
 export function createSignedInRequest({ client, token }: SignedInRequestDeps): ApiRequest {
-  async function send(path: string, signedInAs: string, { refusals = [], usable = () => true, ...call }: ServiceCall) {
+  async function send(path: string, signedInAs: string, { refusals = [], ...options }: ServiceCall) {
+    const { usable = (data) => options.method !== undefined || data !== null, ...call } = options
     try {
       const answer = await client(path, { ...call, token: signedInAs })
       return { ...answer, outcome: outcomeOf(answer, refusals, usable) }

@@ -37,7 +37,7 @@ test('a missing feature reads as null, and a refusal carries the service’s mes
   routes['GET /practice/emergency-addresses'] = refuses(500, 'BUSY', 'Come back later')
   await expect(controls.emergencyAddresses()).rejects.toThrow('kivo_api_error|line_controls_failed|500|BUSY|')
   routes['GET /practice/emergency-addresses'] = { status: 200, data: null }
-  await expect(controls.emergencyAddresses()).rejects.toThrow('Something went wrong. Try again.')
+  await expect(controls.emergencyAddresses()).rejects.toThrow('kivo_api_error|line_controls_failed|200|')
   await expect(newControls({}, false).controls.all()).rejects.toThrow('Not signed in')
 })
 

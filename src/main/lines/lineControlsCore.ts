@@ -193,6 +193,5 @@ function bodyOf(answer: ServiceAnswer): unknown {
   // The screens have their own message for a lost response, and for one from a service that is down.
   if (answer.outcome === 'unknown') throw asApiError('line_controls_failed', answer)
   if (answer.outcome !== 'done') throw new Error(wordsOf(answer))
-  if (answer.data === null) throw new Error('Something went wrong. Try again.')
   return answer.data
 }
