@@ -12,7 +12,7 @@ import {
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
 import type { SealedPayload } from '#shared/keyApi.ts'
-import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 export interface InboxKeyStatus {
   /** "locked": not asked yet, or no answer. "waiting": this computer lacks the current version. */
@@ -114,13 +114,13 @@ export function createInboxKeyManager(deps: ScopeKeysDeps) {
       noKey = true
       return 'none'
     }
-    if (!succeeded(answer) || !answer.data) {
+    const data = recordOf(answer.data)
+    const publicKey = textOrNull(data.public_key_b64)
+    if (!succeeded(answer) || !publicKey) {
       info('inbox_key_fetch_failed', { status: answer.status, code: errorCodeIn(answer.data) })
       return 'stop'
     }
-    const data = recordOf(answer.data)
-    const copies = keyCopiesFromApi(data.wrapped_private_keys)
-    return { ...keepRecord(data, textOf(data.public_key_b64)), copies }
+    return { ...keepRecord(data, publicKey), copies: keyCopiesFromApi(data.wrapped_private_keys) }
   }
 
   /** Submissions may name no version, or a wrong one: every held key is tried, the named one first. */

@@ -231,6 +231,13 @@ test('a revoked practice key is dropped, and a held key is never recreated', asy
   expect(held.events).toContain('practice_key_missing_on_service')
 })
 
+test('an answer that names no key closes none that is open', async () => {
+  const { keys } = newManager()
+  await keys.unlock()
+  service.state.current = null
+  expect(await keys.sync()).toMatchObject({ state: 'ready' })
+})
+
 test('without the password a due rotation waits, and what was restored still opens', async () => {
   await newManager().keys.unlock()
   const first = newManager()

@@ -172,10 +172,17 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       return 'stop'
     }
     const { key, wrapped_private_keys, practice_unlinked } = recordOf(answer.data)
-    record = recordFromApi(key)
-    if (practice_unlinked === true && practiceId) {
+    const unlinkedFrom = practice_unlinked === true ? practiceId : null
+    const given = recordFromApi(key)
+    // A practice that has a key keeps one, so this answer says nothing about it. Contacts would vanish until the next unlock.
+    if (!given && !unlinkedFrom && ready()) {
+      info('practice_key_missing_on_service')
+      return 'stop'
+    }
+    record = given
+    if (unlinkedFrom) {
       ring.clear()
-      adminUnlink.note({ scope_type: 'practice', scope_id: practiceId })
+      adminUnlink.note({ scope_type: 'practice', scope_id: unlinkedFrom })
       return 'stop'
     }
     return record ? { ...record, copies: keyCopiesFromApi(wrapped_private_keys) } : 'none'
