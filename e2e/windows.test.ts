@@ -147,7 +147,7 @@ test('a lock can close a print window, a question and a save dialog, which then 
 })
 
 test('the browser’s own menu prints marked text, comes nowhere else, and a lock closes it and its preview', async () => {
-  const { environment, press } = await startScreen()
+  const { environment, press, pressUntil, holdsMarkedText } = await startScreen()
   const { desk, screen } = await launch<ProbeOperations>('probe', environment)
   await desk.load(
     '<title>Kivo</title><p style="margin: 9.4px">Maya Chen can’t sleep</p><button>Call</button>',
@@ -182,6 +182,12 @@ test('the browser’s own menu prints marked text, comes nowhere else, and a loc
   expect(await print(desk.closeDialogs)).toBe(false)
   // The window has the keyboard back.
   expect(await print()).toBe(true)
+  await desk.closeDialogs()
+
+  // What was marked could be pasted into the lock screen's field.
+  await pressUntil(['ctrl', 'a'], async () => expect(await holdsMarkedText()).toBe(true))
+  await desk.closeDialogs()
+  expect(await holdsMarkedText()).toBe(false)
 })
 
 test('the application ends with its desktop, so that the next one can show it', async () => {

@@ -17,6 +17,7 @@ const KEYS = {
   left: 113,
   alt: 64,
   ctrl: 37,
+  a: 38,
   f: 41,
   n: 57,
   p: 33,
@@ -93,6 +94,9 @@ export async function startScreen() {
     for (const key of keys.toReversed()) keyboard.FakeInput(keyboard.KeyRelease, KEYS[key], 0, root, 0, 0)
   }
 
+  /** Whether some program holds marked text for the middle mouse button. */
+  const holdsMarkedText = async () => (await ask<number>((done) => client.GetSelectionOwner(1, done))) !== 0
+
   /** A window takes keys only a while after it has appeared, and nothing tells when. */
   const pressUntil = (keys: readonly (keyof typeof KEYS)[], check: () => unknown) =>
     vi.waitFor(
@@ -104,5 +108,5 @@ export async function startScreen() {
       { ...soon, interval: 500 },
     )
 
-  return { end: () => server.kill(), environment, windows, close, press, pressUntil }
+  return { end: () => server.kill(), environment, windows, close, press, pressUntil, holdsMarkedText }
 }

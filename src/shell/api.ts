@@ -189,7 +189,10 @@ export interface DesktopShell {
     neutralName: string
     filters: FileFilter[]
   }) => Promise<string | null>
-  /** Cancels every question, print and file dialog. Only X11 lets file dialogs and menus be closed. */
+  /**
+   * Cancels every question, print and file dialog, and keeps marked text from being pasted. Only X11 lets file dialogs and
+   * menus be closed.
+   */
   closeDialogs: () => Promise<void>
 
   /** Opens a web address or a file with the system's default program; rejects when that fails. */

@@ -28,7 +28,7 @@ declare module 'x11' {
 
   export interface X11Client {
     stream: { on: (event: 'close', listener: () => void) => void }
-    display: { min_keycode: number; max_keycode: number }
+    display: { min_keycode: number; max_keycode: number; resource_mask: number }
     on: ((event: 'event', listener: (event: X11Event) => void) => void) &
       ((event: 'error' | 'end', listener: (error?: Error) => void) => void)
     require: ((extension: 'screen-saver', done: Done<ScreenSaver>) => void) &
@@ -54,6 +54,7 @@ declare module 'x11' {
       to: number,
       done: Done<{ type: number; data: Buffer }>,
     ) => void
+    GetSelectionOwner: (selection: number, done: Done<number>) => void
     GrabKey: (
       window: number,
       ownerEvents: 0 | 1,
@@ -67,6 +68,7 @@ declare module 'x11' {
     MapWindow: (window: number) => void
     SendEvent: (window: number, propagate: 0 | 1, eventMask: number, event: Buffer) => void
     SetInputFocus: (window: number, revertTo: 0 | 1 | 2) => void
+    SetSelectionOwner: (owner: number, selection: number, time: number) => void
     UngrabKey: (window: number, keycode: number, modifiers: number) => void
     UnmapWindow: (window: number) => void
   }

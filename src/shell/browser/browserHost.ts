@@ -285,7 +285,8 @@ export function createBrowserHost(options: HostOptions) {
       if (!x11 || !running) return
       const [inFront] = windows.filter(({ focused }) => focused).map((window) => window.handle())
       if (inFront) await x11.closeMenu(inFront)
-      const own = [spare?.handle, ...windows.map((window) => window.handle())]
+      const own = [...windows.map((window) => window.handle()), spare?.handle]
+      if (own[0]) await x11.forgetMarkedText(own[0])
       for (const handle of await running.handles(x11)) if (!own.includes(handle)) await x11.close(handle)
     })
   }

@@ -54,6 +54,8 @@ function findBrowser(platform: NodeJS.Platform): string | null {
 
 /** Without these the browser offers to keep the practice's password and clients' addresses. */
 const PREFERENCES = {
+  // Its menu on marked text would copy the page's address, and with it a client's number, also from the lock screen.
+  scroll_to_text_fragment_enabled: false,
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },

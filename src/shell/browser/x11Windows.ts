@@ -10,6 +10,8 @@ const GRAVITY = 1 << 9
 const STATIC = 10
 const FROM_A_PAGER = 2
 const NO_WINDOW = 0
+/** Holds the text that was marked last, for the middle mouse button. */
+const PRIMARY = 1
 
 export type X11Windows = NonNullable<Awaited<ReturnType<typeof createX11Windows>>>
 
@@ -98,6 +100,13 @@ export async function createX11Windows({ client, root, ask }: X11Display) {
     closeMenu: async (window: number) => {
       client.SetInputFocus(NO_WINDOW, 0)
       await tellManager(window, '_NET_ACTIVE_WINDOW', FROM_A_PAGER, 0, 0)
+    },
+    /** Text that is marked in this window's program can be pasted anywhere, also where the page no longer shows it. */
+    forgetMarkedText: async (window: number) => {
+      const holder = await ask<number>((done) => client.GetSelectionOwner(PRIMARY, done))
+      // All windows of a program have ids that differ only in these bits.
+      const programOf = (id: number) => (id & ~client.display.resource_mask) >>> 0
+      if (programOf(holder) === programOf(window)) client.SetSelectionOwner(NO_WINDOW, PRIMARY, 0)
     },
     /** Without `activate` the keyboard stays where it is. */
     present: async (window: number, activate: boolean) => {
