@@ -259,6 +259,12 @@ test('without guides, the flow goes from one step to correct to the next, then t
   expect(play({ look: 'plain', resume: onFile }, next).flow.errors).toHaveProperty('pin')
 })
 
+test('a step that is passed without a change doesn’t count as corrected', () => {
+  const corrections = [{ ...pinWrong, code: 'LOCATION_MISMATCH', step: 'address' }]
+  const { flow, calls } = play({ look: 'lineOnly', resume: { ...sentBack, corrections } }, next)
+  expect([flow.step, flow.errors, calls.map(({ name }) => name)]).toEqual(['loa', {}, ['loaPreview']])
+})
+
 test('an answer that was overtaken, or that is about another request, changes nothing', () => {
   const old = answer({ updated_at: '2000-01-01T00:00:00Z', display_name: 'Old' })
   const other = answer({ port_id: 'other', display_name: 'Other' })

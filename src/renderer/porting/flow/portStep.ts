@@ -174,6 +174,8 @@ function leave(flow: Started, me: string | null): StepResult {
     case 'address': {
       const errors = problemsOf(flow)
       if (!isEmpty(errors)) return refuse(flow, errors)
+      // Whatever is sent counts as corrected, also if it is the same as before.
+      if (isFixing(flow) && flow.forms === flow.opened) return goOn(flow)
       return update(flow, step === 'account' ? accountChange(flow) : addressChange(flow), 'next')
     }
     case 'loa':
