@@ -16,7 +16,7 @@ export function AutomationFields({ form, onServerChange, onNavigate }: Automatio
     <>
       <SwitchField
         label="New client inquiry"
-        hint="Whoever sends this form asks to become a client. Your follow-up for new clients starts with it."
+        hint="Whoever sends this form asks to become a client. The new client journey answers them, if it’s on."
         checked={form.new_client_inquiry === true}
         disabled={record.busy}
         onChange={(new_client_inquiry) => record.run({ new_client_inquiry }, 'Saved')}
