@@ -131,7 +131,7 @@ export function useToday(shell: ShellProps) {
     todos,
     firstRun: showsFirstRun ? firstRun : null,
     refresh: () => {
-      needYou.refresh()
+      void needYou.refresh()
       data.refresh()
       void refreshTodos()
       void faxes.reload()
