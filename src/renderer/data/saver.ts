@@ -19,6 +19,8 @@ export interface SaverOptions<Value> extends FailureWords {
   /** The code of a refusal because of the version, and how to read what the service holds now. */
   conflict?: { code: string; read: () => Promise<{ value: Value; version: number }> } | undefined
   delayMs?: number
+  /** Unsaved edits also lie on this computer, and their feature counts them there. */
+  isKeptHere?: boolean | undefined
 }
 
 export interface SaverState<Value> {
@@ -97,6 +99,8 @@ export function createSaver<Value>(initial: SaverOptions<Value>) {
   return {
     get: store.get,
     subscribe: store.subscribe,
+    /** Whether a sign-out would drop an edit of which nothing else tells. */
+    isUnsaved: () => store.get().unsent !== null && !options.isKeptHere,
     flush,
     change: (value: Value) => {
       if (!store.get().unsent) before = options.saved

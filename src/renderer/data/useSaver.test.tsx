@@ -9,7 +9,7 @@ import { readBeforeWrite } from './failure.ts'
 import { replaceSession, resetPage } from './resets.ts'
 import { useLoad, type Load } from './useLoad.ts'
 import { usePatched } from './usePatched.ts'
-import { useSaver } from './useSaver.ts'
+import { countUnsaved, useSaver } from './useSaver.ts'
 
 function slowService<Result>() {
   const answers: ((result: Result) => void)[] = []
@@ -113,7 +113,9 @@ test('an edit that failed on leaving comes back for the same person only', async
   const second = open()
   await waitFor(() => expect(second.result.current).toMatchObject({ value: 'B', status: 'failed' }))
   second.unmount()
+  expect(countUnsaved()).toBe(1)
   resetPage()
+  expect(countUnsaved()).toBe(0)
   expect(open().result.current.value).toBe('A')
 })
 

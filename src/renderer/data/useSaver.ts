@@ -9,7 +9,7 @@ import { onReset } from './resets.ts'
 import { createSaver, type Saver, type SaverOptions } from './saver.ts'
 
 // Savers outlive their screens, so an edit that couldn't be sent survives a lock or an expired session.
-const savers = new Map<string, Pick<Saver<unknown>, 'get' | 'flush' | 'discard'>>()
+const savers = new Map<string, Pick<Saver<unknown>, 'isUnsaved' | 'flush' | 'discard'>>()
 
 onBeforeLeaving(() => Promise.all([...savers.values()].map((saver) => saver.flush())))
 onReset(() => {
@@ -18,7 +18,7 @@ onReset(() => {
 })
 
 /** How many records have edits that a sign-out would drop. */
-export const countUnsaved = (): number => [...savers.values()].filter((saver) => saver.get().unsent).length
+export const countUnsaved = (): number => [...savers.values()].filter((saver) => saver.isUnsaved()).length
 
 function saverFor<Value>(key: string, options: SaverOptions<Value>): Saver<Value> {
   if (!savers.has(key)) savers.set(key, createSaver(options))

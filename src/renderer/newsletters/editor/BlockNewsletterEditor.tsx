@@ -57,6 +57,7 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
   const saver = useNewsletterSaver<EmailBlockSpec | null>({
     key: `newsletter:${id}`,
     saved: draft.spec,
+    isKeptHere: isKept,
     version: draft.version,
     problem: (spec) => (validateEmailBlockSpec(spec, 'newsletter').length > 0 ? 'unfinished' : null),
     save: async (spec, version = draft.version) => {

@@ -9,7 +9,7 @@ import { CONFLICT_CODE, saveStateOf, type SaveState } from './saveState.ts'
 
 const NEWSLETTER_SAVE_DEBOUNCE_MS = 1200
 
-interface NewsletterSaverOptions<Value> extends Pick<SaverOptions<Value>, 'saved' | 'save' | 'problem'> {
+interface NewsletterSaverOptions<Value> extends Pick<SaverOptions<Value>, 'saved' | 'save' | 'problem' | 'isKeptHere'> {
   key: string
   version: number
   /** What the service holds now. */
