@@ -84,6 +84,9 @@ export function PageChapter() {
       <Specimen name="List and detail">
         <div className="gallery-frame">
           <ListDetailLayout
+            listLabel="Calls"
+            openedId="maria"
+            onBack={() => undefined}
             listHeader={<Toolbar compact title="Calls" />}
             list={<Calls />}
             detail={

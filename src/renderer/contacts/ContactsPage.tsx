@@ -142,7 +142,10 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   return (
     <>
       <ListDetailLayout
+        listLabel="Contacts"
         listWidth={340}
+        openedId={story ? selectedId : null}
+        onBack={() => setSelectedId(null)}
         listHeader={
           <ContactListHead
             list={list}

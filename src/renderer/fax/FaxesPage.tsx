@@ -3,9 +3,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { faxRoute, type FaxContact } from '#shared/fax.ts'
-import { ChevronLeftIcon, FaxIcon } from '#ui/icons/icons.ts'
-import { LinkButton } from '#ui/LinkButton.tsx'
+import { FaxIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useMounted } from '#ui/useMounted.ts'
@@ -75,19 +75,13 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
 
   return (
     <SpineDoneProvider>
-      <div className="kivo-faxes-page" data-open={!!(fax ?? office)}>
-        <div className="kivo-faxes-page__columns">
-          <section className="kivo-faxes-page__list">
-            <FaxList page={page} tab={tab} selected={id} onAddOffice={() => setEditing({})} />
-          </section>
-          <section key={id} className="kivo-faxes-page__detail">
-            <LinkButton
-              className="kivo-faxes-page__back"
-              icon={<ChevronLeftIcon size={16} />}
-              onClick={() => openTab(tab)}
-            >
-              {tab === 'contacts' ? FAX_COPY.contacts : FAX_COPY.title}
-            </LinkButton>
+      <ListDetailLayout
+        listLabel={tab === 'contacts' ? FAX_COPY.contacts : FAX_COPY.title}
+        openedId={(fax ?? office)?.id}
+        onBack={() => openTab(tab)}
+        list={<FaxList page={page} tab={tab} selected={id} onAddOffice={() => setEditing({})} />}
+        detail={
+          <div className="kivo-faxes-page__detail">
             {fax ? (
               <FaxDetail
                 fax={fax}
@@ -105,9 +99,9 @@ export function FaxesPage(props: PageProps<'FaxesPage'>) {
             ) : (
               state === 'list' && <NothingOpen tab={tab} empty={page.shown.length === 0} />
             )}
-          </section>
-        </div>
-      </div>
+          </div>
+        }
+      />
       {editing && (
         <FaxContactModal
           {...editing}

@@ -6,6 +6,7 @@ import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 
 import { ConversationPane } from './ConversationPane.tsx'
 import { useBulkAvailable, useGroupTexts } from './group/useGroupTexts.ts'
@@ -65,44 +66,53 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   const shutLines = useShutLines()
   const ofLines = tab === 'all' || tab === 'texts' ? shutLinesText(shutLines.lines, lineId) : null
 
+  const openedId = selection && ('id' in selection ? itemKey(selection.kind, selection.id) : selection.kind)
   const selectItem = useCallback(({ kind, id }: MessageListItem) => select({ kind, id }), [select])
   const newText = useCallback(() => select({ kind: 'new', phone: null }), [select])
   const newGroup = useCallback(() => select(newGroupText()), [select])
   const onGroup = bulkAvailable ? newGroup : undefined
 
   return (
-    <div className="kivo-messages-page">
-      <MessagesSpineList
-        allItems={allItems}
-        linesOfOthers={others}
-        load={{ filling: false, ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
-        tab={tab}
-        onTab={view.setTab}
-        lines={lines}
-        lineId={lineId}
-        onLine={setLineId}
-        names={names}
-        selectedKey={selection && 'id' in selection ? itemKey(selection.kind, selection.id) : null}
-        onSelect={selectItem}
-        onNew={newText}
-        onGroup={onGroup}
-        groupList={
-          <GroupTextList
-            groups={groups}
-            lineId={lineId}
-            selectedId={selection?.kind === 'group' ? selection.id : null}
-            onSelect={(id) => select({ kind: 'group', id })}
-            onGroup={onGroup}
-          />
-        }
-      />
-      <ConversationPane
-        view={{ ...view, tab }}
-        sources={{ conversations, names, secure, secureTitles, website, groups, bulkAvailable }}
-        lines={lines}
-        isEmpty={listed && allItems.length === 0 && lineId === null}
-        onOpenContact={onOpenContact}
-      />
-    </div>
+    <ListDetailLayout
+      listLabel="Messages"
+      listWidth="clamp(288px, 35%, 380px)"
+      openedId={openedId}
+      onBack={() => select(null)}
+      list={
+        <MessagesSpineList
+          allItems={allItems}
+          linesOfOthers={others}
+          load={{ filling: false, ...loads[tab], loading: !listed || loads[tab].loading, shut: texts.shut ?? ofLines }}
+          tab={tab}
+          onTab={view.setTab}
+          lines={lines}
+          lineId={lineId}
+          onLine={setLineId}
+          names={names}
+          selectedKey={openedId}
+          onSelect={selectItem}
+          onNew={newText}
+          onGroup={onGroup}
+          groupList={
+            <GroupTextList
+              groups={groups}
+              lineId={lineId}
+              selectedId={selection?.kind === 'group' ? selection.id : null}
+              onSelect={(id) => select({ kind: 'group', id })}
+              onGroup={onGroup}
+            />
+          }
+        />
+      }
+      detail={
+        <ConversationPane
+          view={{ ...view, tab }}
+          sources={{ conversations, names, secure, secureTitles, website, groups, bulkAvailable }}
+          lines={lines}
+          isEmpty={listed && allItems.length === 0 && lineId === null}
+          onOpenContact={onOpenContact}
+        />
+      }
+    />
   )
 }

@@ -11,17 +11,13 @@ interface ConversationColumnProps {
   action: ReactNode
   search?: ReactNode
   foot?: ReactNode
-  narrow?: boolean
   /** The sections, which scroll. */
   children: ReactNode
 }
 
 /** Lists the conversations beside the one that is open. */
-export const ConversationColumn = ({ title, action, search, foot, narrow, children }: ConversationColumnProps) => (
-  <nav
-    className={cx('kivo-conversation-column', narrow && 'kivo-conversation-column--narrow')}
-    aria-label="Conversations"
-  >
+export const ConversationColumn = ({ title, action, search, foot, children }: ConversationColumnProps) => (
+  <nav className="kivo-conversation-column" aria-label="Conversations">
     <div className="kivo-conversation-column__head">
       <h1>{title}</h1>
       {action}

@@ -5,6 +5,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { channelThread, dmThread } from '#shared/teamChat.ts'
 import { KeyIcon, MessagesIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 
 import { ConversationList } from './ConversationList.tsx'
@@ -28,7 +29,7 @@ export function TeamChatPage(props: Pick<PageProps<'TeamChatPage'>, 'admin' | 'p
 function TeamChatBody({ admin, practiceName }: Pick<PageProps<'TeamChatPage'>, 'admin' | 'practiceName'>) {
   const overview = useTeamOverview()
   const drafts = useTeamDrafts()
-  const { thread, choose, message, messageReached } = useChosenThread(overview)
+  const { thread, choose, close: closeThread, message, messageReached } = useChosenThread(overview)
   const [dialog, setDialog] = useState<'channel' | 'message' | null>(null)
   const { data } = overview
 
@@ -46,35 +47,45 @@ function TeamChatBody({ admin, practiceName }: Pick<PageProps<'TeamChatPage'>, '
   const close = () => setDialog(null)
 
   return (
-    <div className="kivo-team-chat-page">
-      <ConversationList
-        overview={overview}
-        chosen={thread}
-        admin={admin}
-        hasDraft={(id) => !isEmptyDraft(drafts.of(id))}
-        onChoose={choose}
-        onNewChannel={() => setDialog('channel')}
-        onNewMessage={() => setDialog('message')}
+    <>
+      <ListDetailLayout
+        listLabel="Team chat"
+        listWidth="clamp(240px, 27%, 300px)"
+        openedId={shown?.thread}
+        onBack={closeThread}
+        list={
+          <ConversationList
+            overview={overview}
+            chosen={thread}
+            admin={admin}
+            hasDraft={(id) => !isEmptyDraft(drafts.of(id))}
+            onChoose={choose}
+            onNewChannel={() => setDialog('channel')}
+            onNewMessage={() => setDialog('message')}
+          />
+        }
+        detail={
+          shown ? (
+            <ConversationPane
+              key={shown.thread}
+              thread={shown}
+              overview={data}
+              admin={admin}
+              place={practiceName || 'your practice'}
+              drafts={drafts}
+              target={message}
+              onTargetReached={messageReached}
+              onMessage={messagePerson}
+              onNewChannel={() => setDialog('channel')}
+              onSent={() => void overview.reload()}
+            />
+          ) : (
+            <section className="kivo-team-chat-page__blank" aria-label="Conversation">
+              {data && <EmptyState icon={<MessagesIcon size={22} />} {...TEAM_COPY.pick} />}
+            </section>
+          )
+        }
       />
-      {shown ? (
-        <ConversationPane
-          key={shown.thread}
-          thread={shown}
-          overview={data}
-          admin={admin}
-          place={practiceName || 'your practice'}
-          drafts={drafts}
-          target={message}
-          onTargetReached={messageReached}
-          onMessage={messagePerson}
-          onNewChannel={() => setDialog('channel')}
-          onSent={() => void overview.reload()}
-        />
-      ) : (
-        <section className="kivo-team-chat-page__blank" aria-label="Conversation">
-          {data && <EmptyState icon={<MessagesIcon size={22} />} {...TEAM_COPY.pick} />}
-        </section>
-      )}
       {dialog === 'channel' && (
         <NewChannelModal
           people={others}
@@ -95,6 +106,6 @@ function TeamChatBody({ admin, practiceName }: Pick<PageProps<'TeamChatPage'>, '
           }}
         />
       )}
-    </div>
+    </>
   )
 }

@@ -16,7 +16,7 @@ export function useChosenThread(overview: Load<TeamOverview | null>) {
   const { search } = useLocation()
   const navigate = useNavigate()
   const toast = useToast()
-  const [chosen, setChosen] = useState<string | null>(null)
+  const [chosen, setChosen] = useState<string | null>()
   const [message, setMessage] = useState<string | null>(null)
 
   function choose(thread: string): void {
@@ -48,6 +48,12 @@ export function useChosenThread(overview: Load<TeamOverview | null>) {
 
   const first = overview.data ? firstThread(overview.data.threads) : null
   // Stored, so that a change in the list doesn't take the open conversation away.
-  if (chosen === null && first !== null) setChosen(first)
-  return { thread: chosen ?? first, choose, message, messageReached: () => setMessage(null) }
+  if (chosen === undefined && first !== null) setChosen(first)
+  return {
+    thread: chosen === undefined ? first : chosen,
+    choose,
+    close: () => setChosen(null),
+    message,
+    messageReached: () => setMessage(null),
+  }
 }

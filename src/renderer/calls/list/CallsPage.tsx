@@ -120,13 +120,14 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
     setChosenLine(next)
   }
 
+  const blockedGroup = blocked.days.flatMap(({ groups }) => groups).find(({ key }) => key === blockedKey)
+
   function detail() {
     if (tab === 'blocked') {
       if (log.failed) return null
-      const group = blocked.days.flatMap(({ groups }) => groups).find(({ key }) => key === blockedKey)
-      if (!group)
+      if (!blockedGroup)
         return <NothingChosen icon={<PhoneIcon size={22} />} title={BLOCKED_COPY.pick} text={BLOCKED_COPY.pickText} />
-      return <BlockedDetail key={group.key} group={group} tab={blocked} onOpenContact={onOpenContact} />
+      return <BlockedDetail key={blockedGroup.key} group={blockedGroup} tab={blocked} onOpenContact={onOpenContact} />
     }
     if (!selected)
       return (
@@ -193,6 +194,8 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
         listWidth={580}
         listLabel="Calls"
         detailLabel="Call"
+        openedId={tab === 'blocked' ? blockedGroup?.key : selected?.call.id}
+        onBack={() => show({ call: null, blocked: null })}
         listHeader={header}
         list={
           <div className="kivo-calls-page__list">

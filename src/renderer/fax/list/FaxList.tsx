@@ -49,7 +49,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
   ] as const
 
   return (
-    <>
+    <div className="kivo-fax-list">
       <div className="kivo-fax-list__head">
         <div className="kivo-fax-list__top">
           <h1>{FAX_COPY.title}</h1>
@@ -111,7 +111,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
           ))}
         </ul>
       )}
-    </>
+    </div>
   )
 }
 

@@ -124,6 +124,11 @@ export function FormsInboxPage({ session, admin, onNavigate, subPath }: FormsInb
         listWidth={440}
         listLabel="Submissions"
         detailLabel="Submission"
+        openedId={selected?.key ?? missing?.submissionId}
+        onBack={() => {
+          setSelectedKey(null)
+          setMissing(null)
+        }}
         listHeader={header}
         list={list}
         detail={detail}

@@ -98,6 +98,8 @@ export function FormsSentPage({
       wideList
       listLabel="Sent forms"
       detailLabel="Selected send"
+      openedId={selected?.id}
+      onBack={() => setSelectedId(null)}
       listHeader={
         <div className="kivo-sent-page__header">
           <h1>Sent</h1>

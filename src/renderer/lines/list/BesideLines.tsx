@@ -44,7 +44,10 @@ export function BesideLines({ admin, selectedId, onNavigate, children }: BesideL
   ]
   return (
     <ListDetailLayout
+      listLabel="Lines"
       listWidth={236}
+      openedId={selectedId}
+      onBack={() => onNavigate('/lines')}
       list={
         <LinesSpineList
           items={items}

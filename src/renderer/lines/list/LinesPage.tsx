@@ -166,7 +166,10 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   return (
     <>
       <ListDetailLayout
+        listLabel="Lines"
         listWidth={360}
+        openedId={fax.openedId}
+        onBack={fax.close}
         list={
           <LinesSpineList
             items={rows}

@@ -40,12 +40,51 @@ export function useFaxPanes(props: Props) {
   const view = chosen === undefined ? (starts ? startView(props, ids) : null) : chosen
   const viewedId = view === 'get' ? undefined : view?.id
   const listed = { own, admin, ports }
-  if (!showsFaxLines(listed)) return { loading: !own.loaded, section: null, pane: null }
+  const close = () => setChosen(null)
+  if (!showsFaxLines(listed)) return { loading: !own.loaded, section: null, pane: null, openedId: null, close }
 
   const practice = practiceName || 'your practice'
   const number = own.numbers.find(({ id }) => id === viewedId)
   const port = ports.find(({ port_id }) => port_id === viewedId)
   const movingIn = ports.length > 0
+  const pane = number ? (
+    <FaxNumberPane
+      key={number.id}
+      number={number}
+      admin={admin}
+      practice={practice}
+      notice={
+        <PortOutNotice
+          number={number.phoneNumber}
+          portOut={toLinePortOut(number.portOut)}
+          stopped={toLinePortOutStopped(number.portOutStopped)}
+          admin={admin}
+          onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
+          onDetails={() => onNavigate(`/lines/fax-move/${encodeURIComponent(number.id)}`)}
+        />
+      }
+      onReleased={close}
+    />
+  ) : port ? (
+    <FaxPortPane
+      port={port}
+      onContinue={() => setBringing({ resume: port })}
+      onCancelled={() => {
+        close()
+        void reloadTransfers()
+      }}
+    />
+  ) : (
+    admin &&
+    view === 'get' && (
+      <GetFaxNumberPane
+        practice={practice}
+        first={ids.length === 0}
+        onAdded={({ id }) => setChosen({ id })}
+        onBring={() => setBringing({})}
+      />
+    )
+  )
   return {
     loading: false,
     section: (
@@ -64,43 +103,8 @@ export function useFaxPanes(props: Props) {
         )}
       </>
     ),
-    pane: number ? (
-      <FaxNumberPane
-        key={number.id}
-        number={number}
-        admin={admin}
-        practice={practice}
-        notice={
-          <PortOutNotice
-            number={number.phoneNumber}
-            portOut={toLinePortOut(number.portOut)}
-            stopped={toLinePortOutStopped(number.portOutStopped)}
-            admin={admin}
-            onAnswer={(id) => onNavigate(`/lines/port-out/${encodeURIComponent(id)}`)}
-            onDetails={() => onNavigate(`/lines/fax-move/${encodeURIComponent(number.id)}`)}
-          />
-        }
-        onReleased={() => setChosen(null)}
-      />
-    ) : port ? (
-      <FaxPortPane
-        port={port}
-        onContinue={() => setBringing({ resume: port })}
-        onCancelled={() => {
-          setChosen(null)
-          void reloadTransfers()
-        }}
-      />
-    ) : (
-      admin &&
-      view === 'get' && (
-        <GetFaxNumberPane
-          practice={practice}
-          first={ids.length === 0}
-          onAdded={({ id }) => setChosen({ id })}
-          onBring={() => setBringing({})}
-        />
-      )
-    ),
+    pane,
+    openedId: pane ? (viewedId ?? 'get') : null,
+    close,
   }
 }

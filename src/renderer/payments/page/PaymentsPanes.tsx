@@ -1,5 +1,7 @@
 import './paymentsPanes.css'
-import { useLayoutEffect, useRef, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
+
+import { useFollowsFocus } from '#ui/page/ListDetailLayout.tsx'
 
 export interface PaymentsPanesProps {
   listLabel: string
@@ -13,17 +15,7 @@ export interface PaymentsPanesProps {
 }
 
 export function PaymentsPanes({ listLabel, list, detailLabel, detail, selectedId, wide }: PaymentsPanesProps) {
-  const detailPane = useRef<HTMLElement>(null)
-  // The focus follows into a detail that hides the list, and returns to the row when the detail closes.
-  useLayoutEffect(() => {
-    const opener = document.activeElement
-    if (selectedId === null || !(opener instanceof HTMLElement) || opener === document.body) return
-    if (!opener.checkVisibility()) detailPane.current?.focus()
-    return () => {
-      if (document.activeElement === document.body) opener.focus()
-    }
-  }, [selectedId])
-
+  const detailPane = useFollowsFocus(selectedId)
   return (
     <div className="kivo-payments-panes" data-open={selectedId !== null} data-wide={wide}>
       <section className="kivo-payments-panes__list" aria-label={listLabel}>

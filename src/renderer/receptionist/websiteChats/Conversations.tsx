@@ -22,7 +22,7 @@ const nameOf = ({ visitor_name }: WebChatSession) => visitor_name?.trim() || 'Vi
 
 interface ConversationsProps {
   selected: string | null
-  onSelect: (sessionId: string) => void
+  onSelect: (sessionId: string | null) => void
 }
 
 export function Conversations({ selected, onSelect }: ConversationsProps) {
@@ -34,6 +34,8 @@ export function Conversations({ selected, onSelect }: ConversationsProps) {
       listWidth={320}
       listLabel="Conversations"
       detailLabel="Conversation"
+      openedId={session?.session_id}
+      onBack={() => onSelect(null)}
       list={
         <Loaded from={sessions} what="conversations">
           {(all) => {

@@ -7,6 +7,7 @@ import type { LineRecord } from '#shared/lines.ts'
 import type { LineChannel } from '#shared/teamMessages.ts'
 import { MessagesIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { CreateChannelDialog } from './CreateChannelDialog.tsx'
@@ -79,11 +80,11 @@ export function TeamMessagesPage({
     live,
   })
   const toast = useToast()
-  const [chosen, setChosen] = useState<TeamSelection | null>(null)
+  const [chosen, setChosen] = useState<TeamSelection | null>()
   const [creating, setCreating] = useState(false)
   const [syncing, setSyncing] = useState(false)
 
-  if (!chosen && firstLine && !channels.loading) {
+  if (chosen === undefined && firstLine && !channels.loading) {
     const [firstChannel] = channels.data ?? []
     // Stored, so that a channel that joins the list doesn't take the place of the open conversation.
     setChosen(firstChannel ? selectionOf(firstChannel, firstLine.id) : wholeLine(firstLine))
@@ -102,46 +103,56 @@ export function TeamMessagesPage({
   }
 
   return (
-    <div className="kivo-team-chat-page">
-      <TeamSidebar
-        channels={channels}
-        lineTeams={teams.data ?? []}
-        contacts={contacts}
-        team={team}
-        unread={unread}
-        selection={chosen}
-        me={{ name: session.user_name || session.user_email || 'You', role: session.practice_role ?? 'member' }}
-        syncing={syncing}
-        onRefresh={() => void refresh()}
-        onChannel={(channel) => firstLine && setChosen(selectionOf(channel, firstLine.id))}
-        onPerson={choosePerson}
-        onNewChannel={() => setCreating(true)}
-        onNewMessage={() => {
-          const [member] = team.members
-          if (member) choosePerson(member)
-          else toast.info('No other team members yet. Invite members from Lines → Team Members.')
-        }}
-      />
-      {chosen ? (
-        <TeamThread
-          key={JSON.stringify(chosen)}
-          selection={chosen}
-          lineIds={lines.map(({ id }) => id)}
-          team={team}
-          admin={admin}
-          onSent={() => void contacts.reload()}
-        />
-      ) : (
-        <div className="kivo-team-chat-page__blank">
-          {!channels.loading && (
-            <EmptyState
-              icon={<MessagesIcon size={22} />}
-              title="Select a chat"
-              text="Select a channel or conversation"
+    <>
+      <ListDetailLayout
+        listLabel="Team chat"
+        listWidth={240}
+        openedId={chosen && JSON.stringify(chosen)}
+        onBack={() => setChosen(null)}
+        list={
+          <TeamSidebar
+            channels={channels}
+            lineTeams={teams.data ?? []}
+            contacts={contacts}
+            team={team}
+            unread={unread}
+            selection={chosen ?? null}
+            me={{ name: session.user_name || session.user_email || 'You', role: session.practice_role ?? 'member' }}
+            syncing={syncing}
+            onRefresh={() => void refresh()}
+            onChannel={(channel) => firstLine && setChosen(selectionOf(channel, firstLine.id))}
+            onPerson={choosePerson}
+            onNewChannel={() => setCreating(true)}
+            onNewMessage={() => {
+              const [member] = team.members
+              if (member) choosePerson(member)
+              else toast.info('No other team members yet. Invite members from Lines → Team Members.')
+            }}
+          />
+        }
+        detail={
+          chosen ? (
+            <TeamThread
+              key={JSON.stringify(chosen)}
+              selection={chosen}
+              lineIds={lines.map(({ id }) => id)}
+              team={team}
+              admin={admin}
+              onSent={() => void contacts.reload()}
             />
-          )}
-        </div>
-      )}
+          ) : (
+            <div className="kivo-team-chat-page__blank">
+              {!channels.loading && (
+                <EmptyState
+                  icon={<MessagesIcon size={22} />}
+                  title="Select a chat"
+                  text="Select a channel or conversation"
+                />
+              )}
+            </div>
+          )
+        }
+      />
       {creating && (
         <CreateChannelDialog
           members={team.members}
@@ -154,6 +165,6 @@ export function TeamMessagesPage({
           }}
         />
       )}
-    </div>
+    </>
   )
 }

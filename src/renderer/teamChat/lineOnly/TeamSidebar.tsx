@@ -71,7 +71,6 @@ export function TeamSidebar(props: TeamSidebarProps) {
 
   return (
     <ConversationColumn
-      narrow
       title={
         <>
           <TeamIcon size={18} />

@@ -1,29 +1,30 @@
 import './listdetail.css'
-import type { ReactNode } from 'react'
+import { useLayoutEffect, useRef, type ReactNode } from 'react'
+
+import { ChevronLeftIcon } from '#ui/icons/icons.ts'
+import { LinkButton } from '#ui/LinkButton.tsx'
 
 export interface ListDetailLayoutProps {
+  /** Names the list, also on the way back to it. */
+  listLabel: string
   listHeader?: ReactNode
   list: ReactNode
-  detail: ReactNode
-  listWidth?: number
+  listWidth?: number | string
   /** For rows with buttons of their own: the list may take half the page. */
   wideList?: boolean
-  /** With these, the columns are landmarks. */
-  listLabel?: string
+  /** With it, the detail is a landmark. */
   detailLabel?: string
+  detail: ReactNode
+  /** What the detail shows, if anything. Where there is no room for both columns, it then takes the list's place. */
+  openedId: string | null | undefined
+  onBack: () => void
 }
 
-export function ListDetailLayout({
-  listHeader,
-  list,
-  detail,
-  listWidth = 420,
-  wideList,
-  listLabel,
-  detailLabel,
-}: ListDetailLayoutProps) {
+export function ListDetailLayout(props: ListDetailLayoutProps) {
+  const { listLabel, listHeader, list, listWidth = 420, wideList, detailLabel, detail, openedId, onBack } = props
+  const detailColumn = useFollowsFocus(openedId ?? null)
   return (
-    <div className="kivo-listdetail">
+    <div className="kivo-listdetail" data-open={!!openedId}>
       <section
         className="kivo-listdetail__list"
         aria-label={listLabel}
@@ -33,9 +34,32 @@ export function ListDetailLayout({
         {listHeader}
         <div className="kivo-listdetail__list-body">{list}</div>
       </section>
-      <section className="kivo-listdetail__detail" aria-label={detailLabel}>
-        {detail}
+      <section ref={detailColumn} className="kivo-listdetail__detail" aria-label={detailLabel} tabIndex={-1}>
+        {openedId && (
+          <div className="kivo-listdetail__back">
+            <LinkButton icon={<ChevronLeftIcon size={16} />} onClick={onBack}>
+              {listLabel}
+            </LinkButton>
+          </div>
+        )}
+        <div key={openedId} className="kivo-listdetail__detail-body">
+          {detail}
+        </div>
       </section>
     </div>
   )
+}
+
+/** The focus follows into a detail that hides the list, and returns to the row when the detail closes. */
+export function useFollowsFocus(openedId: string | null) {
+  const detail = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    const opener = document.activeElement
+    if (openedId === null || !(opener instanceof HTMLElement) || opener === document.body) return
+    if (!opener.checkVisibility()) detail.current?.focus()
+    return () => {
+      if (document.activeElement === document.body) opener.focus()
+    }
+  }, [openedId])
+  return detail
 }
