@@ -154,7 +154,7 @@ export function ContactStory(props: ContactStoryProps) {
           filling={activity.filling}
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
-        <aside className="kivo-contact-story__about" aria-label="About">
+        <aside className="kivo-contact-story__about kivo-contact-story__first" aria-label="About">
           <NextVisit contact={contact} visit={nextVisit} calendar={calendar} now={now} zone={zone} />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
           {fax.office && (
@@ -168,6 +168,8 @@ export function ContactStory(props: ContactStoryProps) {
             onWriting={props.onWritingNote}
             onSave={(notes) => changes.update(contact.person_id, { notes })}
           />
+        </aside>
+        <aside className="kivo-contact-story__about" aria-label="More about them">
           {paymentsView.on && (
             <TextingConsent
               contact={contact}
