@@ -15,7 +15,7 @@ export interface SecureChatSession {
   patient_phone_hash: string
   /** Null if this computer neither sent the invite nor knows the client's texts. */
   patient_phone: string | null
-  /** "***" and the last four digits; only "***" on a computer that didn't send the invite. */
+  /** "***" and the last four digits; only "***" where `patient_phone` isn't known. */
   patient_phone_display: string
   practice_display_name: string
   status: SecureChatStatus

@@ -14,6 +14,7 @@ import { NewText } from './newText/NewText.tsx'
 import { SecureChatInviteModal } from './secure/SecureChatInviteModal.tsx'
 import { SecureChatThread } from './secure/SecureChatThread.tsx'
 import type { useSecureChats } from './secure/useSecureChats.ts'
+import { lineName } from './texting/lineName.ts'
 import { SmsThread } from './thread/SmsThread.tsx'
 import { reloadConversations, type Conversations } from './useConversations.ts'
 import { textTo, type MessagesView } from './useMessagesSelection.ts'
@@ -132,7 +133,16 @@ function paneFor(props: ConversationPaneProps): ReactNode {
   const chat = selection?.kind === 'secure' && secure.sessions.find((one) => one.session_id === selection.id)
   if (chat) {
     const title = sources.secureTitles.get(chat.session_id)
-    return <SecureChatThread key={chat.session_id} session={chat} title={title} onSessionClosed={secure.reload} />
+    const line = lineName(lines.find(({ id }) => id === chat.line_id))
+    return (
+      <SecureChatThread
+        key={chat.session_id}
+        session={chat}
+        title={title}
+        line={line}
+        onSessionClosed={secure.reload}
+      />
+    )
   }
 
   return !isEmpty && selection?.kind !== 'opening' && hint('Pick a conversation', 'Or start one with New text.')

@@ -190,7 +190,9 @@ export function createSecureSessions(
       const missed = store.missedByClient(session.session_id)
       return {
         ...session,
-        patient_phone_display: store.session(session.session_id)?.patient_phone_display ?? '***',
+        patient_phone_display: session.patient_phone
+          ? maskPhone(session.patient_phone)
+          : (store.session(session.session_id)?.patient_phone_display ?? '***'),
         unread_count: store.unreadCount(session.session_id),
         missed_by_client: missed !== undefined && hasEnded && session.last_activity_at > now() - CATCH_UP_MS,
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),

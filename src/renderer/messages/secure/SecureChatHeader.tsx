@@ -14,11 +14,16 @@ import { useToast } from '#ui/useToast.ts'
 import { SECURE_COPY } from './secureChatCopy.ts'
 import { EXPIRED, formatTimeLeft, WAITING_TO_JOIN } from './secureChatWords.ts'
 
-function JoinedLine({ created_at, expires_at }: SecureChatSession) {
+function JoinedLine({ session: { created_at, expires_at }, line }: { session: SecureChatSession; line: string }) {
   const timeLeft = formatTimeLeft(expires_at, useNow('second').getTime())
   return (
     <span className="kivo-secure-thread__joined">
-      {dots('Joined', `invited ${timeLabel(created_at)}`, timeLeft === EXPIRED ? 'ending' : `ends in ${timeLeft}`)}
+      {dots(
+        line,
+        'Joined',
+        `invited ${timeLabel(created_at)}`,
+        timeLeft === EXPIRED ? 'ending' : `ends in ${timeLeft}`,
+      )}
     </span>
   )
 }
@@ -26,11 +31,13 @@ function JoinedLine({ created_at, expires_at }: SecureChatSession) {
 interface SecureChatHeaderProps {
   session: SecureChatSession
   title: string | undefined
+  /** Its name: of a chat that a colleague began, little else may be known here. */
+  line: string
   status: SecureChatStatus
   onEnded: () => void
 }
 
-export function SecureChatHeader({ session, title = 'Secure chat', status, onEnded }: SecureChatHeaderProps) {
+export function SecureChatHeader({ session, title = 'Secure chat', line, status, onEnded }: SecureChatHeaderProps) {
   const confirm = useConfirm()
   const toast = useToast()
 
@@ -55,7 +62,13 @@ export function SecureChatHeader({ session, title = 'Secure chat', status, onEnd
     <ChatHeader
       icon={<MessageLockIcon size={22} />}
       title={title}
-      subtitle={{ pending: WAITING_TO_JOIN, active: <JoinedLine {...session} />, closed: 'Ended' }[status]}
+      subtitle={
+        {
+          pending: dots(line, WAITING_TO_JOIN),
+          active: <JoinedLine session={session} line={line} />,
+          closed: dots(line, 'Ended'),
+        }[status]
+      }
     >
       {status !== 'closed' && <ActionButton onClick={handleClose}>End chat</ActionButton>}
     </ChatHeader>

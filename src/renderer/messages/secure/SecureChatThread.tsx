@@ -68,11 +68,12 @@ function ChatEnded({ sessionId, messages }: { sessionId: string; messages: Secur
 export interface SecureChatThreadProps {
   session: SecureChatSession
   title: string | undefined
+  line: string
   onSessionClosed: () => unknown
 }
 
 /** Needs a `key` per session. */
-export function SecureChatThread({ session, title, onSessionClosed }: SecureChatThreadProps) {
+export function SecureChatThread({ session, title, line, onSessionClosed }: SecureChatThreadProps) {
   const { page, status, markEnded, photoSends, sendPhoto, sendAgain } = useSecureThread(session)
   const [photo, setPhoto] = useState<OpenedPhoto | null>(null)
   const [sentHere, setSentHere] = useState<string | null>(null)
@@ -91,6 +92,7 @@ export function SecureChatThread({ session, title, onSessionClosed }: SecureChat
     <ChatPane>
       <SecureChatHeader
         title={title}
+        line={line}
         session={session}
         status={status}
         onEnded={() => {

@@ -64,6 +64,7 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
   const today = useToday(shell)
   const { state, context, counts, closed, faxes } = today
   const loaded = state === 'day' || state === 'caught-up'
+  const todosGroup = { todos: today.todos, admin, onNavigate, reopenLine: closed.reopen }
   const reminderShown = closed.reminder !== null
 
   return (
@@ -76,16 +77,10 @@ export function TodayPage(shell: PageProps<'TodayPage'>) {
               {loaded && <Caveat today={today} />}
               {/* The list of a new practice says it, too. */}
               {kivoConfig.practiceScope && loaded && admin && !today.firstRun && <EmailPaused />}
-              {state !== 'loading' && (
-                <PracticeTodosGroup
-                  todos={today.todos}
-                  admin={admin}
-                  onNavigate={onNavigate}
-                  reopenLine={closed.reopen}
-                />
-              )}
+              {state !== 'loading' && <PracticeTodosGroup later={false} {...todosGroup} />}
               <Body today={today} />
               {loaded && <StillOpenCard rows={today.stillOpen} context={context} />}
+              {loaded && <PracticeTodosGroup later {...todosGroup} />}
               {today.firstRun && (
                 <FirstRunList {...shell} state={today.firstRun} filledTaken={reminderShown || counts.urgent > 0} />
               )}

@@ -10,6 +10,7 @@ import { TodoRow, type TodoRowProps } from './TodoRow.tsx'
 import {
   approvedRow,
   canRemoveApproved,
+  canWait,
   COLLAPSED_ROWS,
   mergeApproved,
   showMoreLabel,
@@ -20,11 +21,14 @@ import { noteApproved, refreshTodos, type PracticeTodos } from './usePracticeTod
 
 interface PracticeTodosGroupProps extends Pick<TodoRowProps, 'onNavigate' | 'reopenLine'> {
   todos: PracticeTodos
+  /** Those that can wait stand in a group of their own, below the day. */
+  later: boolean
   admin: boolean
 }
 
-export function PracticeTodosGroup({ todos, admin, ...actions }: PracticeTodosGroupProps) {
-  const { items, approved } = todos
+export function PracticeTodosGroup({ todos, later, admin, ...actions }: PracticeTodosGroupProps) {
+  const items = todos.items.filter((todo) => canWait(todo) === later)
+  const approved = later ? [] : todos.approved
   const [expanded, setExpanded] = useState(false)
   // Kept here, because the service's list drops the request before the approval's response is in.
   const [approving, setApproving] = useState<PracticeTodo | null>(null)

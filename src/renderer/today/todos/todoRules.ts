@@ -106,6 +106,12 @@ export function approvedRow(todo: PracticeTodo, index: number): ApprovedDeviceRo
   }
 }
 
+const CAN_WAIT =
+  /^(invite_(pending|expired)|two_step_off|recovery_code_missing|key_backup_(off|changed)|missed_visit_fee_offer|stripe_billing_seen)$/
+
+/** Nobody is held up by it: it stands below the clients who wait. */
+export const canWait = ({ kind, severity }: PracticeTodo): boolean => severity !== 'urgent' && CAN_WAIT.test(kind)
+
 export type GroupRow = { type: 'todo'; todo: PracticeTodo } | { type: 'approved'; approved: ApprovedDeviceRow }
 
 /** Urgent to-dos come first, so that collapsing the group never hides one. An approved device takes its request's place. */
