@@ -91,15 +91,22 @@ test('a call hides the dialer, which returns with its number three seconds after
 test.each([
   { when: 'opened during a ring', call: { direction: 'inbound', status: 'ringing' }, opensWith: '', shows: true },
   { when: 'opened just after a failed call', call: { status: 'failed' }, opensWith: '', shows: true },
-  { when: 'opened during a conversation', call: { status: 'active' }, opensWith: '', shows: false },
+  {
+    when: 'opened during a conversation',
+    call: { status: 'active' },
+    opensWith: '',
+    shows: false,
+    says: 'You’re on a call.',
+  },
   { when: 'opened with 911 during a conversation', call: { status: 'active' }, opensWith: '911', shows: true },
   { when: 'holding 911 when a ring comes', call: { direction: 'inbound', status: 'ringing' }, shows: true },
   { when: 'holding 911 once that is dialled', call: { status: 'dialing', emergency: '911' }, shows: false },
-])('the dialer $when shows: $shows', async ({ call, opensWith, shows }) => {
+])('the dialer $when shows: $shows', async ({ call, opensWith, shows, says }) => {
   const { kivo } = await open('911')
   act(() => kivo.push('callManager', 'onStateChange', {}, call))
   if (opensWith !== undefined) await act(async () => openDialer(opensWith))
   expect(screen.queryByRole('dialog') !== null).toBe(shows)
+  if (says) await screen.findByText(says)
 })
 
 test('a shell whose lines are still loading doesn’t stop them ringing', async () => {

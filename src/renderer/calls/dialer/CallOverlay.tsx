@@ -48,6 +48,8 @@ function useRoomForCard(phase: CallPhase) {
   }, [isShown])
 }
 
+const BUSY: readonly CallPhase[] = ['running', 'emergency']
+
 /** The dialer gives way to a call's card, but nothing short of a running emergency call keeps anyone from dialling one. */
 function useDialerShows({ requested, code }: DialerState, phase: CallPhase): boolean {
   const free = phase === 'ringing' || phase === 'ending'
@@ -65,8 +67,8 @@ export function CallOverlay({
   onLinesChanged,
 }: Pick<ShellProps, 'admin' | 'lines' | 'linesStatus' | 'onLinesChanged'>) {
   const lineIds = useMemo(() => lines.map(({ id }) => id), [lines])
-  const dialer = useDialer(lineIds)
   const phase = useCallPhase()
+  const dialer = useDialer(lineIds, BUSY.includes(phase))
   useRoomForCard(phase)
   const dialerShows = useDialerShows(dialer, phase)
   const [abroad, setAbroad] = useState<PageEvents['kivo-call-not-allowed'] | null>(null)

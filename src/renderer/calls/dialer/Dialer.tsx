@@ -2,7 +2,9 @@ import './dialer.css'
 import { Button } from 'antd'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
+import { useContactNames } from '#renderer/data/useContactNames.ts'
 import { DTMF_KEYPAD } from '#shared/keypad.ts'
+import { readDialled } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { PhoneField } from '#ui/PhoneField.tsx'
@@ -13,6 +15,7 @@ import type { DialerState } from './useDialer.ts'
 
 export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine: boolean }) {
   const { number, code, lineId } = dialer
+  const name = useContactNames([readDialled(number).kind === 'us' ? number : null])[number]
 
   return (
     <Dialog title="Make a Call" width={360} onClose={dialer.close}>
@@ -34,7 +37,9 @@ export function Dialer({ dialer, mayAddLine }: { dialer: DialerState; mayAddLine
               dialer.call()
             }}
           />
-          <p className="kivo-dialer__caption">US & Canada only</p>
+          <p className="kivo-dialer__caption" role="status" data-name={name !== undefined}>
+            {name ?? 'US & Canada only'}
+          </p>
         </div>
         <div className="kivo-dialer__keypad" role="group" aria-label="Keypad">
           {DTMF_KEYPAD.map(({ digit, letters }) => (

@@ -20,7 +20,7 @@ function useCallFromLines(lineIds: readonly string[], emergency: boolean, enable
   return useLoad({ key, load: () => loadCallFromLines({ emergency }), enabled }).data ?? null
 }
 
-export function useDialer(lineIds: readonly string[]) {
+export function useDialer(lineIds: readonly string[], onCall: boolean) {
   const toast = useToast()
   const [requested, setRequested] = useState(false)
   const [number, setNumber] = useState('')
@@ -32,6 +32,10 @@ export function useDialer(lineIds: readonly string[]) {
   const dialling = useRef<object | null>(null)
 
   usePageEvent('kivo:open-dialer', (opening) => {
+    if (onCall && !emergencyCodeOf(opening.number)) {
+      setRequested(false)
+      return toast.info('You’re on a call.')
+    }
     // A cancelled dial can take seconds to end, and must neither hold up the next one nor close the dialer again.
     dialling.current = null
     setCalling(false)
