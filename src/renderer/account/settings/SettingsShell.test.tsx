@@ -6,13 +6,12 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PageProps, SectionProps } from '#renderer/frame/shell/feature.ts'
 
-import { GROUPS, sectionForTab, settingsPath } from './settingsCatalogue.ts'
+import { ITEMS, sectionForTab, settingsPath } from './settingsCatalogue.ts'
 import { SettingsShell } from './SettingsShell.tsx'
 import { useSaved } from './useSaved.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-const ITEMS = GROUPS.flatMap(({ items }) => items)
 const sections = Object.fromEntries(
   ITEMS.map(({ key, section }) => [
     section,

@@ -4,7 +4,8 @@ import { fetchSettingsSnapshot, SNAPSHOT_KEY } from '#renderer/data/useSettingsS
 import { SEARCH_KEY } from '#renderer/frame/search/searchKey.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 
-import { GROUPS, settingsPath } from './settingsCatalogue.ts'
+import { ITEMS, settingsPath } from './settingsCatalogue.ts'
+import { groupOfSection } from './settingsSpine.ts'
 
 const isEmailOn = () =>
   queryClient.getQueryData<Awaited<ReturnType<typeof fetchSettingsSnapshot>>>(SNAPSHOT_KEY)?.flags.email_enabled ===
@@ -18,10 +19,8 @@ export function searchedSettings(admin: boolean): Pick<SearchData, 'settings'> {
     .prefetchQuery({ queryKey: SNAPSHOT_KEY, queryFn: fetchSettingsSnapshot, retry: false })
     .then(async () => isEmailOn() !== emailOn && reloadQueries(SEARCH_KEY))
   return {
-    settings: GROUPS.flatMap(({ title, items }) =>
-      items
-        .filter(({ needs }) => (needs !== 'admin' || admin) && (needs !== 'email' || emailOn))
-        .map(({ key, label, terms }) => ({ key, label, group: title, terms, path: settingsPath(key) })),
+    settings: ITEMS.filter(({ needs }) => (needs !== 'admin' || admin) && (needs !== 'email' || emailOn)).map(
+      ({ key, label, terms }) => ({ key, label, group: groupOfSection(key).label, terms, path: settingsPath(key) }),
     ),
   }
 }

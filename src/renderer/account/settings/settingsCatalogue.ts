@@ -28,48 +28,36 @@ const item = (
 export const PHONE_LINES = 'phone-lines'
 
 // prettier-ignore
-export const GROUPS: readonly { title: string; items: readonly SettingsItem[] }[] = [
-  { title: 'You', items: [
-    item('profile', 'Profile', 'ProfileSection', 'name photo email mobile role'),
-    item('sign-in', 'Sign-in and devices', 'SignInSection', 'password two-step passkey devices sign out lock'),
-  ] },
-  { title: 'This computer', items: [
-    item('notifications', 'Notifications', 'NotificationsSection', 'alerts quiet hours pause calls'),
-    item('sounds', 'Sounds', 'SoundsSection', 'ringtone volume microphone speaker headset'),
-    item('shortcuts', 'Keyboard shortcuts', 'ShortcutsSection', 'keys answer decline mute hold'),
-  ] },
-  { title: 'Practice', items: [
-    item('practice-details', 'Practice details', 'PracticeDetailsSection', 'address business ein', 'admin'),
-    item('brand', 'Brand', 'BrandSection', 'logo colour color', 'admin'),
-    item('email', 'Email', 'EmailSettingsSection',
-      'email set up domain kivo address sent allowance this month needs attention', 'email'),
-    item('email-templates', 'Email templates', 'TemplatesSection', 'email templates directions superbill', 'email'),
-    item('email-addresses', 'Email addresses', 'AddressesSection',
-      'email addresses signature readers sender regular emails', 'email'),
-    item('team', 'Team', 'TeamSection', 'invite people seats roles'),
-    item('knowledge', 'What Kivo knows', 'KnowledgeSection',
-      'ai receptionist knowledge services insurance answers faq website chat what it knows'),
-  ] },
-  { title: 'Phone', items: [
-    item(PHONE_LINES, 'Phone lines', null, 'numbers lines'),
-    item('calling', 'Calling and texting', 'CallingSection',
-      'quick replies texting 911 emergency address blocked numbers block'),
-    item('messaging', 'Messaging', 'MessagingSection',
-      'reminders appointment reminders quiet hours automatic texts email', 'messaging'),
-  ] },
-  { title: 'Website', items: [
-    item('websites', 'Websites and chat', 'WebsiteChatSection', 'website chat widget chatbot embed code install domains'),
-  ] },
-  { title: 'Account', items: [
-    item('payments', 'Payments', 'PaymentsSettings', 'payments payouts stripe bank get paid set up payouts', 'payments'),
-    item('security', 'Security', 'SecuritySection', 'two-step recovery activity audit approve phone'),
-    item('data', 'Data and BAA', 'DataSection',
-      'export baa subprocessors vendors data system retention erase terms privacy version updates overnight install ' +
-      'restart appearance login help support contact diagnostics'),
-  ] },
+export const ITEMS: readonly SettingsItem[] = [
+  item('profile', 'Profile', 'ProfileSection', 'name photo email mobile role'),
+  item('sign-in', 'Sign-in and devices', 'SignInSection', 'password two-step passkey devices sign out lock'),
+  item('notifications', 'Notifications', 'NotificationsSection', 'alerts quiet hours pause calls'),
+  item('sounds', 'Sounds', 'SoundsSection', 'ringtone volume microphone speaker headset'),
+  item('shortcuts', 'Keyboard shortcuts', 'ShortcutsSection', 'keys answer decline mute hold'),
+  item('practice-details', 'Practice details', 'PracticeDetailsSection',
+    'address business ein open hours closed days holidays time zone', 'admin'),
+  item('brand', 'Brand', 'BrandSection', 'logo colour color', 'admin'),
+  item('email', 'Email', 'EmailSettingsSection',
+    'email set up domain kivo address sent allowance this month needs attention', 'email'),
+  item('email-templates', 'Email templates', 'TemplatesSection', 'email templates directions superbill', 'email'),
+  item('email-addresses', 'Email addresses', 'AddressesSection',
+    'email addresses signature readers sender regular emails', 'email'),
+  item('team', 'Team', 'TeamSection', 'invite people seats roles'),
+  item('knowledge', 'What Kivo knows', 'KnowledgeSection',
+    'ai receptionist knowledge services insurance answers faq website chat what it knows'),
+  item(PHONE_LINES, 'Phone lines', null, 'numbers lines voicemail greeting ringing forwarding'),
+  item('calling', 'Calling and texting', 'CallingSection',
+    'quick replies texting 911 emergency address blocked numbers block'),
+  item('messaging', 'Messaging', 'MessagingSection',
+    'reminders appointment reminders quiet hours automatic texts email', 'messaging'),
+  item('websites', 'Websites and chat', 'WebsiteChatSection', 'website chat widget chatbot embed code install domains'),
+  item('payments', 'Payments', 'PaymentsSettings',
+    'payments billing payouts stripe bank get paid set up payouts', 'payments'),
+  item('security', 'Security', 'SecuritySection', 'two-step recovery activity audit approve phone'),
+  item('data', 'Data and BAA', 'DataSection',
+    'export baa subprocessors vendors data system retention erase terms privacy version updates overnight install ' +
+    'restart appearance dark light mode login help support contact diagnostics'),
 ]
-
-const ITEMS = GROUPS.flatMap(({ items }) => items)
 
 export const itemOf = (key: string | null): SettingsItem | undefined => ITEMS.find((one) => one.key === key)
 

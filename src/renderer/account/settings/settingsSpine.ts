@@ -22,7 +22,7 @@ export interface SpineNavGroup {
   items: SettingsItem[]
 }
 
-const groupOfSection = (key: string) => SPINE_GROUPS.find(({ sections }) => sections.includes(key)) ?? GENERAL
+export const groupOfSection = (key: string) => SPINE_GROUPS.find(({ sections }) => sections.includes(key)) ?? GENERAL
 
 const eyebrowFor = (key: string) => (key === 'knowledge' ? 'Kivo · your AI receptionist' : groupOfSection(key).label)
 
