@@ -1,7 +1,9 @@
+import { useRef, useState } from 'react'
+
 import './groupComposer.css'
 import { GroupAlert, GroupHint, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { UntoldPeople } from '#renderer/messages/group/UntoldPeople.tsx'
-import type { BulkTextPreview } from '#shared/bulkTexts.ts'
+import type { AudienceKind, BulkTextPreview } from '#shared/bulkTexts.ts'
 import { formatCount, peopleCount } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
@@ -61,33 +63,54 @@ function Summary({ counting, error, preview, lastPreview, retry }: GroupCount) {
 
 export function AudienceSection(composer: GroupComposer) {
   const { draft, change, count, fixedRow, prefill, hasAudience, isOver, untold } = composer
+  const [open, setOpen] = useState(draft.row === null)
+  const withPointer = useRef(false)
   // Some moments open on selected appointments; the row then says where to select them.
-  const rows = TO_GROUPS.filter(({ id }) => id !== 'appointment_ids' || id === fixedRow || id === draft.row)
+  const rows = TO_GROUPS.filter(({ id }) =>
+    open ? id !== 'appointment_ids' || id === fixedRow || id === draft.row : id === draft.row,
+  )
+
+  function pick(row: AudienceKind) {
+    change({ row })
+    // The arrow keys pick each row on their way.
+    if (withPointer.current) setOpen(false)
+  }
 
   return (
-    <GroupSection label="To">
-      <RadioCardGroup
-        compact
-        aria-label="To"
-        value={draft.row}
-        onChange={(row) => change({ row })}
-        options={rows.map(({ id, label, hint }) => ({
-          value: id,
-          label,
-          description: (id === fixedRow && prefill?.audienceLabel) || hint,
-          ...(id === draft.row && {
-            meta: count.preview ? peopleCount(count.preview.sendable) : count.counting && 'Counting…',
-            details: (
-              <div className="kivo-group-composer__controls">
-                <AudienceControls row={id} composer={composer} />
-                {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
-                {hasAudience && <Summary {...count} />}
-                <UntoldPeople {...untold} />
-              </div>
-            ),
-          }),
-        }))}
-      />
+    <GroupSection
+      label="To"
+      aside={
+        !open && (
+          <LinkButton label="Change who gets it" onClick={() => setOpen(true)}>
+            Change
+          </LinkButton>
+        )
+      }
+    >
+      <div onPointerDown={() => (withPointer.current = true)} onKeyDown={() => (withPointer.current = false)}>
+        <RadioCardGroup
+          compact
+          aria-label="To"
+          value={draft.row}
+          onChange={pick}
+          options={rows.map(({ id, label, hint }) => ({
+            value: id,
+            label,
+            description: (id === fixedRow && prefill?.audienceLabel) || hint,
+            ...(id === draft.row && {
+              meta: count.preview ? peopleCount(count.preview.sendable) : count.counting && 'Counting…',
+              details: (
+                <div className="kivo-group-composer__controls">
+                  <AudienceControls row={id} composer={composer} />
+                  {isOver && <GroupAlert>These days are over. Choose the days again.</GroupAlert>}
+                  {hasAudience && <Summary {...count} />}
+                  <UntoldPeople {...untold} />
+                </div>
+              ),
+            }),
+          }))}
+        />
+      </div>
     </GroupSection>
   )
 }
