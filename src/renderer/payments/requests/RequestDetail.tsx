@@ -9,7 +9,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { errorWords, REQUESTS_COPY as COPY } from './requestsCopy.ts'
-import { amountCell, clientCell, forCell, statusLook, timeIn } from './requestWords.ts'
+import { amountCell, clientCell, itemWords, statusLook, timeIn } from './requestWords.ts'
 
 export interface RequestDetailProps {
   requestId: string
@@ -41,7 +41,7 @@ function Facts({ record, asOf }: { record: PaymentRequestRow; asOf: number }) {
     return at === null ? null : `${formatDate(at, 'date')}, ${timeLabel(at)}`
   }
   const facts: [label: string, value: string | null][] = [
-    ['For', forCell(record)],
+    ['For', itemWords(record).join('\n')],
     ['Number', record.number],
     ['Requested', when(record.created_at)],
     ['Paid', when(record.paid_at)],

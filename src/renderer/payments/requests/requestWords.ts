@@ -148,13 +148,16 @@ export function clientCell(record: PaymentRequestRow): ClientCell {
   return { name: recipient ? `Not a contact · ${recipient}` : numbered('No contact'), sub, missing: true }
 }
 
-export function forCell({ kind, items }: PaymentRequestRow): string {
-  if (kind === 'missed_visit_fee') return 'Missed visit fee'
-  const [first] = items
-  if (!first) return 'Payment'
-  const quantity = (first.qty ?? 1) > 1 ? ` × ${first.qty}` : ''
-  const others = items.length > 1 ? ` + ${items.length - 1} more` : ''
-  return `${first.label?.trim() || 'Payment'}${quantity}${others}`
+/** Everything that the request is for. */
+export function itemWords({ kind, items }: PaymentRequestRow): string[] {
+  if (kind === 'missed_visit_fee') return ['Missed visit fee']
+  if (items.length === 0) return ['Payment']
+  return items.map(({ label, qty }) => `${label?.trim() || 'Payment'}${(qty ?? 1) > 1 ? ` × ${qty}` : ''}`)
+}
+
+export function forCell(record: PaymentRequestRow): string {
+  const [first = '', ...others] = itemWords(record)
+  return others.length > 0 ? `${first} + ${others.length} more` : first
 }
 
 export const amountCell = (record: PaymentRequestRow): string =>
