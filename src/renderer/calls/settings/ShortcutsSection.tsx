@@ -60,6 +60,18 @@ export function ShortcutsSection() {
             <>
               <CardLabel>Anywhere in Kivo</CardLabel>
               <SettingsSection>{rows(APP_ACTIONS)}</SettingsSection>
+              <CardLabel>In a list</CardLabel>
+              <SettingsSection>
+                <SettingsRow
+                  label="Next or previous row"
+                  description="Tab leads to the list, and on to what follows it. In the schedule, the left and right keys change the day."
+                  value={
+                    <>
+                      <kbd className="kivo-shortcuts__cap">↑</kbd> <kbd className="kivo-shortcuts__cap">↓</kbd>
+                    </>
+                  }
+                />
+              </SettingsSection>
               <CardLabel>During a call</CardLabel>
               <SettingsSection>
                 {rows(CALL_SHORTCUTS)}

@@ -1,5 +1,5 @@
 import './hourGrid.css'
-import type { CSSProperties, ReactNode } from 'react'
+import { useRef, type CSSProperties, type KeyboardEvent, type ReactNode } from 'react'
 
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { lanes, nowOffset, placeItem, startingOn } from '#renderer/schedule/model/gridGeometry.ts'
@@ -7,6 +7,7 @@ import { hourLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { startOfDay, timeLabel } from '#shared/day.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
+import { useRowStops } from '#ui/list/useRowStops.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 export interface BlockLook {
@@ -33,9 +34,26 @@ interface HourGridProps {
 /** With more visits side by side, a week's block has room for half a name at most. */
 const MOST_WITH_TIMES = 3
 
+const BLOCK = '.kivo-hour-grid__block'
+
+/** Left and right lead to the visit of another day that stands nearest. */
+function moveAcrossDays({ key, target }: KeyboardEvent): void {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[key]
+  const day = target instanceof Element && target.closest('.kivo-hour-grid__day')
+  if (!step || !day) return
+  const days = [...(day.parentElement?.querySelectorAll('.kivo-hour-grid__day') ?? [])]
+  const others = step > 0 ? days.slice(days.indexOf(day) + 1) : days.slice(0, days.indexOf(day)).toReversed()
+  const blocks = others.map((other) => [...other.querySelectorAll<HTMLElement>(BLOCK)]).find(({ length }) => length > 0)
+  const top = target.getBoundingClientRect().top
+  const distance = (block: Element) => Math.abs(block.getBoundingClientRect().top - top)
+  blocks?.toSorted((one, other) => distance(one) - distance(other))[0]?.focus()
+}
+
 /** Hour rows, a column for each day and a block for each visit. */
 export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, columnLabel, lookOf }: HourGridProps) {
   const { now, days, hours, items, groupTools } = schedule
+  const grid = useRef<HTMLElement>(null)
+  const stops = useRowStops(grid, BLOCK)
   const rows = Array.from({ length: hours.to - hours.from }, (_, row) => hours.from + row)
   const nowTop = nowOffset(now, days, hours, hourPx)
   const isUnderNowLabel = (row: number) => withNowLabel && nowTop !== null && Math.abs(row * hourPx - nowTop) < 16
@@ -78,11 +96,17 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
 
   return (
     <section
+      ref={grid}
       className="kivo-hour-grid"
       aria-label={label}
       aria-busy={schedule.loading}
       data-view={schedule.view}
       style={{ height: rows.length * hourPx }}
+      {...stops}
+      onKeyDown={(event) => {
+        stops.onKeyDown(event)
+        moveAcrossDays(event)
+      }}
     >
       {rows.map((hour, row) => (
         <div key={hour} className="kivo-hour-grid__hour" style={{ top: row * hourPx }} aria-hidden>

@@ -3,6 +3,10 @@ import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'rea
 const CONTROLS = 'button, input, a[href], [role="button"]'
 const TEXT_FIELDS = 'textarea, [role="combobox"], input:not([type="checkbox"], [type="radio"])'
 
+/** A row may itself be a button. */
+const controlsOf = (row: Element) =>
+  row.matches(CONTROLS) && row instanceof HTMLElement ? [row] : [...row.querySelectorAll<HTMLElement>(CONTROLS)]
+
 /**
  * Makes a list one stop for the Tab key, so that what follows stays within reach however long the list is. The stop is
  * the row that last had the focus, or else the chosen one. The arrow keys move the focus from row to row.
@@ -13,7 +17,9 @@ export function useRowStops(list: RefObject<HTMLElement | null>, rowSelector: st
 
   useLayoutEffect(() => {
     if (!list.current) return
-    const controls = list.current.querySelectorAll<HTMLElement>(`:is(${rowSelector}) :is(${CONTROLS})`)
+    const controls = list.current.querySelectorAll<HTMLElement>(
+      `:is(${rowSelector}) :is(${CONTROLS}), :is(${rowSelector}):is(${CONTROLS})`,
+    )
     const chosen = list.current.querySelector('[aria-current="true"], [aria-pressed="true"]')
     stop.current =
       (list.current.contains(focused.current) && focused.current) ||
@@ -28,8 +34,8 @@ export function useRowStops(list: RefObject<HTMLElement | null>, rowSelector: st
       if (!row || !list.current?.contains(row)) return
       focused.current = row
       if (row === stop.current) return
-      for (const control of stop.current?.querySelectorAll<HTMLElement>(CONTROLS) ?? []) setStop(control, false)
-      for (const control of row.querySelectorAll<HTMLElement>(CONTROLS)) setStop(control, true)
+      for (const control of stop.current ? controlsOf(stop.current) : []) setStop(control, false)
+      for (const control of controlsOf(row)) setStop(control, true)
       stop.current = row
     },
     onKeyDown(event: KeyboardEvent): void {
@@ -43,7 +49,7 @@ export function useRowStops(list: RefObject<HTMLElement | null>, rowSelector: st
       event.preventDefault()
       const others = key === 'ArrowDown' ? rows.slice(at + 1) : rows.slice(0, at).toReversed()
       for (const row of others) {
-        const control = [...row.querySelectorAll<HTMLElement>(CONTROLS)].find((one) => !one.matches(':disabled'))
+        const control = controlsOf(row).find((one) => !one.matches(':disabled'))
         if (!control) continue
         control.focus({ preventScroll: true })
         return row.scrollIntoView({ block: 'nearest' })
