@@ -144,7 +144,7 @@ test('an imported design runs nothing and asks no foreign host, and words typed 
 
   await button(page, 'Use this design').click()
   await page.getByLabel('Headline').fill('Summer')
-  await button(page, 'Done').click()
+  await page.getByRole('main').getByRole('button', { name: 'Newsletters', exact: true }).click()
   await page.getByRole('table', { name: 'Drafts' }).waitFor()
   expect(newsletter(world).content).toMatchObject({ values: { headline: 'Summer' } })
 })

@@ -5,6 +5,7 @@ import type { EditorController } from '#renderer/email/editor/editorController.t
 import { EmailEditor } from '#renderer/email/editor/EmailEditor.tsx'
 import { validateEmailBlockSpec } from '#renderer/email/editor/validateSpec.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { NOT_SENT_YET } from '#renderer/newsletters/page/newsletterRows.ts'
 import { SaveTemplateDialog } from '#renderer/newsletters/start/SaveTemplateDialog.tsx'
 import type { EmailBlockSpec } from '#shared/email.ts'
@@ -14,8 +15,7 @@ import type { FooterView, NewsletterDraft } from '#shared/newsletters/newsletter
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { beforeLeaving, useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
-import { Page } from '#ui/page/Page.tsx'
-import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { LockedFooter } from './LockedFooter.tsx'
@@ -109,23 +109,21 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
   }
 
   return (
-    <Page
-      header={
-        <Toolbar
-          title={name || 'Newsletter'}
-          subtitle={<span role="status">{saveText(typed && state === 'saved' ? 'editing' : state, isKept)}</span>}
-          actions={
-            <>
-              {(state === 'failed' || state === 'offline') && (
-                <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>
-              )}
-              {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
-              <ActionButton onClick={() => setTemplate(controller.current?.settle() ?? null)}>
-                Save as my template
-              </ActionButton>
-            </>
-          }
-        />
+    <CrumbPage
+      crumb="Newsletters"
+      onBack={() => onNavigate(NEWSLETTERS_PATH)}
+      title={name || 'Newsletter'}
+      subtitle={<span role="status">{saveText(typed && state === 'saved' ? 'editing' : state, isKept)}</span>}
+      actions={
+        <>
+          {(state === 'failed' || state === 'offline') && (
+            <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>
+          )}
+          {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
+          <ActionButton onClick={() => setTemplate(controller.current?.settle() ?? null)}>
+            Save as my template
+          </ActionButton>
+        </>
       }
     >
       <p className="kivo-block-newsletter__note">{goneOutText(draft.status) ?? NOT_SENT_YET}</p>
@@ -184,6 +182,6 @@ export function BlockNewsletterEditor({ draft, onSaved, onReopen, onNavigate }: 
           }}
         />
       )}
-    </Page>
+    </CrumbPage>
   )
 }

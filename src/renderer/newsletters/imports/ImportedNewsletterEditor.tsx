@@ -20,8 +20,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { ImageIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { Page } from '#ui/page/Page.tsx'
-import { Toolbar } from '#ui/page/Toolbar.tsx'
+import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { useMounted } from '#ui/useMounted.ts'
 
 import { fieldLabel, fieldValues, imagesOf, wordsOf } from './importedFields.ts'
@@ -122,26 +121,21 @@ function ReadyImported({
 
   const goneOut = goneOutText(draft.status)
   return (
-    <Page
-      header={
-        <Toolbar
-          title={draft.name || 'Newsletter'}
-          subtitle={
-            <span role="status">
-              {((failed || state === 'conflict') && failure?.kind === 'refused' && failure.text) ||
-                (goneOut ?? IMPORTED_SAVE_TEXT[state])}
-            </span>
-          }
-          actions={
-            <>
-              {failed && <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>}
-              {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
-              <ActionButton look="filled" onClick={() => void leaveFor(NEWSLETTERS_PATH)}>
-                Done
-              </ActionButton>
-            </>
-          }
-        />
+    <CrumbPage
+      crumb="Newsletters"
+      onBack={() => void leaveFor(NEWSLETTERS_PATH)}
+      title={draft.name || 'Newsletter'}
+      subtitle={
+        <span role="status">
+          {((failed || state === 'conflict') && failure?.kind === 'refused' && failure.text) ||
+            (goneOut ?? IMPORTED_SAVE_TEXT[state])}
+        </span>
+      }
+      actions={
+        <>
+          {failed && <ActionButton onClick={() => void saver.flush()}>Try again</ActionButton>}
+          {state === 'conflict' && <ActionButton onClick={() => void reopen()}>Reopen</ActionButton>}
+        </>
       }
     >
       <div className="kivo-imported-newsletter">
@@ -175,7 +169,7 @@ function ReadyImported({
           />
         </section>
       </div>
-    </Page>
+    </CrumbPage>
   )
 }
 

@@ -17,6 +17,8 @@ import { SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/scheduleCopy.ts'
 import { reloadSchedule, type Schedule } from '#renderer/schedule/useSchedule.ts'
 import { formatDate, startOfDay, startOfWeek } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
+import { ActionButton } from '#ui/ActionButton.tsx'
+import { CalendarPlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageLoading } from '#ui/states/PageLoading.tsx'
@@ -62,6 +64,10 @@ export function ScheduleSpineView({ schedule }: Props) {
         <Body schedule={schedule} label={`Visits, ${title} ${sub}`} />
       </div>
       <aside className="kivo-spine-view__panel" aria-label={selected ? 'Visit' : 'Schedule tools'}>
+        <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.book()}>
+          <CalendarPlusIcon size={16} />
+          {COPY.book}
+        </ActionButton>
         {selected ? (
           <ScheduleSpineDetail key={selected.key} item={selected} schedule={schedule} />
         ) : (

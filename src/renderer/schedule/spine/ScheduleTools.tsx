@@ -8,15 +8,7 @@ import { SCHEDULE_COPY, SCHEDULE_SPINE_COPY as COPY } from '#renderer/schedule/s
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { SCHEDULE_LIVE } from '#renderer/schedule/useWeek.ts'
 import { dayOf, formatDate, startOfDay } from '#shared/day.ts'
-import { ActionButton } from '#ui/ActionButton.tsx'
-import {
-  CalendarPlusIcon,
-  CheckIcon,
-  HourglassIcon,
-  MessageGroupIcon,
-  SettingsIcon,
-  type KivoIcon,
-} from '#ui/icons/icons.ts'
+import { CheckIcon, HourglassIcon, MessageGroupIcon, SettingsIcon, type KivoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
@@ -40,10 +32,6 @@ export function ScheduleTools({ schedule }: { schedule: Schedule }) {
 
   return (
     <>
-      <ActionButton look="filled" disabled={!schedule.canBook} onClick={() => schedule.book()}>
-        <CalendarPlusIcon size={16} />
-        {COPY.book}
-      </ActionButton>
       {waiting > 0 && (
         <section className="kivo-schedule__field">
           <SectionMarker variant="eyebrow">Waitlist</SectionMarker>
