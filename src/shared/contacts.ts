@@ -100,6 +100,8 @@ export interface ContactCard {
   notes: string
   created_at: number
   updated_at: number
+  /** In the practice build, the whole record of the client who alone has the number. */
+  client?: PersonRecord
 }
 
 type Raw = string | null | undefined

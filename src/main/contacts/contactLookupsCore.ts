@@ -15,7 +15,7 @@ export interface ContactLookupsDeps {
 /** Whose a number was at some moment. */
 export type ClientAt = (phone: string, at: number) => PhoneClient
 
-/** A practice contact in the record format of number lookups. */
+/** A practice contact in the record format of number lookups, which is that of cards. */
 function asContactRecord(person: PersonRecord): ContactCard {
   const { person_id, phones, emails, first_name, last_name, notes, created_at, updated_at } = person
   return {
@@ -55,7 +55,9 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     // Reporting "no contact" here could get a client blocked as a stranger, without a warning.
     if (!person && !(await people.isComplete())) throw new Error('CONTACTS_NOT_READ')
     if (!person) return null
-    return others.length > 0 ? asSharedRecord(person, [person, ...others]) : asContactRecord(person)
+    return others.length > 0
+      ? asSharedRecord(person, [person, ...others])
+      : { ...asContactRecord(person), client: person }
   }
 
   async function listAll(practiceId: string): Promise<ContactCard[]> {

@@ -7,7 +7,6 @@ import { createStore } from './createStore.ts'
 import { draftKey, loadDraft, saveDraft } from './drafts.ts'
 import { Loaded } from './Loaded.tsx'
 import { resetPage } from './resets.ts'
-import { ShutError } from './shut.ts'
 import { playKivo } from './testBridge.ts'
 import { useLoad } from './useLoad.ts'
 
@@ -91,15 +90,16 @@ test('a new message leaves the others as they were, also where it takes the plac
 
 test('what no key opens is neither empty nor a failed connection', async () => {
   playKivo({})
-  const reason = 'Dana’s computer has yet to hand over the key.'
-  const load = () => Promise.reject(new ShutError(reason))
+  const load = () => Promise.reject(new Error('VAULT_LOCKED'))
   const Texts = () => (
     <Loaded from={useLoad({ key: ['messages', 'shut'], load })} what="texts">
       {() => 'No texts yet'}
     </Loaded>
   )
   render(<Texts />)
-  expect((await screen.findByRole('alert')).textContent).toContain(`Kivo can’t open texts here yet${reason}`)
+  expect((await screen.findByRole('alert')).textContent).toContain(
+    'Kivo can’t open texts here yetThis computer has no open keys.',
+  )
 })
 
 test('a read that started before a write does not undo it', async () => {
