@@ -2,6 +2,8 @@
 export const AIM_MS = 500
 /** What moves so soon after a press or a key is its effect, and expected. */
 const EFFECT_MS = 100
+/** A search, or another tab, may take so long to show what it was asked for. */
+const RESULT_MS = 2000
 const LOOK_AFTER_MS = 100
 /** A turn of the wheel, or a pull at the scrollbar, moves the page for about so long. */
 const SCROLL_MS = 300
@@ -24,6 +26,8 @@ export function steadyPresses(): void {
   let layouts: { at: number; seen: Layout }[] = []
   let changedAt: number | null = null
   let inputAt = -Infinity
+  /** Until then, the next rows to change are what a key or a button outside the rows has asked for. */
+  let awaitsResultUntil = -Infinity
   let wheelAt = -Infinity
   /** What the button went down on: for a scrollbar, the area that it scrolls. */
   let pressedOn: EventTarget | null = null
@@ -43,12 +47,14 @@ export function steadyPresses(): void {
   }
 
   function look(): void {
-    const sinceInput = (changedAt ?? 0) - inputAt
-    const isEffect = sinceInput >= 0 && sinceInput < EFFECT_MS
+    const at = changedAt ?? 0
+    const isResult = at < awaitsResultUntil
+    const isEffect = isResult || (at >= inputAt && at < inputAt + EFFECT_MS)
     changedAt = null
     const seen: Layout = new Map()
     const main = document.querySelector('main')
     if (main) addVisible(main, seen)
+    if (isResult && !hasSameRows(layouts.at(-1)?.seen, seen)) awaitsResultUntil = -Infinity
     layouts = [...(isEffect ? [] : layouts), { at: performance.now(), seen }]
     setTimeout(forget, AIM_MS)
   }
@@ -92,6 +98,7 @@ export function steadyPresses(): void {
     const control = target instanceof Element && target.closest<HTMLElement>(`main :is(${ROWS}) :is(${CONTROLS})`)
     held = control && !redirected ? { control, x: clientX, y: clientY } : null
     inputAt = performance.now()
+    if (!(target instanceof Element && target.closest(ROWS))) awaitsResultUntil = inputAt + RESULT_MS
     if (redirected) stop(event)
   }
 
@@ -102,6 +109,7 @@ export function steadyPresses(): void {
     redirected = held = null
     if (!goesElsewhere) return
     stop(event)
+    console.debug('The rows had moved under this press.', to ? 'It goes to' : 'It is dropped.', to ?? '')
     to?.closest<HTMLElement>(CONTROLS)?.focus({ preventScroll: true })
     to?.click()
   }
@@ -116,6 +124,7 @@ export function steadyPresses(): void {
 
   function typed(): void {
     inputAt = performance.now()
+    awaitsResultUntil = inputAt + RESULT_MS
     redirected = held = null
   }
 
@@ -143,6 +152,12 @@ function addVisible(area: Element, seen: Layout): void {
     seen.set(child, rect)
     addVisible(child, seen)
   }
+}
+
+function hasSameRows(before: Layout | undefined, after: Layout): boolean {
+  const rowsOf = (layout: Layout) => [...layout.keys()].filter((element) => element.matches(ROWS))
+  const rows = rowsOf(after)
+  return before !== undefined && rows.length === rowsOf(before).length && rows.every((row) => before.has(row))
 }
 
 /** Null when the press goes where it should. */
