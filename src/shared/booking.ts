@@ -68,6 +68,7 @@ export const timezoneOptions = (current: string | null | undefined) =>
     ? TIMEZONES
     : [...TIMEZONES, { value: current, label: current.replaceAll('_', ' ') }]
 
+/** What every page calls a time zone. */
 export const timezoneName = (zone: string): string =>
   timezoneOptions(zone).find(({ value }) => value === zone)?.label ?? ''
 

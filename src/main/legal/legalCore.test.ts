@@ -46,7 +46,7 @@ test.each([
   { why: 'the answer is lost and nothing was recorded', answer: new AnswerLostError('reset'), status: DUE },
 ])('an acceptance fails when $why', async ({ answer, status }) => {
   const { accept } = play({ 'POST /legal/accept': answer, 'GET /legal/status': gives(status) })
-  await expect(accept(['terms'])).rejects.toThrow(/Read the new version first|Could not record acceptance/)
+  await expect(accept(['terms'])).rejects.toThrow(/Read the new version first|Couldn’t record acceptance/)
 })
 
 test('an acceptance whose answer was lost is found again', async () => {

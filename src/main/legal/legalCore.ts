@@ -41,7 +41,7 @@ export function createLegal({ request, signedIn, follow, info, warn }: LegalDeps
     // The acceptance may have arrived without its answer.
     const now = code === 'UNKNOWN' ? await status() : null
     if (now && !documents.some((document) => [...now.required, ...(now.due ?? [])].includes(document))) return now
-    throw new Error(message ?? `Could not record acceptance (HTTP ${answer.status})`)
+    throw new Error(message ?? `Couldn’t record acceptance (HTTP ${answer.status})`)
   }
 
   async function subprocessors(): Promise<SubprocessorList> {

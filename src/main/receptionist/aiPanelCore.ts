@@ -153,9 +153,9 @@ export function createAiKnowledge({ request }: { request: ApiRequest }) {
 
   return {
     get: async (): Promise<PracticeKnowledge> =>
-      recordOf(await ask('Could not load AI knowledge', { usable: holdsRecord })),
+      recordOf(await ask('Couldn’t load AI knowledge', { usable: holdsRecord })),
     update: async (data: PracticeKnowledge): Promise<PracticeKnowledge> => {
-      const saved = await ask('Could not save AI knowledge', { method: 'PATCH', body: data })
+      const saved = await ask('Couldn’t save AI knowledge', { method: 'PATCH', body: data })
       return isRecordObject(saved) ? saved : data
     },
   }

@@ -64,7 +64,7 @@ test.each([
     why: 'not removed, and still listed',
     removal: done({ removed: false }),
     list: done({ devices: [{ device_id: 'd' }] }),
-    gives: 'Could not remove this device',
+    gives: 'Couldn’t remove this device',
   },
   {
     why: 'not removed, but gone already',

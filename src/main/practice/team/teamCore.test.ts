@@ -82,7 +82,7 @@ test('an invite that may have been sent is looked for before it is sent again', 
   }
   const { invite, seen } = teamWith(routes)
   const attempt = () => invite('Lee@example.com', 'admin', []).catch((error: Error) => error.message)
-  expect([await attempt(), await attempt()]).toEqual(['UNKNOWN', expect.stringContaining('Could not load invites')])
+  expect([await attempt(), await attempt()]).toEqual(['UNKNOWN', expect.stringContaining('Couldn’t load invites')])
   routes['GET /practice/invites'] = gives({
     invites: [{ invite_id: '1', status: 'sent', invited_email: 'lee@example.com', role: 'admin' }],
   })

@@ -74,9 +74,9 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
   }
 
   const members = async (): Promise<TeamMember[]> =>
-    membersFrom(await read('/practice/users', 'Could not load your team'), await mySub().catch(() => null))
+    membersFrom(await read('/practice/users', 'Couldn’t load your team'), await mySub().catch(() => null))
   const invites = async (): Promise<TeamInvite[]> =>
-    invitesFrom(await read('/practice/invites', 'Could not load invites'))
+    invitesFrom(await read('/practice/invites', 'Couldn’t load invites'))
   const isGone = async (userId: string) => !(await members()).some((member) => member.user_id === userId)
 
   /** In the background: what the service seals from now on must not reach whoever has left. */
@@ -102,7 +102,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     if (uncertain === email && (await isSent())) return
     uncertain = null
     try {
-      await change('/practice/invites', { body }, 'Could not send the invite', isSent)
+      await change('/practice/invites', { body }, 'Couldn’t send the invite', isSent)
     } catch (error) {
       if (error instanceof Error && error.message === 'UNKNOWN') uncertain = email
       throw error
@@ -114,11 +114,11 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     // An accepted invite is no longer listed either, but whoever accepted it has access.
     let accepted = false
     async function isCancelled(): Promise<boolean> {
-      const listed = await read('/practice/invites', 'Could not load invites')
+      const listed = await read('/practice/invites', 'Couldn’t load invites')
       accepted = wasAccepted(listed, inviteId)
       return !accepted && invitesFrom(listed).every((one) => one.invite_id !== inviteId)
     }
-    await change('/practice/invites/revoke', { body }, 'Could not cancel the invite', isCancelled).catch(
+    await change('/practice/invites/revoke', { body }, 'Couldn’t cancel the invite', isCancelled).catch(
       (error: unknown) => {
         throw accepted ? new Error(apiErrorText('team', 409, { error: INVITE_ACCEPTED })) : error
       },
@@ -127,7 +127,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
 
   async function setRole(userId: string, role: TeamRole): Promise<void> {
     const path = `/practice/users/${idInPath(userId)}/role`
-    await change(path, { method: 'PATCH', body: { role } }, 'Could not change the role', async () =>
+    await change(path, { method: 'PATCH', body: { role } }, 'Couldn’t change the role', async () =>
       (await members()).some((member) => member.user_id === userId && member.role === role),
     )
   }
@@ -142,7 +142,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     if (code) return { ok: false, code }
     if (answer.outcome === 'notSent' && answer.status === 0) return { ok: false, code: 'offline' }
     if (mayBeDone(answer) && (await isGone(userId).catch(() => false))) return afterRemoval({ ok: true })
-    throw failureOfWrite(answer, 'Could not remove this person')
+    throw failureOfWrite(answer, 'Couldn’t remove this person')
   }
 
   async function personalAddresses(userId: string): Promise<PersonalAddresses> {
@@ -161,11 +161,11 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
       shown?.state === 'ok' &&
       shown.addresses.some((one) => one.sender_id === sender_id && one.successor_sub === successor_sub)
     if (shown?.state === 'ok' && assignments.every(isNamed)) return shown.addresses
-    throw failureOfWrite(answer, 'Could not name who gets these addresses')
+    throw failureOfWrite(answer, 'Couldn’t name who gets these addresses')
   }
 
   const memberDevices = async (userId: string): Promise<MemberDevice[]> =>
-    devicesFrom(await read(memberPath(userId, '/devices'), 'Could not load their devices'))
+    devicesFrom(await read(memberPath(userId, '/devices'), 'Couldn’t load their devices'))
 
   async function removeMemberDevice(userId: string, deviceId: string): Promise<DeviceRemoval> {
     const path = memberPath(userId, `/devices/${idInPath(deviceId)}/remove`)
@@ -177,7 +177,7 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
       const devices = await memberDevices(userId).catch(() => null)
       if (devices?.every((device) => device.device_id !== deviceId)) return afterRemoval({ ...removal, removed: true })
     }
-    throw failureOfWrite(answer, 'Could not remove this device')
+    throw failureOfWrite(answer, 'Couldn’t remove this device')
   }
 
   return {
@@ -185,12 +185,12 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     invites,
     invite,
     resendInvite: async (inviteId: string) =>
-      void (await change(`/practice/invites/${idInPath(inviteId)}/resend`, {}, 'Could not resend the invite')),
+      void (await change(`/practice/invites/${idInPath(inviteId)}/resend`, {}, 'Couldn’t resend the invite')),
     cancelInvite,
     setRole,
     remove: async (userId: string) =>
       afterRemoval(
-        void (await change(memberPath(userId), { method: 'DELETE' }, 'Could not remove this person', () =>
+        void (await change(memberPath(userId), { method: 'DELETE' }, 'Couldn’t remove this person', () =>
           isGone(userId),
         )),
       ),
@@ -198,10 +198,10 @@ export function createTeam({ request, mySub, replaceKeys, warn }: TeamDeps) {
     personalAddresses,
     nameSuccessors,
     resetTwoStep: async (userId: string) =>
-      void (await change(memberPath(userId, '/reset-mfa'), {}, 'Could not reset two-step sign-in')),
+      void (await change(memberPath(userId, '/reset-mfa'), {}, 'Couldn’t reset two-step sign-in')),
     memberDevices,
     removeMemberDevice,
     sendPasswordReset: async (userId: string) =>
-      void (await change(memberPath(userId, '/send-password-reset'), {}, 'Could not send the reset email')),
+      void (await change(memberPath(userId, '/send-password-reset'), {}, 'Couldn’t send the reset email')),
   }
 }

@@ -38,7 +38,7 @@ export function createUsers({ request, requireSession, store, packaged, warn }: 
     if (answer.outcome !== 'done') {
       if (answer.status === 0) throw asApiError('reset_mfa_failed', answer)
       const message = textOrNull(errorIn(answer.data).message)
-      throw new Error(message ?? `Could not reset two-factor (HTTP ${answer.status})`)
+      throw new Error(message ?? `Couldn’t reset two-factor (HTTP ${answer.status})`)
     }
     return { ok: true, sessions_revoked: numberOrNull(recordOf(answer.data).sessions_revoked) ?? 0 }
   }

@@ -184,7 +184,6 @@ export function PaperCanvas(props: PaperCanvasProps) {
           {blocks.length === 0 && (
             <div className="kivo-text-quiet kivo-paper__empty">
               <p className="kivo-paper__empty-title">No questions yet</p>
-              <p>Pick a type on the left, drag one here, or add one now.</p>
               <AddMenu label="Add a question" onPick={(item) => onAddAfter(item, null)} />
             </div>
           )}

@@ -19,7 +19,7 @@ export function FailuresLine({ count, now }: { count: number; now: number }) {
       {count > 0 && (
         <p className="kivo-inbox-page__line" data-attention>
           <StatusDot tone="attention" />
-          <span>{plural(count, 'submission')} could not be opened</span>
+          <span>{plural(count, 'submission')} couldn’t be opened</span>
           <LinkButton onClick={() => setOpen(true)}>Details</LinkButton>
         </p>
       )}

@@ -10,7 +10,7 @@ export const LEGAL_COPY = {
   accept: 'Accept and continue',
   decline: 'Decline and sign out',
   notNow: 'Not now',
-  acceptFailed: 'Could not record your acceptance. Check your connection and try again.',
+  acceptFailed: 'Couldn’t record your acceptance. Check your connection and try again.',
   openFailed: 'Couldn’t open the agreement. Check your connection and try again.',
 }
 

@@ -65,7 +65,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
   const link = useAction(
     ({ request, lineIds }: LinkApproval) => andRead(deviceLinks.approve(request.request_id, lineIds)),
     {
-      failure: 'Could not link the phone',
+      failure: 'Couldn’t link the phone',
       check: reload,
       inline: true,
       keyOf: ({ request }) => request.request_id,
@@ -73,7 +73,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
     },
   )
   const dismiss = useAction((requestId: string) => andRead(deviceLinks.deny(requestId)), {
-    failure: 'Could not dismiss the request',
+    failure: 'Couldn’t dismiss the request',
     check: reload,
     inline: true,
   })
@@ -108,7 +108,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
         : `It gets no new keys for ${line}, but goes on reading with those that it has. If it was lost or stolen, sign it out under “Security” in Settings, and reset the security of ${line}.`,
       confirmLabel: 'Remove',
       cancelLabel: 'Keep',
-      failureText: 'Could not remove the phone',
+      failureText: 'Couldn’t remove the phone',
       run: () => andRead(deviceLinks.revoke(held.link_id)),
     })
     if (!removed) return
@@ -125,7 +125,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
       text: 'Remove any phone you no longer trust first.',
       confirmLabel: 'Reset',
       cancelLabel: 'Cancel',
-      failureText: 'Could not reset security',
+      failureText: 'Couldn’t reset security',
       run: () => andRead(deviceLinks.rotateLineKey(lineId)),
     })
     if (!done) return
@@ -135,7 +135,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
   const { requests = [], phone, computers = [] } = data ?? {}
   return (
     <section className="kivo-device-linking" aria-label={`Phone for ${line}`}>
-      {(error || failed || stale) && <ErrorLine>{error ?? 'Could not load this line’s phone'}</ErrorLine>}
+      {(error || failed || stale) && <ErrorLine>{error ?? 'Couldn’t load this line’s phone'}</ErrorLine>}
       <p className="kivo-device-linking__notice" role="status">
         {notice}
       </p>

@@ -37,7 +37,7 @@ export function InviteToLine({ line, othersLeft, onClose }: InviteToLineProps) {
   }
   const invite = useAction(send, {
     check: ['lineDialogs'],
-    failure: 'Could not send the invite',
+    failure: 'Couldn’t send the invite',
     onDone(_nothing, to) {
       toast.success(`Invite sent to ${to}. They get ${name} when they accept.`)
       setTyped('')

@@ -62,7 +62,7 @@ const RowFacts = memo(function RowFacts(facts: Omit<LinesListItem, 'name' | 'ari
       {(flag || mine) && (
         <span className="kivo-lines-list__tags">
           {flag && <span data-tone={dot}>{flag}</span>}
-          {mine && <span data-tone="tint">Rings for you</span>}
+          {mine && <span>Rings for you</span>}
         </span>
       )}
     </>

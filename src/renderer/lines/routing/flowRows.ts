@@ -77,7 +77,7 @@ function stepText({ mode, forwardTo }: Route, line: ServerLine, ringers: Ringer[
   if (mode === 'ring') {
     const seconds = `${ringSeconds(line)} seconds`
     if (!ringers?.length)
-      return { title: 'Ring the team', sub: ringers ? `Nobody can ring right now, ${instead}` : seconds }
+      return { title: 'Ring everyone on this line', sub: ringers ? `Nobody can ring right now, ${instead}` : seconds }
     const devices = ringers.reduce((sum, ringer) => sum + ringer.devices, 0)
     return { title: `Ring ${andList(ringers.map(({ name }) => name))}`, sub: dots(seconds, plural(devices, 'device')) }
   }

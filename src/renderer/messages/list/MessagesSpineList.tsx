@@ -106,11 +106,10 @@ export function MessagesSpineList(props: MessagesSpineListProps) {
         {lines.length > 1 && <LineFilter lines={lines} lineId={lineId} onLine={onLine} />}
         {!hidesNew && <NewTextButton onNew={onNew} onGroup={onGroup} />}
       </div>
-      {tab !== 'group' && (
-        <div className="kivo-messages-list__search">
-          <Search label={searchLabel} query={query} onQuery={setQuery} />
-        </div>
-      )}
+      {/* Without it, the tabs would move from under the pointer. */}
+      <div className="kivo-messages-list__search" data-off={tab === 'group'}>
+        <Search label={searchLabel} query={query} onQuery={setQuery} />
+      </div>
       <MessagesTabs
         tab={tab}
         onTab={onTab}

@@ -220,12 +220,12 @@ function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
       // Whoever has closed the dialog, or locked Kivo, no longer expects a page in the browser.
       if (!isMounted()) return null
       await window.kivo.system.openExternal(url).catch((error: unknown) => {
-        throw new Error('Could not open sign-in.', { cause: error })
+        throw new Error('Couldn’t open sign-in.', { cause: error })
       })
       return before
     },
     {
-      failure: 'Could not start sign-in.',
+      failure: 'Couldn’t start sign-in.',
       onDone(before, provider) {
         if (before === null) return
         toast.info('Complete sign-in in your browser.')

@@ -9,7 +9,7 @@ import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialo
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
-import { zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
+import { timezoneName } from '#shared/booking.ts'
 import { apptInZone } from '#shared/day.ts'
 import { sidesOf, type ForwardingRule, type Route } from '#shared/lineRouting.ts'
 import { mapNewest } from '#shared/newest.ts'
@@ -126,7 +126,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
           >
             <Hint>
               {timezone
-                ? `Times are in ${zoneLabel(timezone)}. Change it in Line Settings.`
+                ? `Times are in ${timezoneName(timezone)}. Change it in Line Settings.`
                 : 'This line has no time zone yet. Choose one in Line Settings.'}
             </Hint>
             <WeeklySchedule

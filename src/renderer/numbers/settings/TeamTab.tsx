@@ -159,7 +159,7 @@ function Members({ members, admin, me }: { members: PracticeUser[]; admin: boole
       text: 'Their authenticator is removed and every device they are signed in to is signed out. They set up a new one at their next sign-in. Use this only when they have lost their phone and their recovery codes.',
       confirmLabel: 'Reset two-factor',
       danger: true,
-      failureText: 'Could not reset two-factor authentication',
+      failureText: 'Couldn’t reset two-factor authentication',
       run: async () => {
         const { sessions_revoked: sessions } = await window.kivo.users.resetMfa(id)
         toast.success(

@@ -105,7 +105,7 @@ export function createGateActions(service: MfaService, dispatch: (action: EphiGa
       dispatch({ type: 'set_qr', data: await service.generateSecret() })
       dispatch({ type: 'ready_to_scan' })
     } catch {
-      setError('Could not start two-factor setup. Please try again.')
+      setError('Couldn’t start two-factor setup. Please try again.')
     }
     setLoading(false)
   }

@@ -2,7 +2,7 @@ import { Select } from 'antd'
 
 import { CardBody, RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
-import { zoneLabel } from '#renderer/practice/reminders/reminderWording.ts'
+import { timezoneName } from '#shared/booking.ts'
 import { clockLabel } from '#shared/booking.ts'
 import { HALF_HOURS } from '#shared/day.ts'
 import type { MessagingSettings } from '#shared/messagingSettings.ts'
@@ -62,7 +62,7 @@ export function QuietHoursCard({ quiet, timezone, canEdit, onChange }: QuietHour
           <CardBody>
             <Hint>
               {timezone
-                ? `${zoneLabel(timezone)}.${canEdit ? ' Change the time zone in Practice details.' : ''}`
+                ? `${timezoneName(timezone)}.${canEdit ? ' Change the time zone in Practice details.' : ''}`
                 : `Your practice has no time zone yet. ${canEdit ? 'Choose one' : 'An owner or admin chooses it'} in Practice details.`}
             </Hint>
           </CardBody>

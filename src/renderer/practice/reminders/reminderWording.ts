@@ -94,17 +94,6 @@ export const fillSubject = (template: string, practice: string): string =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** "Central Daylight Time (America/Chicago)" */
-export function zoneLabel(timeZone: string, at = Date.now()): string {
-  try {
-    const parts = new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'long' }).formatToParts(at)
-    const name = parts.find(({ type }) => type === 'timeZoneName')?.value
-    return name ? `${name} (${timeZone})` : timeZone
-  } catch {
-    return timeZone
-  }
-}
-
 const REASONS = new Map([
   ['no_client_phone', 'There’s no phone number for this client.'],
   ['no_email', 'There’s no email address for this client.'],

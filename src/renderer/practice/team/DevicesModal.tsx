@@ -60,7 +60,7 @@ export function DevicesModal({ member, onClose, onRemoved }: DevicesModalProps) 
       {devices.loading && <p>Loading…</p>}
       {(devices.failed || devices.stale) && (
         <p role="alert">
-          {errText(devices.error, 'Could not load their devices.')}{' '}
+          {errText(devices.error, 'Couldn’t load their devices.')}{' '}
           <LinkButton onClick={() => void devices.reload()}>Try again</LinkButton>
         </p>
       )}

@@ -94,7 +94,7 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
           <tr>
             <td colSpan={4}>
               <ErrorLine>
-                {errText(team.error, 'Could not load your team.')}{' '}
+                {errText(team.error, 'Couldn’t load your team.')}{' '}
                 <LinkButton onClick={() => void team.reload()}>Try again</LinkButton>
               </ErrorLine>
             </td>

@@ -15,7 +15,10 @@ export function spineWhen(at: number, now: number): { time: string; ampm: string
   const daysAgo = -dayOffset(at, now)
   if (daysAgo === 0) return { time, ampm }
   if (daysAgo < 0) return { time, ampm: `${ampm} ${formatDate(at, 'shortWeekday')}` }
-  return { time, ampm: daysAgo === 1 ? 'Yest.' : formatDate(at, daysAgo <= 6 ? 'shortWeekday' : 'monthDay') }
+  return {
+    time: `${time} ${ampm}`,
+    ampm: daysAgo === 1 ? 'Yest.' : formatDate(at, daysAgo <= 6 ? 'shortWeekday' : 'monthDay'),
+  }
 }
 
 export interface AiTodayRow {

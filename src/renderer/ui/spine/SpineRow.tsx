@@ -96,8 +96,7 @@ export function SpineRow({
         onClick={onOpen && openFromRow}
       >
         <div className="kivo-spine-time">
-          {time}
-          {ampm && <small>{ampm}</small>}
+          {time} {ampm && <small>{ampm}</small>}
         </div>
         <div className="kivo-spine-gutter">{look.dot && <StatusDot tone={look.dot} />}</div>
         <div className="kivo-spine-body">

@@ -1,6 +1,6 @@
 import { timeLabel } from '#shared/day.ts'
 
-/** The clock time in the two parts that a row shows one above the other. */
+/** The clock time in the two parts that a row shows: the second one in smaller letters. */
 export function spineTime(date: Date): { time: string; ampm: string } {
   const [time = '', ampm = ''] = timeLabel(date.getTime()).split(' ')
   return { time, ampm }

@@ -1,3 +1,4 @@
+import { Button } from 'antd'
 import type { ReactNode } from 'react'
 
 import {
@@ -54,7 +55,9 @@ export function PacketSpineEditor(props: PacketSpineEditorProps) {
           {admin && (
             <>
               <ActionButton onClick={onRename}>Rename</ActionButton>
-              <ActionButton onClick={props.onDelete}>Delete</ActionButton>
+              <Button danger onClick={props.onDelete}>
+                Delete
+              </Button>
             </>
           )}
           {props.sendButton}
