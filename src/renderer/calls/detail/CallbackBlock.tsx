@@ -8,6 +8,7 @@ import { formatPhone, samePhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { cx } from '#ui/cx.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { DoneButton } from '#ui/spine/Done.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 /** What the caller asked of the AI receptionist. */
@@ -49,7 +50,7 @@ export function CallbackBlock({ item, onChanged }: { item: CallItem; onChanged: 
           {other && (
             <LinkButton onClick={() => openDialer(other, item.call.line_id)}>Call {formatPhone(other)}</LinkButton>
           )}
-          <LinkButton onClick={() => markDone.run(id)}>Mark done</LinkButton>
+          <DoneButton busy={markDone.busy} onClick={() => markDone.run(id)} />
         </p>
       )}
     </section>

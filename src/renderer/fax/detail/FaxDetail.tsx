@@ -7,8 +7,7 @@ import { faxContactOf, faxNumberName, isUnopenable } from '#renderer/fax/model/f
 import { faxEyebrow, faxMeta, receivedFailureText } from '#renderer/fax/model/faxWords.ts'
 import type { FaxRecord } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { ActionButton } from '#ui/ActionButton.tsx'
-import { CheckIcon, CircleIcon } from '#ui/icons/icons.ts'
+import { DoneButton } from '#ui/spine/Done.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { DeleteFaxModal } from './DeleteFaxModal.tsx'
@@ -16,7 +15,7 @@ import { FaxLabelPicker } from './FaxLabelPicker.tsx'
 import { LockedFax } from './LockedFax.tsx'
 import { PageArea } from './PageArea.tsx'
 import { SentStatus } from './SentStatus.tsx'
-import { useFaxDetail, type FaxDetailModel } from './useFaxDetail.ts'
+import { useFaxDetail } from './useFaxDetail.ts'
 import { useFaxFile } from './useFaxFile.ts'
 import { WhoAbout } from './WhoAbout.tsx'
 import { WhoSent } from './WhoSent.tsx'
@@ -54,7 +53,16 @@ export function FaxDetail({ fax, page, onSaveSender, onDeleted }: FaxDetailProps
       eyebrow={eyebrow}
       title={page.titleOf(fax)}
       meta={faxMeta(fax, { isContact: !!office, contactsOn: officesKnown, sentBy })}
-      action={received && <DoneButton detail={detail} />}
+      action={
+        received && (
+          <DoneButton
+            look={detail.primary === 'done' && !detail.done ? 'filled' : 'tinted'}
+            done={detail.done}
+            busy={detail.busy}
+            onClick={() => detail.markDone(!detail.done)}
+          />
+        )
+      }
     >
       {direction === 'outbound' ? (
         <>
@@ -92,15 +100,5 @@ export function FaxDetail({ fax, page, onSaveSender, onDeleted }: FaxDetailProps
       )}
       {deleting && <DeleteFaxModal fax={fax} page={page} onClose={() => setDeleting(false)} onDeleted={onDeleted} />}
     </FaxPane>
-  )
-}
-
-function DoneButton({ detail: { done, primary, busy, markDone } }: { detail: FaxDetailModel }) {
-  const leads = primary === 'done' && !done
-  return (
-    <ActionButton look={leads ? 'filled' : 'tinted'} aria-pressed={done} busy={busy} onClick={() => markDone(!done)}>
-      {leads || done ? <CheckIcon size={16} /> : <CircleIcon size={16} />}
-      Done
-    </ActionButton>
   )
 }

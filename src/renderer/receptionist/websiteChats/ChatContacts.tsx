@@ -14,10 +14,10 @@ import { shortWhen } from '#shared/day.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
-import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { DoneButton } from '#ui/spine/Done.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 const newestFirst = (contacts: readonly WebChatContact[]) =>
@@ -38,7 +38,7 @@ function VisitorDone({ id, waits }: { id: string; waits: boolean }) {
     <p className="kivo-flow-row">
       {!waits && <span role="status">Marked done</span>}
       {/* One button, so that the keyboard stays on it. The second click of a double click would undo the first. */}
-      <ActionButton onClick={({ detail: clicks }) => clicks > 1 || mark.run()}>{waits ? 'Done' : 'Undo'}</ActionButton>
+      <DoneButton done={!waits} onClick={({ detail: clicks }) => clicks > 1 || mark.run()} />
     </p>
   )
 }

@@ -12,10 +12,10 @@ const NOW = at(10, 9, 30)
 
 test.each([
   [at(10, 12, 5), '12:05 pm'],
-  [at(9, 0, 30), '12:30 Yest.'],
+  [at(9, 0, 30), '12:30 am Yest.'],
   [at(11, 0, 5), '12:05 am Wed'],
-  [at(4, 8), '8:00 Wed'],
-  [at(3, 23, 59), '11:59 Mar 3'],
+  [at(4, 8), '8:00 am Wed'],
+  [at(3, 23, 59), '11:59 pm Mar 3'],
 ])('a row’s time at %d reads %s', (time, words) => {
   expect(Object.values(spineWhen(time, NOW)).join(' ')).toBe(words)
 })

@@ -10,6 +10,7 @@ import { shortWhen } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { DoneBox } from '#ui/spine/Done.tsx'
 
 import type { OpenItem } from './stillOpen.ts'
 import { closeItem } from './useStillOpen.ts'
@@ -39,12 +40,10 @@ export function StillOpenCard({ rows, context }: { rows: readonly OpenItem[]; co
               detail={dots(DETAILS[item.kind], shortWhen(item.at, now))}
               actions={
                 <>
-                  <LinkButton label={`Done: ${name}`} onClick={() => closeItem(item)}>
-                    Done
-                  </LinkButton>
                   <LinkButton label={`Open: ${name}`} onClick={() => onNavigate(pathOf(item))}>
                     Open
                   </LinkButton>
+                  <DoneBox aria-label={`Done: ${name}`} checked={false} onChange={() => closeItem(item)} />
                 </>
               }
             />

@@ -14,6 +14,7 @@ import {
 import { AiGlyph } from '#ui/ai/AiGlyph.tsx'
 import { AIM_MS } from '#ui/steadyPresses.ts'
 
+import { DoneBox } from './Done.tsx'
 import { SpineDoneContext, useDonePhase } from './spineDone.ts'
 import { spineLook, type SpineKind, type SpineStatus } from './spineLook.ts'
 import { SpineTitleId } from './spineTitleId.ts'
@@ -122,23 +123,15 @@ export function SpineRow({
             {action}
           </SpineTitleId>
           {look.canBeDone && onDone && controller && (
-            <label className="kivo-text-quiet kivo-spine-done">
-              <input
-                type="checkbox"
-                className="kivo-spine-done-input"
-                aria-describedby={titleId}
-                checked={phase !== 'rest'}
-                onChange={(event) => {
-                  if (!event.target.checked) return void controller.undo(id)
-                  const name = document.getElementById(titleId)?.textContent
-                  controller.press(id, { onCommit: onDone, onUndo, label: `${doneLabel}: ${name}` })
-                }}
-              />
-              <span className="kivo-spine-done-box">
-                <Tick />
-              </span>
-              <span className="kivo-spine-done-word">Done</span>
-            </label>
+            <DoneBox
+              aria-describedby={titleId}
+              checked={phase !== 'rest'}
+              onChange={(checked) => {
+                if (!checked) return void controller.undo(id)
+                const name = document.getElementById(titleId)?.textContent
+                controller.press(id, { onCommit: onDone, onUndo, label: `${doneLabel}: ${name}` })
+              }}
+            />
           )}
         </div>
       </div>
@@ -177,12 +170,4 @@ function drawnIcon(icon: SpineRowProps['icon']) {
   if (!icon || isValidElement(icon)) return icon
   const Icon = icon as ComponentType<{ size?: number }>
   return <Icon size={16} />
-}
-
-function Tick() {
-  return (
-    <svg className="kivo-spine-tick" viewBox="0 0 24 24" width={11} height={11} aria-hidden focusable={false}>
-      <path d="M5 12.5L9.5 17L19 7.5" pathLength={1} />
-    </svg>
-  )
 }
