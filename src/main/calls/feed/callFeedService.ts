@@ -5,7 +5,6 @@ import { createStandings } from '#main/calls/waiting/standingsCore.ts'
 import { contactLookups } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
-import { callbackNotice, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { contactEvents } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
@@ -14,7 +13,6 @@ import { encryptField } from '#main/core/secrets/fieldEncryption.ts'
 import { currentPracticeId } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
-import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
@@ -23,9 +21,9 @@ import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 import { createCallbackProcessor } from './callbackRequests.ts'
-import { createCallbacksStore, type NewCallback } from './callbacksStore.ts'
+import { createCallbacksStore } from './callbacksStore.ts'
 import { createCallNotices } from './callNotices.ts'
-import { createCallProcessors, type Voicemail } from './callProcessors.ts'
+import { createCallProcessors } from './callProcessors.ts'
 import { createCallsStore } from './callsStore.ts'
 
 export const callsStore = createCallsStore(getDb)
@@ -70,39 +68,6 @@ export const callNotices = createCallNotices({
   warn: logger.warn,
 })
 
-async function voicemailNotice(
-  { line_id, envelope_id }: LineEnvelope,
-  { callId, from, durationS }: Voicemail,
-  practiceId: string,
-): Promise<NotifyRequest> {
-  const caller = from ? await callerName(practiceId, from) : 'Unknown caller'
-  const length = durationS
-    ? ` (${Math.floor(durationS / 60)}:${String(Math.floor(durationS % 60)).padStart(2, '0')})`
-    : ''
-  return {
-    kind: 'missed',
-    lineId: line_id,
-    title: 'New voicemail',
-    body: `${caller}${length} on ${getLineLabel(line_id)}`,
-    routeTo: `/calls?call=${encodeURIComponent(callId)}`,
-    key: envelope_id,
-  }
-}
-
-async function callbackAsked(
-  { id, lineId, callId, callerPhone }: NewCallback,
-  practiceId: string,
-): Promise<NotifyRequest> {
-  const caller = callerPhone ? await callerName(practiceId, callerPhone) : null
-  return {
-    kind: 'missed',
-    lineId,
-    ...callbackNotice(caller, getLineLabel(lineId)),
-    routeTo: callId ? `/calls?call=${encodeURIComponent(callId)}` : '/',
-    key: id,
-  }
-}
-
 onSignal(['callback_request', 'voicemail', 'recording', 'voicemail_transcript', 'ai_call_transcript'], {
   ofLine: true,
   event: eventOfLine('calls'),
@@ -115,16 +80,14 @@ processFeedItems({
     sealToLine,
     contactEvents: contactEvents.run,
     announcing: callNotices.announcing,
-    voicemailArrived: (item, voicemail, { practiceId, isCurrent }) =>
-      callNotices.voicemailArrived(voicemail.callId, isCurrent, () => voicemailNotice(item, voicemail, practiceId)),
+    voicemailArrived: callNotices.voicemailArrived,
     warn: logger.warn,
   }),
   callback_request: createCallbackProcessor({
     store: callbacksStore,
     open: openSealedForLine,
     encryptDetails: encryptField,
-    requested: (row, { practiceId, isCurrent }) =>
-      callNotices.callbackAsked(row, isCurrent, () => callbackAsked(row, practiceId)),
+    requested: callNotices.callbackAsked,
     now: () => runtime().now(),
     info: logger.info,
     warn: logger.warn,

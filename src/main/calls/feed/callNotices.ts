@@ -1,12 +1,14 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { leftScreening } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
 
 import type { NewCallback } from './callbacksStore.ts'
+import type { Voicemail } from './callProcessors.ts'
 import type { CallsStore } from './callsStore.ts'
 import { readCall } from './storedCall.ts'
 
@@ -31,7 +33,10 @@ export interface CallNoticesDeps {
   warn: LogEvent
 }
 
-/** Announces possible crises, wherever this computer learns of them, missed calls, and who rings during a call. */
+/**
+ * Makes every notice of a call: possible crises, wherever this computer learns of them, missed calls, voicemails, wishes for
+ * a call back, and who rings during a call.
+ */
 export function createCallNotices({ store, notify, callerName, lineLabel, now, ...deps }: CallNoticesDeps) {
   const waiting = new Set<string>()
   /** Calls that came with the call history, before the line's feed told of them as new. */
@@ -147,16 +152,50 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     setTimeout(() => void show().catch(warnOf(deps.warn, 'call_notice_failed')), COLLECT_MS)
   }
 
-  function voicemailArrived(callId: string, isCurrent: () => boolean, noticeOf: NoticeOf): void {
+  async function voicemailNotice(item: LineEnvelope, { callId, from, durationS }: Voicemail): Promise<NotifyRequest> {
+    const caller = (await callerName(from)) ?? 'Unknown caller'
+    const length = durationS
+      ? ` (${Math.floor(durationS / 60)}:${String(Math.floor(durationS % 60)).padStart(2, '0')})`
+      : ''
+    return {
+      kind: 'missed',
+      lineId: item.line_id,
+      title: 'New voicemail',
+      body: `${caller}${length} on ${lineLabel(item.line_id)}`,
+      routeTo: `/calls?call=${encodeURIComponent(callId)}`,
+      key: item.envelope_id,
+    }
+  }
+
+  function voicemailArrived(item: LineEnvelope, voicemail: Voicemail, isCurrent: () => boolean): void {
+    const { callId } = voicemail
     const waits = ({ present }: Standings) => {
       const call = store.get(callId)
       return call !== null && !!present([call])[0]?.waits
     }
-    unlessSettled(waits, isCurrent, noticeOf)
+    unlessSettled(waits, isCurrent, () => voicemailNotice(item, voicemail))
   }
 
-  const callbackAsked = (row: NewCallback, isCurrent: () => boolean, noticeOf: NoticeOf): void =>
-    unlessSettled(({ ofCallback }) => ofCallback({ ...row, doneAt: null }).waits, isCurrent, noticeOf)
+  async function callbackNotice({ id, lineId, callId, callerPhone }: NewCallback): Promise<NotifyRequest> {
+    const body = (caller: string) => `Callback request: ${caller} wants a call back on ${lineLabel(lineId)}`
+    const caller = callerPhone ? await callerName(callerPhone) : null
+    return {
+      kind: 'missed',
+      lineId,
+      title: 'Kivo',
+      body: body(caller || 'a caller'),
+      generic: { title: 'Kivo', body: body('a caller') },
+      routeTo: callId ? `/calls?call=${encodeURIComponent(callId)}` : '/',
+      key: id,
+    }
+  }
+
+  const callbackAsked = (row: NewCallback, isCurrent: () => boolean): void =>
+    unlessSettled(
+      ({ ofCallback }) => ofCallback({ ...row, doneAt: null }).waits,
+      isCurrent,
+      () => callbackNotice(row),
+    )
 
   return { announcing, secondCaller, voicemailArrived, callbackAsked }
 }

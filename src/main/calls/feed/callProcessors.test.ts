@@ -41,14 +41,9 @@ function history() {
         call: ({ outcome }: { outcome: string }) => void told.push(outcome),
         voicemail: (from: string) => void told.push(`voicemail ${from}`),
       }) as never,
-    voicemailArrived(_item, { callId, durationS }) {
-      told.push(`notice ${callId} ${durationS}`)
-      const notice = { kind: 'missed', title: 'New voicemail', body: callId } as const
-      late.voicemailArrived(
-        callId,
-        () => true,
-        async () => notice,
-      )
+    voicemailArrived(item, voicemail, isCurrent) {
+      told.push(`notice ${voicemail.callId} ${voicemail.durationS}`)
+      late.voicemailArrived(item, voicemail, isCurrent)
     },
     warn: () => {},
   })
@@ -135,15 +130,18 @@ test('a possible crisis is announced when it begins and when it leaves the calle
     ...caller,
     meta: { outcome: 'crisis_988' },
   })
-  const voicemail = (envelope_id: string, at: number) =>
+  const voicemail = (envelope_id: string, at: number, duration_s: number) =>
     feed('voicemail', {
       envelope_id,
+      duration_s,
       created_at: new Date(at).toISOString(),
       ciphertext_b64: '{"from_number":"+15035550142","audio_b64":"SUQz"}',
     })
-  await voicemail('settled', 500)
-  await voicemail('later', 1500)
-  expect(await call('o', { outcome: 'answered', duration_s: 300 })).toEqual(['New voicemail later'])
+  await voicemail('settled', 500, 5)
+  await voicemail('later', 1500, 15)
+  expect(await call('o', { outcome: 'answered', duration_s: 300 })).toEqual([
+    'New voicemail +15035550142 (0:15) on Front desk',
+  ])
   vi.useRealTimers()
 })
 

@@ -1,6 +1,6 @@
 import type { ContactEvents } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
@@ -18,7 +18,7 @@ export interface CallProcessorsDeps {
   sealToLine: (lineId: string, payload: unknown) => string | null
   contactEvents: () => ContactEvents | null
   announcing: CallNotices['announcing']
-  voicemailArrived: (item: LineEnvelope, voicemail: Voicemail, context: FeedContext) => void
+  voicemailArrived: CallNotices['voicemailArrived']
   warn: LogEvent
 }
 
@@ -141,7 +141,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     })
     const from = sound.numbers.from_number
     if (from) contactEvents()?.voicemail(from, created_at, line_id)
-    if (context.announce) deps.voicemailArrived(item, { callId, from, durationS }, context)
+    if (context.announce) deps.voicemailArrived(item, { callId, from, durationS }, context.isCurrent)
     return 'new'
   }
 

@@ -1,11 +1,12 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { FeedContext, FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
+import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { DAY_MS } from '#shared/day.ts'
 import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
-import type { CallbacksStore, NewCallback } from './callbacksStore.ts'
+import type { CallbacksStore } from './callbacksStore.ts'
+import type { CallNotices } from './callNotices.ts'
 
 const FRESH_MS = DAY_MS
 
@@ -43,7 +44,7 @@ export interface CallbackRequestsDeps {
   store: CallbacksStore
   open: OpenSealed['openSealedForLine']
   encryptDetails: (practiceId: string, json: string) => Promise<Buffer>
-  requested: (row: NewCallback, context: FeedContext) => void
+  requested: CallNotices['callbackAsked']
   now: () => number
   info: LogEvent
   warn: LogEvent
@@ -82,7 +83,7 @@ export function createCallbackProcessor({ store, info, warn, ...deps }: Callback
     if (!context.isCurrent()) return null
     if (!store.add(row)) return 'known'
     info('line_sync_callback_request_stored', { envelope_id: id, line_id: lineId, call_id: row.callId })
-    if (context.announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, context)
+    if (context.announce && deps.now() - row.createdAt < FRESH_MS) deps.requested(row, context.isCurrent)
     return 'new'
   }
 }

@@ -68,8 +68,3 @@ export function shouldNotify(
   if (kind === 'link_requests' || kind === 'emergency' || kind === 'other') return true
   return prefs[kind]
 }
-
-export function callbackNotice(callerName: string | null, lineName: string) {
-  const body = (caller: string) => `Callback request: ${caller} wants a call back on ${lineName}`
-  return { title: 'Kivo', body: body(callerName || 'a caller'), generic: { title: 'Kivo', body: body('a caller') } }
-}
