@@ -4,7 +4,7 @@ import { writeFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
-import { GROUPS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
+import { ITEMS, settingsPath } from '#renderer/account/settings/settingsCatalogue.ts'
 import { visibleRoutes } from '#renderer/frame/shell/navRoutes.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
@@ -25,7 +25,7 @@ const PICTURES = process.env.TOUR_PICTURES
 const FIRST_PAGE = process.env.FIRST_PAGE_PICTURE
 
 function pathsOf(practiceBuild: boolean): string[] {
-  const sections = practiceBuild ? GROUPS.flatMap(({ items }) => items.map(({ key }) => settingsPath(key))) : []
+  const sections = practiceBuild ? ITEMS.map(({ key }) => settingsPath(key)) : []
   const tabs = ['', '/texts', '/ai', '/details', '/move']
   const line = practiceBuild ? tabs.map((tab) => `/lines/willow-dana${tab}`) : []
   return [...new Set([...visibleRoutes(true, practiceBuild).map(({ path }) => path), ...line, ...sections])]

@@ -2,13 +2,11 @@
 // browser has begun to start is loaded late here too: the start is measured on this build.
 import { fileURLToPath } from 'node:url'
 
+import { keepCompiledCode } from '#main/appDataFolder.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { runApp } from '#main/runApp.ts'
-import { createRecordingDesk } from '#shell/recordingDesk.ts'
 
 import './warnings.ts'
 
-const desk = createRecordingDesk()
 const browserFlags = [
   '--remote-debugging-port=0',
   '--use-fake-device-for-media-stream',
@@ -19,6 +17,12 @@ const browserFlags = [
 const updatePlatform = process.env.KIVO_E2E_UPDATES ? 'darwin' : undefined
 
 async function start() {
+  keepCompiledCode()
+  const [{ runApp }, { createRecordingDesk }] = await Promise.all([
+    import('#main/runApp.ts'),
+    import('#shell/recordingDesk.ts'),
+  ])
+  const desk = createRecordingDesk()
   const { shell, userData } = await runApp({
     program: fileURLToPath(import.meta.url),
     desk,

@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 
 import type { DesktopShell } from '#shell/api.ts'
 import { createDesktopShell, type ShellOptions } from '#shell/desktopShell.ts'
 import { CHECK_START, INSTALL_UPDATE, installationOf } from '#shell/os/installation.ts'
 
+import { appDataFolder } from './appDataFolder.ts'
 import { APP_HOST, DEVELOPMENT_SERVER } from './core/desktop/appPage.ts'
 import { privateTempFolder } from './core/desktop/privateTempFolder.ts'
 import { formatTerminalLog } from './core/desktop/terminalLog.ts'
@@ -25,13 +26,6 @@ const version = import.meta.env.BUILD_KIVO_VERSION ?? '0.0.0'
 
 /** The logger redacts it like any other string. */
 const stackOf = (reason: unknown) => (reason instanceof Error ? { stack: reason.stack?.split('\n').slice(1) } : {})
-
-function appDataFolder(): string {
-  if (!packaged && env.KIVO_DATA) return env.KIVO_DATA
-  if (platform === 'darwin') return join(homedir(), 'Library/Application Support', kivoConfig.appName)
-  if (platform === 'win32') return join(env.APPDATA ?? homedir(), kivoConfig.appName)
-  return join(env.XDG_CONFIG_HOME ?? join(homedir(), '.config'), kivoConfig.appName)
-}
 
 /** Starts the application. End-to-end tests pass a fake desktop and attach to its browser. */
 export async function runApp({
