@@ -5,8 +5,9 @@ import type { DeskOperations } from '#e2e/support/desk.ts'
 import { remoteOf } from '#e2e/support/remote.ts'
 import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
 
+import { ORDINARY_BROWSER } from './browserPage.ts'
 import { type Ratio, sideBySide } from './measure.ts'
-import { ORDINARY_BROWSER, withSignedIn } from './startedKivo.ts'
+import { withSignedIn } from './startedKivo.ts'
 
 /** Lets a closed window's process go, so that no round pays for the one before. */
 const REST_MS = 500

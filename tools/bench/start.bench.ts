@@ -1,54 +1,44 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { ROUTES } from '#renderer/frame/shell/navRoutes.ts'
-import { launchBrowser, type RunningBrowser } from '#shell/browser/launchBrowser.ts'
+import { launchBrowser } from '#shell/browser/launchBrowser.ts'
 
+import { ORDINARY_BROWSER, PAINTED } from './browserPage.ts'
 import { figuresOf, mediansOf, type Ratio } from './measure.ts'
 import { UNLOCK } from './pageSteps.ts'
-import { ORDINARY_BROWSER, withSignedIn } from './startedKivo.ts'
+import { withSignedIn } from './startedKivo.ts'
 
+const EMPTY_PAGE = 'data:text/html,<title>Empty</title>'
 const SETTLED_MS = 5_000
 /** Long enough for a page to show what this computer has stored. */
 const CHANGE_MS = 60
 
-/** Of the page: both clocks count from 1970. */
-const PAINTED = `new Promise((done) => {
-  const tell = (list) => done(performance.timeOrigin + list.getEntries()[0].startTime)
-  new PerformanceObserver(tell).observe({ type: 'paint', buffered: true })
-})`
 /** The password's field has the focus. */
 const TAKES_KEYS = `new Promise((done) => {
   const now = () => done(performance.timeOrigin + performance.now())
   const look = () => (document.activeElement?.matches('input:enabled') ? now() : setTimeout(look, 1))
   look()
 })`
-/** The document that the window begins with is complete at once, and goes when the page comes. */
-const LOADED = `new Promise((done) => {
-  const look = () => {
-    const [page] = performance.getEntriesByType('navigation')
-    const isLoaded = location.protocol === 'data:' && page?.loadEventEnd
-    return isLoaded ? done(performance.timeOrigin + page.loadEventEnd) : setTimeout(look, 1)
-  }
-  look()
-})`
-
 const now = () => performance.timeOrigin + performance.now()
 
-async function startEmptyBrowser(profile: string): Promise<RunningBrowser & { loadedAt: number }> {
-  const browser = await launchBrowser({ ...ORDINARY_BROWSER, profile }, 'data:text/html,<title>Empty</title>')
-  const { targetInfos } = await browser.connection.send('Target.getTargets')
-  const page = await browser.connection.attach(targetInfos.find(({ type }) => type === 'page')?.targetId ?? '')
-  const whenLoaded = () => page.send('Runtime.evaluate', { expression: LOADED, awaitPromise: true })
-  const { result } = await whenLoaded().catch(whenLoaded)
-  return { ...browser, loadedAt: Number(result.value) }
+/** Resolves with when its line of text was painted. */
+async function startOnlyBrowser(profile: string): Promise<number> {
+  const child = spawn(process.execPath, ['dist/e2e/onlyBrowser.cjs', profile], {
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  })
+  const [paintedAt] = await once(child, 'message')
+  await once(child, 'exit')
+  return Number(paintedAt)
 }
 
-/** From the start of the whole application until its page has come so far, against the empty page's loading. */
+/** From the start of the whole application until its page has come so far, against a program that only starts the browser. */
 const timeUntil = (moment: string) =>
   withSignedIn(async (start, folder) => {
-    const [ours, empty] = await mediansOf(
+    const [ours, least] = await mediansOf(
       21,
       async () => {
         const startedAt = now()
@@ -59,12 +49,10 @@ const timeUntil = (moment: string) =>
       },
       async () => {
         const startedAt = now()
-        const { loadedAt, end } = await startEmptyBrowser(join(folder, 'empty'))
-        await end()
-        return loadedAt - startedAt
+        return (await startOnlyBrowser(join(folder, 'empty'))) - startedAt
       },
     )
-    return ours / empty
+    return ours / least
   })
 
 const PAGES = ROUTES.map(({ path }) => path)
@@ -83,7 +71,7 @@ const memoryOfStart = figuresOf(() =>
     const application = start()
     await application.inPage(TAKES_KEYS)
     // Until the end, because the two browsers share the pages of their program.
-    const browser = await startEmptyBrowser(join(folder, 'empty'))
+    const browser = await launchBrowser({ ...ORDINARY_BROWSER, profile: join(folder, 'empty') }, EMPTY_PAGE)
     async function settled() {
       await wait(SETTLED_MS)
       await application.collectGarbage()
@@ -124,10 +112,15 @@ function partOf(file: string, part: RegExp): number {
 }
 
 const AGAINST = 'against the browser with an empty page'
+const AGAINST_LEAST = 'against a program that only shows a line of text in the browser'
 
 export const ratios: Ratio[] = [
-  { what: `start to the first paint, ${AGAINST}`, atMost: 1.25, measure: () => timeUntil(PAINTED) },
-  { what: `start to a field that takes the password, ${AGAINST}`, atMost: 1.25, measure: () => timeUntil(TAKES_KEYS) },
+  { what: `start to the first paint, ${AGAINST_LEAST}`, atMost: 1.1, measure: () => timeUntil(PAINTED) },
+  {
+    what: `start to a field that takes the password, ${AGAINST_LEAST}`,
+    atMost: 1.15,
+    measure: () => timeUntil(TAKES_KEYS),
+  },
   { what: `memory on the first screen, ${AGAINST}`, atMost: 1.5, measure: memoryOfStart('atPassword') },
   { what: `memory at rest on Today, ${AGAINST}`, atMost: 1.5, measure: memoryOfStart('onToday') },
   {

@@ -16,14 +16,6 @@ import { startStandin } from '#standin/standin.ts'
 
 const PAGE = 'https://kivo.invalid/index.html'
 
-/** The features of the browser that Kivo is compared with are as its maker set them: of two equal flags the last counts. */
-export const ORDINARY_BROWSER = {
-  platform: process.platform,
-  headless: true,
-  reachableHosts: [],
-  extraFlags: ['--disable-features=', '--enable-features='],
-}
-
 export interface StartedKivo {
   process: ChildProcess
   /** Runs a script in the main window's page as soon as there is one, and waits for what it promises. */
