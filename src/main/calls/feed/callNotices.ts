@@ -8,7 +8,6 @@ import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
 
 import type { NewCallback } from './callbacksStore.ts'
-import type { Voicemail } from './callProcessors.ts'
 import type { CallsStore } from './callsStore.ts'
 import { readCall } from './storedCall.ts'
 
@@ -18,6 +17,12 @@ const COLLECT_MS = 1000
 const FEW = 3
 /** The states of a crisis in which the practice's own people have the caller, or are being rung. */
 const WITH_SOMEBODY = ['dialing', 'awaiting_press', 'connected']
+
+export interface Voicemail {
+  callId: string
+  from: string
+  durationS: number | null
+}
 
 type NoticeOf = () => Promise<NotifyRequest>
 

@@ -22,12 +22,6 @@ export interface CallProcessorsDeps {
   warn: LogEvent
 }
 
-export interface Voicemail {
-  callId: string
-  from: string
-  durationS: number | null
-}
-
 interface Numbers {
   from_number: string
   to_number: string
