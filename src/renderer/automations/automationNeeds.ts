@@ -85,13 +85,29 @@ async function answering(address: string): Promise<Need[]> {
   })
 }
 
+async function readBuiltins() {
+  const answer = await window.kivo.emailAutomations.list()
+  if (answer.state === 'not_set_up') return []
+  if (answer.state !== 'ok') throw new Error(answer.state)
+  return answer.builtins
+}
+
+async function welcomePacket(packetId: string): Promise<Need[]> {
+  const welcome = (await readBuiltins()).find(({ key }) => key === 'welcome_packet')
+  if (welcome?.settings.bundle_id !== packetId) return []
+  return [
+    {
+      text: 'It is the welcome packet, whose link goes to everyone who books a first visit.',
+      path: builtinPath('welcome_packet'),
+    },
+  ]
+}
+
 /** Automations whose messages lead there. */
 async function linkingTo(thing: Removable, flows: readonly AutomationSummary[]): Promise<Need[]> {
   const link = await lostLink(thing)
   if (!link) return []
-  const answer = await window.kivo.emailAutomations.list()
-  const builtins =
-    answer.state === 'ok' ? answer.builtins.filter(({ settings }) => leadsTo(settings, link.address)) : []
+  const builtins = (await readBuiltins()).filter(({ settings }) => leadsTo(settings, link.address))
   const writing = flows.filter(({ step_types }) => step_types.includes(REPLY) || step_types.includes(TEXT))
   const found = await needsOfEach(writing, async ({ flow_id, name }) => {
     const steps = (await window.kivo.formsAutomations.get(flow_id))?.spec.nodes
@@ -118,21 +134,9 @@ async function handOverJourney(leaver: Leaver, successor: Successor): Promise<vo
 
 export const automationNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
-  const { clientJourney, emailAutomations, formsAutomations } = window.kivo
-  if (thing.kind === 'packet') {
-    const answer = await emailAutomations.list()
-    if (answer.state === 'not_set_up') return []
-    if (answer.state !== 'ok') throw new Error(answer.state)
-    const welcome = answer.builtins.find(({ key }) => key === 'welcome_packet')
-    return welcome?.settings.bundle_id === thing.id
-      ? [
-          {
-            text: 'It is the welcome packet, whose link goes to everyone who books a first visit.',
-            path: '/forms/automations/builtin/welcome_packet',
-          },
-        ]
-      : []
-  }
+  const { clientJourney, formsAutomations } = window.kivo
+  if (thing.kind === 'packet')
+    return [...(await welcomePacket(thing.id)), ...(await linkingTo(thing, await formsAutomations.list()))]
   if (thing.kind === 'formLink') return linkingTo(thing, await formsAutomations.list())
   if (thing.kind === 'sender') return answering(thing.address)
   if (thing.kind !== 'colleague' && thing.kind !== 'form' && thing.kind !== 'bookingStep') return []

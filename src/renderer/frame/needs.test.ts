@@ -8,6 +8,7 @@ import { formBuilderFeature } from '#renderer/formBuilder/formBuilderFeature.ts'
 import { formsFeature } from '#renderer/forms/formsFeature.ts'
 import { linesFeature } from '#renderer/lines/linesFeature.ts'
 import { messagesFeature } from '#renderer/messages/messagesFeature.ts'
+import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
@@ -181,7 +182,7 @@ test('of a family with one phone and address, only what still goes to the delete
   expect(await needsOf(kate)).toEqual(theirs)
 })
 
-test('whoever changes the address of the forms reads who still sends the old one', async () => {
+test('whoever changes the address of the forms, or turns off a packet’s, reads who still sends the old one', async () => {
   const old = 'https://forms.example/f/willow'
   const [ours, other] = [`Fill this out: ${old}/intake?x=1`, `Not ours: ${old}-2/intake`]
   const line = (id: string) => ({ id, display_name: id }) as never
@@ -193,16 +194,37 @@ test('whoever changes the address of the forms reads who still sends the old one
       getMissedCallText: async () => null,
     },
     quickReplies: { list: async () => [ours, other].map((body) => ({ id: body, label: body, body, sort_order: 0 })) },
-    formsAutomations: { list: async () => [] },
+    formsPackets: { list: async () => [{ bundle_id: 'packet', hosted_url: `${old}/intake`, items: [] }] as never },
+    formsSent: { list: async () => [] },
+    bulkTexts: {
+      list: async () => ({ available: true, items: [{ status: 'scheduled', body: ours, send_at: null }] as never }),
+    },
+    newsletters: {
+      list: async () => ({ enabled: true, newsletters: [{ id: 'n', name: 'June', status: 'scheduled' }] }) as never,
+      get: async () => ({ ok: true, newsletter: { spec: ours } }) as never,
+    },
+    formsAutomations: {
+      list: async () => [{ flow_id: 'flow', name: 'Welcome', step_types: ['action.email_autoreply'] }] as never,
+      get: async () => ({ spec: { nodes: [{ data: { body_template: ours } }] } }) as never,
+    },
     emailAutomations: { list: async () => ({ state: 'not_set_up' }) },
   })
-  const features = [receptionistFeature, linesFeature, messagesFeature, automationsFeature]
-  const needs = await Promise.all(features.map(async (feature) => feature.needs?.({ kind: 'formLink', id: old })))
-  expect(needs.flat().map((need) => need?.text)).toEqual([
-    'The AI on Desk texts callers the old link.',
-    'The automatic texts of Intake hold the old link.',
-    `The quick reply “${ours}” holds the old link.`,
-  ])
+  const features = [receptionistFeature, linesFeature, messagesFeature, automationsFeature, newslettersFeature]
+  const things = {
+    'the old link': { kind: 'formLink', id: old },
+    'its link': { kind: 'packet', id: 'packet' },
+  } as const
+  for (const [link, thing] of Object.entries(things)) {
+    const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
+    expect(needs.flat().map((need) => need?.text)).toEqual([
+      `The AI on Desk texts callers ${link}.`,
+      `The automatic texts of Intake hold ${link}.`,
+      `The quick reply “${ours}” holds ${link}.`,
+      expect.stringMatching(`^The group text for .* holds ${link}.`),
+      `The automation “Welcome” sends ${link}.`,
+      `The scheduled newsletter “June” holds ${link}.`,
+    ])
+  }
 })
 
 test('whoever changes their mobile reads which calls still ring the former one', async () => {

@@ -7,19 +7,32 @@ import { at } from './group/groupTextWords.ts'
 
 const path = '/messages'
 
-/** The service doesn't say to whom a group text goes. */
-async function groupTexts(whom: string): Promise<Need[]> {
+async function groupTextsAhead() {
   const list = await window.kivo.bulkTexts.list()
-  const ahead = list.available ? list.items.filter(({ status }) => status === 'scheduled') : []
-  return ahead.map(({ send_at }) => ({ text: `The group text for ${at(send_at)} may still go to ${whom}.`, path }))
+  return list.available ? list.items.filter(({ status }) => status === 'scheduled') : []
 }
 
-async function quickRepliesTo(thing: Removable): Promise<Need[]> {
+/** The service doesn't say to whom a group text goes. */
+async function groupTexts(whom: string): Promise<Need[]> {
+  return (await groupTextsAhead()).map(({ send_at }) => ({
+    text: `The group text for ${at(send_at)} may still go to ${whom}.`,
+    path,
+  }))
+}
+
+async function textsLinkingTo(thing: Removable): Promise<Need[]> {
   const link = await lostLink(thing)
-  const replies = link ? await window.kivo.quickReplies.list() : []
-  return replies
-    .filter(({ body }) => link && leadsTo(body, link.address))
-    .map(({ label }) => ({ text: `The quick reply “${label}” holds ${link?.words}.`, path: '/settings?tab=calling' }))
+  if (!link) return []
+  const isIn = ({ body }: { body: string | null }) => leadsTo(body, link.address)
+  const [replies, ahead] = await Promise.all([window.kivo.quickReplies.list(), groupTextsAhead()])
+  return [
+    ...replies
+      .filter(isIn)
+      .map(({ label }) => ({ text: `The quick reply “${label}” holds ${link.words}.`, path: '/settings?tab=calling' })),
+    ...ahead
+      .filter(isIn)
+      .map(({ send_at }) => ({ text: `The group text for ${at(send_at)} holds ${link.words}.`, path })),
+  ]
 }
 
 /** A text doesn't say who wrote it, so whoever removes a colleague looks through those of the colleague's lines. */
@@ -32,7 +45,7 @@ export async function scheduledNeeds(thing: Removable): Promise<Need[]> {
   }
   if (thing.kind === 'contact') return thing.person.phones.length > 0 ? groupTexts('them') : []
   if (thing.kind === 'formerAddress') return thing.id.includes('@') ? [] : groupTexts(addressText(thing.id))
-  if (thing.kind !== 'colleague') return quickRepliesTo(thing)
+  if (thing.kind !== 'colleague') return textsLinkingTo(thing)
   return needsOfEach(await lines.list(), async (line) => {
     const count = await messages.countScheduled(line.id)
     if (count === 0) return null

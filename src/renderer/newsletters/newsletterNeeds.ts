@@ -1,14 +1,29 @@
 import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { needsOfEach, type NeedSource } from '#renderer/data/neededBy.ts'
+import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
+import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
 import { samePhone } from '#shared/phone.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 
-import { listPath } from './addresses.ts'
+import { listPath, NEWSLETTERS_PATH } from './addresses.ts'
 
-/** The mailing lists that a client goes on getting. */
+/** Newsletters that go out by themselves, and lead there. */
+async function newslettersLinkingTo(thing: Removable): Promise<Need[]> {
+  const link = await lostLink(thing)
+  const answer = link && (await window.kivo.newsletters.list())
+  const scheduled = answer?.enabled ? answer.newsletters.filter(({ status }) => status === 'scheduled') : []
+  return needsOfEach(scheduled, async ({ id, name }) => {
+    const opened = await window.kivo.newsletters.get(id)
+    if (!opened.ok) throw new Error(opened.error)
+    const text = `The scheduled newsletter “${name}” holds ${link?.words}.`
+    return !!link && leadsTo(opened.newsletter, link.address) && { text, path: NEWSLETTERS_PATH }
+  })
+}
+
+/** Also the mailing lists that a client goes on getting. */
 export const newsletterNeeds: NeedSource = async (thing) => {
-  if ((thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') || !kivoConfig.practiceScope) return []
+  if (!kivoConfig.practiceScope) return []
+  if (thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') return newslettersLinkingTo(thing)
   const { emails } = thing.person
   const phones = thing.kind === 'contact' ? thing.person.phones : []
   const [answer, isTheirs] = await Promise.all([window.kivo.mailingLists.list(), readIsInNameOf(thing.person)])
