@@ -12,7 +12,7 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import { permitFor } from '#shared/clientReach.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
-import { minDueDate, validateSend } from '#shared/formsSending.ts'
+import { dueAt, minDueDate, validateSend } from '#shared/formsSending.ts'
 import type { SendFormsInput } from '#shared/formsSent.ts'
 import { firstName } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
@@ -25,7 +25,7 @@ import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 
 import { ClientDetailsFields } from './ClientDetailsFields.tsx'
-import { defaultDueDate, dueHint, invitationPreview } from './invitation.ts'
+import { defaultDueDate, dueHint, invitationPreview, remindersAhead } from './invitation.ts'
 import { useFieldErrors } from './useFieldErrors.ts'
 import { useWhatToSend } from './useWhatToSend.ts'
 import { WhatToSendFields } from './WhatToSendFields.tsx'
@@ -71,7 +71,8 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         : !row.packet_id && row.packet_name === choice.form?.name) &&
       row.recipient_name.trim().toLowerCase() === client.name.trim().toLowerCase(),
   )
-  const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate)
+  const reminders = remindersAhead(dueAt(dueDate, zone, preset.visitAt), now)
+  const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate, reminders)
   const sendLabel = send.failure?.kind === 'unknown' ? 'Check and send' : 'Send'
 
   function submit(event: FormEvent) {
@@ -124,7 +125,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         <Section label="Due">
           <Field
             label="Due date"
-            hint={`${dueHint(dueDate, zone, preset.visitAt)} Email reminders go out 3 days and 1 day before.`}
+            hint={`${dueHint(dueDate, zone, preset.visitAt)} ${reminders}`}
             error={errors.errorOf('dueDate')}
             announce={errors.submitted}
           >

@@ -1,4 +1,4 @@
-import { addDay, dayOf, formatDay, isDay, timeInZone } from '#shared/day.ts'
+import { addDay, DAY_MS, dayOf, formatDay, isDay, timeInZone } from '#shared/day.ts'
 import { dueAt, minDueDate } from '#shared/formsSending.ts'
 import { firstName } from '#shared/words.ts'
 
@@ -12,6 +12,15 @@ export function defaultDueDate(now: number, zone: string | null, visitAt?: numbe
   const due = visit < inAWeek ? visit : inAWeek
   const first = minDueDate(now, zone)
   return due < first ? first : due
+}
+
+/** The service emails them 3 days and 1 day before the due time, as long as that is still ahead. */
+export function remindersAhead(due: number, now: number): string {
+  const days = (due - now) / DAY_MS
+  if (days <= 1) return 'It’s due too soon for an email reminder.'
+  return days <= 3
+    ? 'An email reminder goes out 1 day before it’s due, unless it’s done.'
+    : 'Email reminders go out 3 days and 1 day before it’s due, until it’s done.'
 }
 
 /** "Monday, March 4"; empty for an invalid day. */
@@ -34,6 +43,7 @@ export function invitationPreview(
   clientName: string,
   whatName: string | undefined,
   dueDay: string,
+  reminders: string,
 ) {
   const practice = practiceName.trim() || 'Your practice'
   const what = whatName ? `“${whatName}”` : 'a few forms'
@@ -43,7 +53,7 @@ export function invitationPreview(
     lines: [
       `Hi ${firstName(clientName) ?? 'there'}, ${practice} asked you to fill out ${what}${by}.`,
       'A private link opens the forms. To keep them private, the client confirms this email with a 6-digit code first.',
-      'Email reminders go out 3 days and 1 day before it’s due, until it’s done.',
+      reminders,
     ],
   }
 }
