@@ -182,3 +182,16 @@ test('a new colleague sees a line’s earlier texts once their computer is appro
   await sams.evaluate(`dispatchEvent(new Event('focus'))`)
   await sams.getByText('You can’t text from this line any more').waitFor()
 })
+
+test('without room for both, the list and the thread take turns, and a text can be written', async () => {
+  const { service, page, field } = await withThread()
+  // The smallest window at 200 % zoom.
+  await page.setViewportSize({ width: 512, height: 384 })
+  expect((await field.boundingBox())?.width).toBeGreaterThan(200)
+  await field.fill('4 works')
+  await button(page, 'Send').click()
+  await vi.waitFor(() => expect(sentTexts(service.world)).toHaveLength(1), soon)
+  await page.getByRole('main').getByRole('button', { name: 'Messages', exact: true }).click()
+  await rowOf(page, '4 works').click()
+  await field.waitFor()
+})
