@@ -36,6 +36,9 @@ export type FollowUp =
   /** A call back that rang, and that the client didn't answer. */
   | 'unanswered'
 
+/** The page of calls, opened at one of them. */
+export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
+
 /** A call as the screens get it. Times are epoch milliseconds; an unknown number is the empty string. */
 export interface CallHistoryRow {
   id: string

@@ -2,7 +2,7 @@ import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import { type CallHistoryRow, callPath } from '#shared/callHistory.ts'
 import { leftScreening } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
@@ -62,7 +62,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
       title,
       body: `${caller} on ${line}. ${standing(call.crisis_connected_to)}.`,
       generic: { title, body: `A caller on ${line} may be in crisis. ${standing(null)}.` },
-      routeTo: `/calls?call=${encodeURIComponent(id)}`,
+      routeTo: callPath(id),
       key: `${id}:${crisis_status ?? ''}`,
       crisis: true,
       evenWhenFocused: true,
@@ -76,7 +76,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
       lineId: line_id,
       title: 'Missed call',
       body: `${caller} on ${lineLabel(line_id)}`,
-      routeTo: `/calls?call=${encodeURIComponent(id)}`,
+      routeTo: callPath(id),
       key: id,
     }
   }
@@ -167,7 +167,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
       lineId: item.line_id,
       title: 'New voicemail',
       body: `${caller}${length} on ${lineLabel(item.line_id)}`,
-      routeTo: `/calls?call=${encodeURIComponent(callId)}`,
+      routeTo: callPath(callId),
       key: item.envelope_id,
     }
   }
@@ -190,7 +190,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
       title: 'Kivo',
       body: body(caller || 'a caller'),
       generic: { title: 'Kivo', body: body('a caller') },
-      routeTo: callId ? `/calls?call=${encodeURIComponent(callId)}` : '/',
+      routeTo: callId ? callPath(callId) : '/',
       key: id,
     }
   }

@@ -3,7 +3,7 @@ import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { LineName } from '#renderer/contacts/useActivity.ts'
 import { appointmentPath, conversationPath } from '#renderer/frame/shell/navigation.ts'
-import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
+import { callPath, type CallHistoryRow, type VoicemailRecord } from '#shared/callHistory.ts'
 import { kindOf, remoteNumber } from '#shared/callKind.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { dayOffset, otherClock } from '#shared/day.ts'
@@ -85,8 +85,6 @@ export interface StoryInput {
   crisisInBlock: string | undefined
   now: number
 }
-
-const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
 
 function callWords(call: CallHistoryRow, name: string, line: string): Pick<StoryRow, 'title' | 'sub' | 'icon'> {
   const who = name || 'They'

@@ -14,6 +14,7 @@ import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
+import { callPath } from '#shared/callHistory.ts'
 import { formatPhone, isNamedSender, senderLabel } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import {
@@ -31,7 +32,6 @@ import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { kivoWords } from '#ui/spine/spineText.ts'
 
-import { callPath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const LOOK = {

@@ -1,16 +1,17 @@
+// The rows of the day that can't be marked done.
 import { useAction } from '#renderer/data/useAction.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { spineWhen, type AiTodayRow, type VisitRow } from '#renderer/today/day/dayModel.ts'
-// The rows of the day that can't be marked done.
+import { callPath } from '#shared/callHistory.ts'
 import { otherClock } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { CalendarIcon, CalendarXIcon, DoorClosedIcon, SirenIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 
-import { callPath, linePath } from './todayRules.ts'
+import { linePath } from './todayRules.ts'
 import type { RowContext } from './useRowNames.ts'
 
 const opening = (onOpen: () => void) => ({

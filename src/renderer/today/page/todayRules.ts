@@ -39,5 +39,4 @@ export const lineSummaries = (
     return { id, name: display_name || number, silent: !!silence, ai, status: silence ?? (ai ? 'Kivo AI on' : number) }
   })
 
-export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`
 export const linePath = (lineId: string, tab = ''): string => `/lines/${encodeURIComponent(lineId)}${tab && `/${tab}`}`

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 
 import { playPath } from '#renderer/frame/shell/navigation.ts'
-import { callPath } from '#renderer/today/page/todayRules.ts'
 import type { RowContext } from '#renderer/today/page/useRowNames.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
 import { COLLAPSED_ROWS, showMoreLabel } from '#renderer/today/todos/todoRules.ts'
+import { callPath } from '#shared/callHistory.ts'
 import { shortWhen } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'
 import { PhoneMissedIcon, VoicemailIcon } from '#ui/icons/icons.ts'
