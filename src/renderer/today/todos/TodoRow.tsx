@@ -5,6 +5,7 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
 import { TaskRow, TaskStatus } from '#renderer/today/TaskRow.tsx'
+import { LEGAL_DOCUMENTS } from '#shared/legal.ts'
 import type { PracticeTodo, PracticeTodoAction } from '#shared/practiceTodos.ts'
 import { textsIn } from '#shared/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -13,8 +14,6 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { todoIcon } from './todoIcon.ts'
 import { actionStyle, remindedRecently, todoRoute, type InlineAction } from './todoRules.ts'
 import { refreshTodos } from './usePracticeTodos.ts'
-
-const LEGAL_DOCUMENTS = ['terms', 'privacy', 'baa'] as const
 
 export interface TodoRowProps {
   todo: PracticeTodo
