@@ -2,7 +2,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { verifyEd25519 } from '#main/core/crypto/signatures.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { canonicalJson } from '#main/keys/signing/canonicalJson.ts'
-import { isCanonicalTime } from '#main/keys/signing/deviceRecords.ts'
+import { isCanonicalTime, ISSUED_AT_WINDOW_MS } from '#main/keys/signing/deviceRecords.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
 import { isStaff } from '#shared/roles.ts'
@@ -25,8 +25,6 @@ import { perSession, type AddressSession, type Turn } from './addressSession.ts'
 import type { HeldKeys } from './heldKeys.ts'
 
 const LIST_LABEL = 'kivo-reader-list-v1'
-/** How far another computer's clock may be ahead. */
-const ISSUED_AT_WINDOW_MS = 10 * 60 * 1000
 
 /** A reader list that was signed here. */
 interface SignedReaderList {

@@ -1,5 +1,6 @@
 import { decodeStrict } from '#main/core/crypto/base64.ts'
 import { signBytes, verifyEd25519 } from '#main/core/crypto/signatures.ts'
+import { MINUTE_MS } from '#shared/day.ts'
 import type { ApprovalRecord, RootAttestation } from '#shared/keyApi.ts'
 import { isRecordObject } from '#shared/read.ts'
 
@@ -40,6 +41,9 @@ const REWRAP_FIELDS = ['sub', 'public_key_b64', 'wrapped_sha256', 'issued_at'] a
 const APPROVAL_LABEL = 'kivo-device-approval-v1'
 const ATTESTATION_LABEL = 'kivo-signing-root-attestation-v1'
 const REWRAP_LABEL = 'kivo-signing-root-rewrap-v1'
+
+/** How far the clock of whoever signed may be from the one that it is compared with. */
+export const ISSUED_AT_WINDOW_MS = 10 * MINUTE_MS
 
 /** Exactly these fields; one that is missing becomes null. */
 export function pick<const Name extends string>(record: object, names: readonly Name[]): Record<Name, unknown> {

@@ -4,13 +4,12 @@ import type { ApprovalListing, ListedDevice, RootStep } from './approvalListing.
 import {
   APPROVAL_FIELDS,
   approvalRecordProblem,
+  ISSUED_AT_WINDOW_MS,
   pick,
   verifyApprovalRecord,
   verifyRootAttestation,
 } from './deviceRecords.ts'
 
-/** How far the signer's clock may be from the service's. */
-const ISSUED_AT_WINDOW_MS = 10 * 60 * 1000
 const MAX_CHAIN_DEPTH = 32
 const MAX_ROUNDS = 8
 
