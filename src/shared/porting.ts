@@ -127,6 +127,8 @@ export interface PortRecord {
   emergency_address_id: string | null
 }
 
+export const isPortFinished = ({ stage }: PortRecord): boolean => ['done', 'cancelled', 'expired'].includes(stage)
+
 export interface PortCheck {
   /** As the service reads it; this is the number to start with. */
   phone_number: string

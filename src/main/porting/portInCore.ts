@@ -10,6 +10,7 @@ import { samePhone } from '#shared/phone.ts'
 import {
   BILL_MAX_BYTES,
   BILL_TYPES,
+  isPortFinished,
   type BillUpload,
   type LoaPreview,
   type LoaSignature,
@@ -37,8 +38,6 @@ const post = (body: unknown): ServiceCall => ({ method: 'POST', body })
 const recordIn = (body: unknown) => recordOf(body).data ?? recordOf(body).ports
 const portIn = (body: unknown) => portFromApi(recordIn(body))
 const portsIn = (body: unknown) => listOf(recordIn(body)).flatMap((row) => portFromApi(row) ?? [])
-
-const isFinished = ({ stage }: PortRecord) => ['done', 'cancelled', 'expired'].includes(stage)
 
 /** The practice's requests to bring numbers in. */
 export function createPortIn(deps: PortInDeps) {
@@ -124,7 +123,7 @@ export function createPortIn(deps: PortInDeps) {
         // The service keeps one open request for a number.
         async () =>
           (await readAll()).find(
-            (port) => samePhone(port.phone_number, phoneNumber) && port.kind === kind && !isFinished(port),
+            (port) => samePhone(port.phone_number, phoneNumber) && port.kind === kind && !isPortFinished(port),
           ),
       ),
 

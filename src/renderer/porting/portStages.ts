@@ -2,7 +2,7 @@ import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
 import { FAILURE_COPY, failureOf } from '#renderer/data/failure.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { DAY_MS, formatDate } from '#shared/day.ts'
-import type { PortCorrection, PortRecord, PortStage } from '#shared/porting.ts'
+import { isPortFinished, type PortCorrection, type PortRecord, type PortStage } from '#shared/porting.ts'
 import { oneOf } from '#shared/read.ts'
 import { dots, lowerFirst } from '#shared/words.ts'
 
@@ -168,20 +168,18 @@ export function stageSentence(port: PortRecord, formatted: (iso: string) => stri
   }
 }
 
-const isFinished = ({ stage }: PortRecord) => ['done', 'cancelled', 'expired'].includes(stage)
-
 const FINISHED_SHOWN_MS = 14 * DAY_MS
 
 /** Finished requests stay in the list for two weeks. */
 export const visibleTransfers = (ports: readonly PortRecord[], now = Date.now()): PortRecord[] =>
-  ports.filter((port) => !isFinished(port) || now - Date.parse(port.updated_at) < FINISHED_SHOWN_MS)
+  ports.filter((port) => !isPortFinished(port) || now - Date.parse(port.updated_at) < FINISHED_SHOWN_MS)
 
 export const hasOpenTransfer = (ports: readonly PortRecord[]): boolean =>
-  ports.some((port) => !isFinished(port) && port.stage !== 'draft')
+  ports.some((port) => !isPortFinished(port) && port.stage !== 'draft')
 
 /** Those that have no line yet, drafts included. */
 export const openTransfers = (ports: readonly PortRecord[]): PortRecord[] =>
-  ports.filter((port) => !isFinished(port) && !port.line_id)
+  ports.filter((port) => !isPortFinished(port) && !port.line_id)
 
 const FAILED = 'Something went wrong. Try again in a minute.'
 
