@@ -1,4 +1,4 @@
-import type { FaxContactKind, FaxLabel } from '#shared/fax.ts'
+import { FAX_CONTACT_KINDS, type FaxContactKind, type FaxLabel } from '#shared/fax.ts'
 
 export const FAX_WORDS = {
   arriving: 'Arriving now',
@@ -20,6 +20,8 @@ export const FAX_KIND_WORDS: Record<FaxContactKind, string> = {
   school: 'School',
   other: 'Other',
 }
+
+export const FAX_KIND_OPTIONS = FAX_CONTACT_KINDS.map((value) => ({ value, label: FAX_KIND_WORDS[value] }))
 
 export const LABEL_WORDS: Record<Exclude<FaxLabel, 'other'>, string> = {
   referral: 'Referral',

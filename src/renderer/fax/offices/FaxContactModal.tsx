@@ -1,11 +1,11 @@
 import { Input } from 'antd'
 import { useState, type ChangeEvent } from 'react'
 
-import { FAX_KIND_WORDS } from '#renderer/fax/model/faxCopy.ts'
+import { FAX_KIND_OPTIONS } from '#renderer/fax/model/faxCopy.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { dropFaxContact, upsertFaxContact } from '#renderer/fax/model/useFaxContacts.ts'
-import { FAX_CONTACT_KINDS, type FaxContact } from '#shared/fax.ts'
+import type { FaxContact } from '#shared/fax.ts'
 import { faxE164, formatPhone, readDialled } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -13,8 +13,6 @@ import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { useToast } from '#ui/useToast.ts'
-
-const KIND_OPTIONS = FAX_CONTACT_KINDS.map((value) => ({ value, label: FAX_KIND_WORDS[value] }))
 
 /** Without a contact, a new one is added. */
 export interface EditedOffice {
@@ -115,7 +113,9 @@ export function FaxContactModal({
           </Field>
         </FieldPair>
         <Field label="Kind">
-          {() => <SegmentedControl block aria-label="Kind" options={KIND_OPTIONS} value={kind} onChange={setKind} />}
+          {() => (
+            <SegmentedControl block aria-label="Kind" options={FAX_KIND_OPTIONS} value={kind} onChange={setKind} />
+          )}
         </Field>
         <Field label="Note · optional">
           {(control) => <Input.TextArea {...control} {...bound('note', 1000)} rows={3} />}

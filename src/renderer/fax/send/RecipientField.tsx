@@ -2,10 +2,10 @@ import './recipientField.css'
 import { Checkbox, Input, Select } from 'antd'
 import { useId, useState, type KeyboardEvent } from 'react'
 
-import { FAX_KIND_WORDS } from '#renderer/fax/model/faxCopy.ts'
+import { FAX_KIND_OPTIONS } from '#renderer/fax/model/faxCopy.ts'
 import { lastFaxWith, searchFaxContacts } from '#renderer/fax/model/faxRules.ts'
 import { dayLabel } from '#shared/day.ts'
-import { FAX_CONTACT_KINDS, type FaxContact } from '#shared/fax.ts'
+import type { FaxContact } from '#shared/fax.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { FaxIcon, SearchIcon } from '#ui/icons/icons.ts'
@@ -15,7 +15,6 @@ import { useNow } from '#ui/useNow.ts'
 import { typedRecipient, type FaxDraft, type ResolvedDraft, type SendContext } from './faxDraft.ts'
 
 const MOST_SUGGESTIONS = 6
-const KIND_OPTIONS = FAX_CONTACT_KINDS.map((value) => ({ value, label: FAX_KIND_WORDS[value] }))
 
 const officeLine = ({ faxNumber, kind }: FaxContact) => dots(formatPhone(faxNumber), kind === 'other' ? 'office' : kind)
 
@@ -67,7 +66,7 @@ export function RecipientField(props: RecipientFieldProps) {
               />
               <Select
                 aria-label="Kind of office"
-                options={KIND_OPTIONS}
+                options={FAX_KIND_OPTIONS}
                 value={draft.officeKind}
                 onChange={(officeKind) => onChange({ officeKind })}
               />

@@ -2,19 +2,11 @@ import { Button, Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { Sheet } from '#renderer/lines/sheets/Sheet.tsx'
-import {
-  ACTIONS,
-  DESCRIPTION_MAX,
-  NAME_MAX,
-  type ScreeningCategory,
-  type ScreeningConfig,
-} from '#shared/callScreening.ts'
+import { DESCRIPTION_MAX, NAME_MAX, type ScreeningCategory, type ScreeningConfig } from '#shared/callScreening.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 
-import { ACTION_LABEL, actionHint, canAdd, limitLine, newCategory } from './screeningRules.ts'
-
-const ACTION_OPTIONS = ACTIONS.map((value) => ({ value, label: ACTION_LABEL[value] }))
+import { ACTION_OPTIONS, actionHint, canAdd, limitLine, newCategory } from './screeningRules.ts'
 
 interface AddCategoryProps {
   lineName: string

@@ -6,7 +6,7 @@ import { ControlRow, MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { CHOICE_SHORT, choiceOf, SCREEN_STEP, type ScreeningChoice } from '#renderer/lines/routing/screeningStep.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { AI_VOICES } from '#renderer/receptionist/voices.ts'
-import { ACTIONS, type ScreeningConfig, type ScreeningState } from '#shared/callScreening.ts'
+import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -16,7 +16,7 @@ import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 import { usePreview } from '#ui/usePreview.ts'
 
 import {
-  ACTION_LABEL,
+  ACTION_OPTIONS,
   categoriesLeft,
   limitLine,
   quoteParts,
@@ -34,7 +34,6 @@ const CHOICES: [ScreeningChoice, string][] = [
 ]
 
 const REMOVE = '__remove'
-const ACTION_OPTIONS = ACTIONS.map((value) => ({ value, label: ACTION_LABEL[value] }))
 const OWN_OPTIONS = [...ACTION_OPTIONS, { value: REMOVE, label: 'Remove category' } as const]
 
 interface ScreeningSettingsProps {

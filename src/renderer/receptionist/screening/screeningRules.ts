@@ -1,5 +1,6 @@
 import type { ScreeningChoice } from '#renderer/lines/routing/screeningStep.ts'
 import {
+  ACTIONS,
   DEFAULT_CATEGORIES,
   DESCRIPTION_MAX,
   MAX_CUSTOM,
@@ -13,7 +14,8 @@ import { SCREENING_GOODBYE_TEXT, SCREENING_VOICEMAIL_TEXT } from '#shared/crisis
 type Action = ScreeningCategory['action']
 type Greeting = ScreeningState['greeting']
 
-export const ACTION_LABEL: Record<Action, string> = { ring: 'Let through', voicemail: 'Voicemail', end: 'End call' }
+const ACTION_LABEL: Record<Action, string> = { ring: 'Let through', voicemail: 'Voicemail', end: 'End call' }
+export const ACTION_OPTIONS = ACTIONS.map((value) => ({ value, label: ACTION_LABEL[value] }))
 
 export const withChoice = (config: ScreeningConfig, choice: ScreeningChoice): ScreeningConfig =>
   choice === 'ai' ? { ...config, mode: 'ai' } : { ...config, mode: 'basic', basic: { method: choice } }
