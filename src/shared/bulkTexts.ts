@@ -3,6 +3,8 @@ import { formatDate } from './day.ts'
 export const BULK_MAX_BODY = 1600
 /** Also the most appointment ids in one audience. */
 export const BULK_MAX_NUMBERS = 1000
+/** The most people that one text goes to at once, without a group text. */
+export const MAX_RECIPIENTS = 100
 export const E164_PATTERN = /^\+[1-9]\d{6,14}$/
 
 export const GROUP_MOMENTS = [

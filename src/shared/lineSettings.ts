@@ -109,6 +109,8 @@ export interface MissedCallText {
   cooldown_minutes: number
 }
 
+/** The longest text that answers by itself. */
+export const AUTO_TEXT_MAX = 1600
 export const DEFAULT_COOLDOWN_MINUTES = 60
 
 /** Short, and without characters that would make two texts of one. */
@@ -153,6 +155,9 @@ export const TRACKS = [
   { id: 'inspiring-cinematic', name: 'Inspiring Cinematic', description: 'Dramatic and uplifting' },
   { id: 'happy-120', name: 'Happy 120', description: 'Upbeat and energetic' },
 ]
+
+/** The longest greeting of a voicemail box. */
+export const GREETING_MAX = 500
 
 export interface CallRecording {
   enabled: boolean

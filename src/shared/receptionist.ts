@@ -2,6 +2,9 @@
 
 import { idOf, listOf, recordOf, textOf, textOrNull } from './read.ts'
 
+/** The longest greeting with which the AI answers a call. */
+export const AI_GREETING_MAX = 300
+
 /** A link that the AI can text to a caller. */
 export interface LinkAction {
   id: string

@@ -4,6 +4,7 @@ import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow } from '#renderer/lineDialogs/TimeFields.tsx'
 import {
+  AUTO_TEXT_MAX,
   DEFAULT_AFTER_HOURS_TEXT,
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,
@@ -16,7 +17,6 @@ import { recordOf } from '#shared/read.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 
-const MAX_LENGTH = 1600
 const emptyConfig: MissedCallText = {
   enabled: false,
   message: DEFAULT_REPLIES.missed,
@@ -53,7 +53,7 @@ export function MissedCallTextModal(props: LineModalProps) {
                 <Input.TextArea
                   aria-label="Message"
                   rows={3}
-                  maxLength={MAX_LENGTH}
+                  maxLength={AUTO_TEXT_MAX}
                   placeholder="Sorry we missed your call..."
                   value={config.message}
                   onChange={({ target }) => change({ message: target.value })}
@@ -64,7 +64,7 @@ export function MissedCallTextModal(props: LineModalProps) {
                 <Input.TextArea
                   aria-label="Message during quiet hours"
                   rows={3}
-                  maxLength={MAX_LENGTH}
+                  maxLength={AUTO_TEXT_MAX}
                   placeholder={DEFAULT_AFTER_HOURS_TEXT}
                   value={config.after_hours_message ?? ''}
                   onChange={({ target }) => change({ after_hours_message: target.value })}

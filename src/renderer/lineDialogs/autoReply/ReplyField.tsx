@@ -1,6 +1,6 @@
 import { Input } from 'antd'
 
-const MAX_LENGTH = 1600
+import { AUTO_TEXT_MAX } from '#shared/lineSettings.ts'
 
 export interface ReplyFieldProps {
   label: string
@@ -13,7 +13,7 @@ export const ReplyField = ({ label, placeholder, value, onChange }: ReplyFieldPr
   <Input.TextArea
     aria-label={label}
     rows={2}
-    maxLength={MAX_LENGTH}
+    maxLength={AUTO_TEXT_MAX}
     placeholder={placeholder}
     value={value}
     onChange={({ target }) => onChange(target.value)}

@@ -7,7 +7,7 @@ import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import type { ServerLine } from '#shared/lines.ts'
-import { DEFAULT_VOICE, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
+import { DEFAULT_VOICE, GREETING_MAX, STANDARD, VOICE_TIERS } from '#shared/lineSettings.ts'
 import { lowerFirst } from '#shared/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -21,7 +21,6 @@ import { Sheet } from './Sheet.tsx'
 type Changes = Pick<ServerLine, 'voicemail_enabled' | 'voicemail_greeting' | 'voicemail_voice'>
 
 const SAVE_DELAY_MS = 500
-const GREETING_MAX = 500
 const VOICES = VOICE_TIERS.map(({ tierLabel, voices }) => ({
   label: tierLabel,
   options: voices.map(({ id, label, description }) => ({ value: id, label: `${label} · ${lowerFirst(description)}` })),

@@ -3,6 +3,7 @@ import { AutoComplete, Input } from 'antd'
 import { useId, useMemo, useRef, useState, type ComponentRef, type KeyboardEvent } from 'react'
 
 import { RecipientPicker } from '#renderer/messages/texting/RecipientPicker.tsx'
+import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
 import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { peopleCount } from '#shared/words.ts'
@@ -12,7 +13,7 @@ import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { isEmergencyNumber, MAX_RECIPIENTS, parseNumberList, recipientLabel, typedPhone } from './recipients.ts'
+import { isEmergencyNumber, parseNumberList, recipientLabel, typedPhone } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
 
 const CHIPS_SHOWN = 8

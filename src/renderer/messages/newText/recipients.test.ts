@@ -1,14 +1,9 @@
 import { expect, test } from 'vitest'
 
+import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
+
 import { bulkCheckText, skippedNotice } from './newTextWords.ts'
-import {
-  addRecipients,
-  MAX_RECIPIENTS,
-  parseNumberList,
-  skippedPeople,
-  typedPhone,
-  unclearNames,
-} from './recipients.ts'
+import { addRecipients, parseNumberList, skippedPeople, typedPhone, unclearNames } from './recipients.ts'
 
 test.each([
   ['(503) 555-0142', '+15035550142'],

@@ -9,7 +9,7 @@ import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
 import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
-import type { BroadcastResult } from '#shared/bulkTexts.ts'
+import { type BroadcastResult, BULK_MAX_BODY, MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { andList, dots, plural } from '#shared/words.ts'
@@ -23,9 +23,8 @@ import { MessageGroupIcon, PlusIcon, SendIcon, TrashIcon, XIcon } from '#ui/icon
 import { useToast } from '#ui/useToast.ts'
 
 import { lineOptions, NOT_ENCRYPTED } from './lineOptions.ts'
-import { MAX_RECIPIENTS, readNumbers } from './recipients.ts'
+import { readNumbers } from './recipients.ts'
 
-const MESSAGE_MAX = 1600
 const MANY = 10
 
 interface BroadcastModalProps {
@@ -167,7 +166,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             aria-label="Message"
             rows={4}
             showCount
-            maxLength={MESSAGE_MAX}
+            maxLength={BULK_MAX_BODY}
             placeholder="Type your message here. This will be sent to all recipients above."
             value={message}
             onChange={({ target }) => setMessage(target.value)}

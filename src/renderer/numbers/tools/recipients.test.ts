@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { MAX_RECIPIENTS, readNumbers } from './recipients.ts'
+import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
+
+import { readNumbers } from './recipients.ts'
 
 test.each([
   ['(555) 223-4567, +1 555 223 4568', ['+15552234567', '+15552234568'], []],

@@ -1,6 +1,5 @@
+import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
 import { readDialled } from '#shared/phone.ts'
-
-export const MAX_RECIPIENTS = 100
 
 export interface ReadNumbers {
   /** E.164, each once, without those already listed. */

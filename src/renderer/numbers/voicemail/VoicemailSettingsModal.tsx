@@ -12,6 +12,7 @@ import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import {
   DEFAULT_RING_SECONDS,
   DEFAULT_VOICE,
+  GREETING_MAX,
   greetingTemplates,
   RING_OPTIONS,
   VOICE_TIERS,
@@ -25,8 +26,6 @@ import { Hint } from '#ui/Hint.tsx'
 import { PlayIcon, StopIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { usePreview } from '#ui/usePreview.ts'
-
-const GREETING_MAX = 500
 
 interface Voicemail {
   voicemail_enabled: boolean

@@ -4,6 +4,7 @@ import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import {
   DEFAULT_RING_SECONDS,
   DEFAULT_VOICE,
+  GREETING_MAX,
   greetingTemplates,
   RING_OPTIONS,
   VOICE_TIERS,
@@ -62,7 +63,7 @@ export function VoicemailCard({
             <Input.TextArea
               aria-label="Greeting message"
               rows={3}
-              maxLength={500}
+              maxLength={GREETING_MAX}
               value={greeting}
               onChange={({ target }) => change({ voicemail_greeting: target.value })}
             />

@@ -2,6 +2,7 @@ import './assistant.css'
 import { AI_LANGUAGES, PRACTICE_PRESETS, type PracticePreset } from '#renderer/receptionist/practicePresets.ts'
 import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
 import { voiceSample, type AiVoice } from '#renderer/receptionist/voices.ts'
+import { AI_GREETING_MAX } from '#shared/receptionist.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -9,8 +10,6 @@ import { SelectField, TextField } from '#ui/panel/PanelFields.tsx'
 import { usePreview } from '#ui/usePreview.ts'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
-
-const GREETING_MAX = 300
 
 const CALL_LIMITS = [
   { value: 120, label: '2 minutes' },
@@ -92,7 +91,7 @@ export function GeneralTab({ record, change }: TabProps) {
       <TextField
         label="Greeting"
         lines={[2, 5]}
-        maxLength={GREETING_MAX}
+        maxLength={AI_GREETING_MAX}
         placeholder="Hello, thank you for calling..."
         value={record.greeting}
         onChange={(greeting) => change({ greeting })}

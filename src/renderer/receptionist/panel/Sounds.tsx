@@ -2,7 +2,7 @@ import './aiPanel.css'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { VoiceChoice } from '#renderer/receptionist/VoiceChoice.tsx'
 import { voiceOf, voiceSample } from '#renderer/receptionist/voices.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { AI_GREETING_MAX, type AiAssistantConfig } from '#shared/receptionist.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { PlayIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -12,8 +12,6 @@ import { usePreview } from '#ui/usePreview.ts'
 import { DEFAULT_GREETING } from './summaries.ts'
 import { ToggleRow } from './ToggleRow.tsx'
 import type { ChangeRecord } from './useAiRecord.ts'
-
-const GREETING_MAX = 300
 
 export interface SoundsProps {
   record: AiAssistantConfig
@@ -39,7 +37,7 @@ export function Sounds({ record, admin, change }: SoundsProps) {
         <TextField
           label="First thing it says"
           lines={[2, 5]}
-          maxLength={GREETING_MAX}
+          maxLength={AI_GREETING_MAX}
           disabled={!admin}
           value={record.greeting ?? DEFAULT_GREETING}
           onChange={(text) => change({ greeting: text })}
