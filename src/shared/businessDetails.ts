@@ -1,5 +1,5 @@
-import { digitsOf } from './phone.ts'
 // What the carriers register of a practice, and what the practice says about itself.
+import { digitsOf } from './phone.ts'
 import { errorMessageIn, isRecordObject, oneOf, textOf, textOrNull } from './read.ts'
 import { US_STATES } from './usStates.ts'
 import { capitalize } from './words.ts'

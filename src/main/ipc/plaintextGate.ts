@@ -1,5 +1,5 @@
-import { declared, IPC } from '#shared/ipcChannels/declared.ts'
 // Keeps client data from the screens until the person has opened the keys.
+import { declared, IPC } from '#shared/ipcChannels/declared.ts'
 import { channelOf } from '#shared/ipcChannels/define.ts'
 
 import type { IpcRegistry } from './ipcRegistry.ts'

@@ -1,3 +1,4 @@
+// Days, times and spans of time in the line dialogs.
 import { Input, Select, Tooltip } from 'antd'
 
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
@@ -5,7 +6,6 @@ import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
 import { capitalize } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
-// Days, times and spans of time in the line dialogs.
 import { Labelled } from '#ui/Field.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 

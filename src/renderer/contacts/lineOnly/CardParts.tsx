@@ -1,3 +1,4 @@
+// What the contacts page and the contact drawer of the line-only build have in common.
 import { Button, Input } from 'antd'
 
 import './cardParts.css'
@@ -13,7 +14,6 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
-// What the contacts page and the contact drawer of the line-only build have in common.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { MessageIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'

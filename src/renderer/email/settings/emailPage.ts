@@ -1,3 +1,4 @@
+// What Settings › Email shows, worked out from the service's answers.
 import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
 import {
   isEmailPaused,
@@ -6,7 +7,6 @@ import {
   type EmailUsage,
   type EmailUsageAnswer,
 } from '#shared/emailSettings.ts'
-// What Settings › Email shows, worked out from the service's answers.
 import { dots, formatCount } from '#shared/words.ts'
 
 import { domainLine, EMAIL_COPY as COPY, SETTING_NAME } from './emailCopy.ts'

@@ -1,6 +1,6 @@
+// What the template editor holds, and what keeps it from being saved.
 import { parseMarks, runsToMarks } from '#renderer/email/editor/marks.ts'
 import { editableSpec } from '#renderer/email/editor/validateSpec.ts'
-// What the template editor holds, and what keeps it from being saved.
 import { BLOCK_FIELDS, type BlockField, type EmailBlockSpec } from '#shared/email.ts'
 import {
   SecureContentSchema,

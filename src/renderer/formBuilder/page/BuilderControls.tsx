@@ -1,6 +1,6 @@
+// The controls that both layouts have.
 import type { ReactNode } from 'react'
 
-// The controls that both layouts have.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   ChevronLeftIcon,

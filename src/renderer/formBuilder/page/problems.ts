@@ -1,6 +1,6 @@
+// What keeps a form from being published.
 import { propertyProblem } from '#renderer/formBuilder/inspector/propertyProblem.ts'
 import { subscribeProblem } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
-// What keeps a form from being published.
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { unfinishedRule } from '#renderer/formspec/edit/conditionEdits.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'

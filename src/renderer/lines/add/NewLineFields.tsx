@@ -1,3 +1,4 @@
+// The inputs of a new line, which the steps and the drawer arrange differently.
 import { Input, Select, Switch } from 'antd'
 
 import './newLine.css'
@@ -9,7 +10,6 @@ import { EmergencyAddressModal } from '#renderer/lines/emergency/EmergencyAddres
 import { LINE_NAME_MAX, ownerWords } from '#renderer/lines/lineWords.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
-// The inputs of a new line, which the steps and the drawer arrange differently.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Labelled } from '#ui/Field.tsx'

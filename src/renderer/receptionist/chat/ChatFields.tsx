@@ -1,9 +1,9 @@
+// The fields of the setup. Each saves itself and shows what went wrong with it.
 import { Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
-// The fields of the setup. Each saves itself and shows what went wrong with it.
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'
 import { SwitchField } from '#ui/panel/PanelFields.tsx'

@@ -1,3 +1,4 @@
+// What the two layouts' details share. Each layout supplies its own heading and facts.
 import { useEffect, useRef, type ReactNode } from 'react'
 
 import './visitDetail.css'
@@ -14,7 +15,6 @@ import { formatPhone } from '#shared/phone.ts'
 import { pastOwnerAt } from '#shared/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/videoLink.ts'
 import { dots, possessive } from '#shared/words.ts'
-// What the two layouts' details share. Each layout supplies its own heading and facts.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import {

@@ -1,9 +1,9 @@
+// Labelled controls for side panels and dialogs.
 import { Checkbox, Input, InputNumber, Select, Switch } from 'antd'
 
 import './panel.css'
 import { useId, type ReactNode } from 'react'
 
-// Labelled controls for side panels and dialogs.
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Field, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
