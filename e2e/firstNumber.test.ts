@@ -15,7 +15,7 @@ import { button, go, run, serve, soon, type Service } from './support/steps.ts'
 
 const NORA = { email: 'nora@example.com' }
 
-/** Opens Kivo after a restart. */
+/** Writes once the line has a key, and waits until the text can be read. */
 async function clientWritesTo({ world }: Service, page: Page, scope_id: string) {
   await vi.waitFor(() => expect(currentVersion(keyOf(world, { scope_type: 'line', scope_id }))).toBeDefined(), soon)
   textFromClient(world, scope_id, { from: '+15415550177', body: 'Are you taking new clients?' })

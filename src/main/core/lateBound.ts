@@ -61,8 +61,7 @@ export const wipeKeyScopes =
 export const rendererMayRead = lateBound<() => Promise<boolean>>('rendererMayRead')
 /** True while nobody has proven who they are: the password isn't typed yet, or the idle lock holds. */
 export const isLocked = lateBound<() => boolean>('isLocked')
-/** Resolves at once unless the idle lock holds. */
-/** Resolves with whether the screens were locked. */
+/** Waits while the idle lock holds. Resolves with whether the screens were locked. */
 export const untilUnlocked = lateBound<() => Promise<boolean>>('untilUnlocked')
 export const keysAreOpen = lateBound<() => boolean>('keysAreOpen')
 /** Whether the last password also proved itself by opening the keys, so that the screens may show clients. */

@@ -58,10 +58,6 @@ export interface UnsettledDeps {
   kept?: KeptAttempts
 }
 
-/**
- * For requests that must not take effect twice. After one "unknown" only the service's decision settles a request: until
- * then every repeat has the same id and body, and stays "unknown" even if it can't be sent at all.
- */
 const keyOf = (...parts: unknown[]) => createHash('sha256').update(JSON.stringify(parts)).digest('hex')
 
 /** The first one finds an earlier attempt. A later request may mean this one by any of them. */
@@ -70,6 +66,10 @@ function keysOf({ operation, target, content, added }: Intent): [string, ...stri
   return added === undefined ? [key] : [keyOf(operation, target, content, added), key]
 }
 
+/**
+ * For requests that must not take effect twice. After one "unknown" only the service's decision settles a request: until
+ * then every repeat has the same id and body, and stays "unknown" even if it can't be sent at all.
+ */
 export function createUnsettled({ now, newId, kept }: UnsettledDeps) {
   const entries = new Map<string, Entry>()
 

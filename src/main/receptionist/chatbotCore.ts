@@ -96,7 +96,6 @@ function chatbotErrorText({ status, data }: ServiceAnswer, fallback: string): st
 
 type VisitorMark = 'item' | 'looked'
 
-/** The chat on the practice's website: its settings, and what visitors wrote. Nothing of it is stored on this computer. */
 export interface ChatbotDeps {
   request: ApiRequest
   /** What somebody did on this computer: "item" once a visitor is done, "looked" once they were looked at. */
@@ -108,6 +107,7 @@ export interface ChatbotDeps {
   contactedAt: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<number>
 }
 
+/** The chat on the practice's website: its settings, and what visitors wrote. Only marks are stored here. */
 export function createChatbotCore({ request, settledAmong, settle, unsettle, standings, contactedAt }: ChatbotDeps) {
   async function readList<T>(
     path: string,

@@ -63,7 +63,7 @@ export function createIdleLock({ now, idleSeconds, onPower, isOnCall, keysArePro
     info('session_locked', { reason: why, timeout_seconds: timeoutSeconds })
   }
 
-  /** Resolves with whether the keys were shut behind the lock, as by a password that was merely reset. */
+  /** Returns whether the keys were shut behind the lock, as by a password that was merely reset. */
   function unlock(via = 'lock_screen'): boolean {
     if (!reason) return false
     const was = reason

@@ -46,8 +46,6 @@ export function sealedMessageFromApi(value: unknown): SealedTeamMessage | null {
   }
 }
 
-/** Milliseconds, or the given time where the service sent none. */
-
 function fileFromPayload(value: unknown): TeamChatFile | null {
   const { blob_id, key, iv, name, size, type, width, height } = recordOf(value)
   if (typeof blob_id !== 'string' || typeof key !== 'string' || typeof iv !== 'string') return null

@@ -40,7 +40,6 @@ export interface UpdatesDeps {
   feed: { address: string; channel: string } | null
   client: UpdateClient | null
   guard: Pick<ReturnType<typeof createUpdateGuard>, 'blockers' | 'channels'>
-  /** The status of the call that this computer is in, if any. */
   isOnCall: () => boolean
   idleSeconds: () => Promise<number>
   /** Whether the installation's folder can't be written by this person. */

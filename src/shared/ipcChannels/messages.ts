@@ -97,8 +97,7 @@ export const messages = {
   markUnreachedDone: call('MESSAGES_UNREACHED_DONE', asGiven<string[]>).gives<void>(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
-  /** Texts that were written for later and would go out from that line. */
-  /** Null for a line whose texts this computer can't open. */
+  /** Texts that are still to go out from that line. Null where this computer can't open its texts. */
   countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number | null>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (file: Blob, mime: string, filename: string) => ({

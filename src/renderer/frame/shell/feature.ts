@@ -158,11 +158,11 @@ export type OptionalRoute = 'payments' | 'forms-newsletters'
 /** What stays mounted whichever page is open, by the name of its component, with its props. */
 export interface PartProps {
   // Mounted by App.
+  RingOnlyStoppedBanner: object
   /** Listens to the call card for the life of the page, signed in or not. */
   CallControls: object
   /** Mounted while this computer rings. */
   RingService: object
-  RingOnlyStoppedBanner: object
   UpdateRequiredGate: { signedIn: boolean }
   UpdateToasts: object
   OnboardingGate: { step: OnboardingStep; session: SessionContext; loading: boolean; onComplete: () => void }
@@ -242,8 +242,7 @@ export interface SearchData {
     /** Where the contact opens; by its number if this is missing. */
     path?: string
   }[]
-  /** Newest first. */
-  /** `line` is empty while the practice has only one. */
+  /** Newest first. `line` is empty while the practice has only one. */
   conversations: { id: string; phone: string; line: string; name: string | null }[]
   forms: { id: string; name: string; live: boolean }[]
   settings: { key: string; label: string; group: string; terms: string; path: string }[]

@@ -15,7 +15,8 @@ export interface FixHelp {
   goTo: {
     step: GuideStepKey
     label: string
-    /** The request's fields that it is about. */ fields: readonly string[]
+    /** The request's fields that it is about. */
+    fields: readonly string[]
   } | null
   /** Why it needs the practice. */
   reason: string
