@@ -38,7 +38,6 @@ export const SLOT_LENGTHS = [15, 30, 45, 60, 90, 120] as const
 export const BUFFERS = [0, 5, 10, 15, 30] as const
 export const ADVANCE_MIN = [0, 1] as const
 export const ADVANCE_MAX = [7, 14, 30, 60, 90] as const
-export const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/
 
 export const BOOKING_WEEK = [1, 2, 3, 4, 5, 6, 0]
 export const BOOKING_DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']

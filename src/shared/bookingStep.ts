@@ -4,7 +4,6 @@ import {
   ADVANCE_MIN,
   BOOKING_WEEK,
   BUFFERS,
-  HHMM,
   hoursIn,
   rangesFor,
   rangesProblem,
@@ -16,7 +15,7 @@ import {
   type HoursSource,
   type SchedulingConfig,
 } from './booking.ts'
-import { isDay } from './day.ts'
+import { HHMM, isDay } from './day.ts'
 import type { LineRecord, LineScheduling } from './lines.ts'
 import { bookingHoursOf, withPracticeHours, type PracticeHours } from './practiceHours.ts'
 import { listOf, numberOrNull, recordOf, textOrNull, textsIn } from './read.ts'

@@ -5,7 +5,6 @@ export const BULK_MAX_BODY = 1600
 export const BULK_MAX_NUMBERS = 1000
 /** The most people that one text goes to at once, without a group text. */
 export const MAX_RECIPIENTS = 100
-export const E164_PATTERN = /^\+[1-9]\d{6,14}$/
 
 export const GROUP_MOMENTS = [
   'clinician_out',

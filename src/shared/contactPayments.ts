@@ -1,6 +1,7 @@
 // A contact's payment and language settings. A stored value that fails its check reads as absent.
 import { normalizeEmail, normalizePhone, type ContactPayload, type PersonRecord } from './contacts.ts'
 import { isDay } from './day.ts'
+import { E164_RE } from './phone.ts'
 import { oneOf, recordOf, textOf, textOrNull } from './read.ts'
 
 export const PAYER_NAME_MAX = 80
@@ -21,7 +22,6 @@ export function joinedPref(prefs: readonly ChannelPref[]): ChannelPref {
 }
 
 export const BCP47_RE = /^[A-Za-z]{2,3}(-[A-Za-z0-9]{2,8}){0,3}$/
-export const E164_RE = /^\+[1-9]\d{6,14}$/
 const MEMBER_ID_RE = /^[A-Za-z0-9_.:@|-]{1,128}$/
 
 export interface Payer {

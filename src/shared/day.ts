@@ -39,6 +39,9 @@ export function isDay(text: string): boolean {
   return parsed !== null && !Number.isNaN(parsed.getTime()) && parsed.toISOString().startsWith(text)
 }
 
+/** A time such as "13:30". */
+export const HHMM = /^([01]\d|2[0-3]):[0-5]\d$/
+
 /** Minutes since midnight for a time such as "13:30". */
 export function minutesOfTime(time: string): number {
   const [hour, minute] = time.split(':')

@@ -24,7 +24,8 @@ export const serviceErrorCode = (value: unknown): string | null => matching(valu
 
 const SECRET_WORD = /\b(Bearer|Basic)\s+[\w.~+/=-]+/gi
 const EMAIL = /[\w.%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi
-const PHONE = /\+?\d[\d\s().-]{7,}\d/g
+/** What may be a phone number, in any writing. */
+export const PHONE = /\+?\d[\d\s().-]{7,}\d/g
 const LONG_WORD = /(?<![\w-])[\w-]{32,}(?![\w-])/g
 
 export function scrubText(text: string): string {

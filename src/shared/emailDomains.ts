@@ -1,5 +1,7 @@
 // A practice's own sending domain: the DNS records it needs and what connecting it can answer.
 
+import { DOMAIN_LABEL } from './links.ts'
+
 export const DNS_PURPOSES = ['claim', 'ownership', 'dkim', 'spf', 'return_path_spf', 'dmarc'] as const
 export const DNS_STATES = ['found', 'looking', 'not_yet', 'wrong_value'] as const
 export const DNS_MISTAKES = [
@@ -36,9 +38,11 @@ export type ConnectTemplate = (typeof CONNECT_TEMPLATES)[number]
 
 export const CONNECT_STATES = ['waiting', 'returned', 'expired'] as const
 
-const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
 /** A domain name in lower case, of two or more labels. */
-export const DOMAIN = new RegExp(`^(?=.{4,253}$)(?:${LABEL}\\.)+${LABEL}$`)
+export const DOMAIN = new RegExp(`^(?=.{4,253}$)(?:${DOMAIN_LABEL}\\.)+${DOMAIN_LABEL}$`)
+
+/** An IPv4 address is written like a domain name, too. */
+export const isDomainName = (host: string): boolean => DOMAIN.test(host) && !/^\d+(?:\.\d+){3}$/.test(host)
 
 export const DOMAIN_ID_PATTERN = /^d_[0-9a-f]{40}$/
 

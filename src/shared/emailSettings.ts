@@ -1,5 +1,8 @@
 // The practice's e-mail settings, its terms, and the set-up of its first address.
 
+/** What may stand before the "@" of an address that the practice chooses. */
+export const LOCAL_PART_RE = /^(?=.{3,32}$)[a-z0-9]+(?:[.-][a-z0-9]+)*$/
+
 export const EMAIL_STATUSES = ['not_set_up', 'ready', 'needs_attention', 'paused_by_kivo'] as const
 export const EMAIL_DOMAIN_SETTINGS = ['ownership', 'sending', 'signing', 'dmarc'] as const
 

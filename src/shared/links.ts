@@ -1,5 +1,8 @@
 // Which URLs may be opened, shown or previewed. Both processes use these rules.
 
+/** One part of a domain name, for patterns. */
+export const DOMAIN_LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
+
 export interface LinkPreviewCard {
   /** The page's address after redirects. */
   url: string

@@ -1,12 +1,11 @@
-import { openableUrl } from './links.ts'
+import { DOMAIN_LABEL, openableUrl } from './links.ts'
 
 const BARE_TLDS =
   'com|org|net|edu|gov|mil|io|co|us|info|biz|me|ly|tv|app|dev|ai|health|care|clinic|dental|online|site|store|shop|tech|xyz|uk|ca|au|nz|ie|eu|de|fr'
-const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
 const REST = `[^\\s<>"'“”‘’]`
 
 const WRITTEN_ADDRESS = `(?<!\\w)(?:https?://|www\\.)${REST}+`
-const BARE_DOMAIN = `(?<![@\\w./-])(?:${LABEL}\\.)+(?:${BARE_TLDS})(?![a-z0-9-])(?:[/?#]${REST}*)?`
+const BARE_DOMAIN = `(?<![@\\w./-])(?:${DOMAIN_LABEL}\\.)+(?:${BARE_TLDS})(?![a-z0-9-])(?:[/?#]${REST}*)?`
 const MESSAGE_LINK_RE = new RegExp(`${WRITTEN_ADDRESS}|${BARE_DOMAIN}`, 'gi')
 
 // A sentence ends after the link, not in it.

@@ -1,6 +1,8 @@
 // Numbers are sent and stored as E.164. Typed or pasted input goes through `readDialled` before anything is cut from
 // it: ten digits of a longer number are someone else's number.
 
+export const E164_RE = /^\+[1-9]\d{6,14}$/
+
 export const digitsOf = (text: string) => text.replace(/\D/g, '')
 const groupsOfFour = (text: string) => text.replace(/(.{4})(?=.)/g, '$1 ')
 const usForm = (digits: string) => `(${digits.slice(0, 3)}) ${digits.slice(3, 6)}-${digits.slice(6)}`

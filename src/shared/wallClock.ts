@@ -1,5 +1,5 @@
 // Between instants and what a clock on the wall shows, as date and time fields hold it. Without a zone, it is this computer's.
-import { dayOf, formatDate, isDay, MINUTE_MS, zoneIfOther } from './day.ts'
+import { dayOf, formatDate, HHMM, isDay, MINUTE_MS, zoneIfOther } from './day.ts'
 
 export interface WallTime {
   /** "YYYY-MM-DD" */
@@ -10,8 +10,6 @@ export interface WallTime {
 
 type Zone = string | null | undefined
 
-const TIME = /^([01]\d|2[0-3]):[0-5]\d$/
-
 export const wallTimeOf = (at: number, zone?: Zone): WallTime => ({
   date: dayOf(at, zone ?? undefined),
   time: formatDate(at, 'clock24', zone ?? undefined),
@@ -19,7 +17,7 @@ export const wallTimeOf = (at: number, zone?: Zone): WallTime => ({
 
 /** The instant at which the zone's clock shows that; NaN for a day or time that doesn't exist. */
 export function instantOf({ date, time }: WallTime, zone?: Zone): number {
-  if (!isDay(date) || !TIME.test(time)) return NaN
+  if (!isDay(date) || !HHMM.test(time)) return NaN
   if (!zone) return new Date(`${date}T${time}`).getTime()
   const wanted = Date.parse(`${date}T${time}Z`)
   const offsetAt = (at: number) => {

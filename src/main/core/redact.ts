@@ -1,3 +1,5 @@
+import { PHONE } from '#shared/diagnosticsFields.ts'
+
 const REDACT_KEYS = new Set([
   'token',
   'access_token',
@@ -21,7 +23,6 @@ const EMAIL = /(?<![a-z0-9._%+-])[a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,}/gi
 // The JSON parser quotes what it read, and a file error its path, which may be named after a client.
 const QUOTED_JSON = /(Unexpected token )[^]*/
 const QUOTED_PATH = /(\bE[A-Z]+: [^']{1,80})'[^]*/
-const PHONE = /\+?\d[\d\s().-]{7,}\d/g
 
 export function redactFragmentKey(text: string): string {
   return text.replace(KEY_FRAGMENT, '#k=[redacted]')

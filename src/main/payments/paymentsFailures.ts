@@ -1,3 +1,4 @@
+import { HHMM } from '#shared/day.ts'
 import { PAYMENTS_CHANNELS, type PaymentsFailure, type PaymentsFailureDetails } from '#shared/payments.ts'
 import { countOrNull, errorIn, matching, oneOf, RECORD_ID, recordOf, textOrNull } from '#shared/read.ts'
 
@@ -19,7 +20,6 @@ const PAYMENTS_CHANNEL_REASONS = [
   'email_unavailable',
 ] as const
 const CAPS = ['per_request', 'daily_count', 'hold'] as const
-export const CLOCK_RE = /^([01]\d|2[0-3]):[0-5]\d$/
 
 /** A request's own route: there a 404 says that this person may not see it, elsewhere that Payments is off. */
 export const ID_ROUTE = /^\/payments\/requests\/[A-Za-z0-9_-]{1,128}(\/|$)/
@@ -74,7 +74,7 @@ function quietHours({ scheduled_for, client_local_time }: Details): Mapped {
     'QUIET_HOURS',
     kept({
       scheduled_for: scheduled_for === null ? null : (isoOrNull(scheduled_for) ?? undefined),
-      client_local_time: matching(client_local_time, CLOCK_RE) ?? undefined,
+      client_local_time: matching(client_local_time, HHMM) ?? undefined,
     }),
   ]
 }

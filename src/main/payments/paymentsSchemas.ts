@@ -1,7 +1,6 @@
 import { z } from 'zod'
 
 import { recordId } from '#main/ipc/handlers.ts'
-import { E164_RE } from '#shared/contactPayments.ts'
 import {
   PAYMENTS_CHANNELS,
   PAYMENTS_EXPIRY_DAYS,
@@ -12,6 +11,7 @@ import {
   PAYMENTS_SEARCH_MAX_CHARS,
   PAYMENTS_TABS,
 } from '#shared/payments.ts'
+import { E164_RE } from '#shared/phone.ts'
 
 import { PAYMENTS_PAYOUT_ID_RE, PAYMENTS_PERSON_ID_RE, PAYMENTS_SUB_RE } from './paymentsReaders.ts'
 

@@ -1,3 +1,4 @@
+import { HHMM } from '#shared/day.ts'
 import {
   PAYMENTS_METHODS,
   SEND_PLAN_REASONS,
@@ -10,7 +11,6 @@ import {
 } from '#shared/payments.ts'
 import { isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/read.ts'
 
-import { CLOCK_RE } from './paymentsFailures.ts'
 import { isoOrNull, textUpTo, wholeNumber } from './paymentsReaders.ts'
 
 const ITEMS_SHOWN = 50
@@ -137,7 +137,7 @@ export function sendPlanOf(raw: unknown): SendPlan | null {
     can_send_now: plan.can_send_now,
     scheduled_for,
     default_mode,
-    client_local_time: matching(plan.client_local_time, CLOCK_RE),
+    client_local_time: matching(plan.client_local_time, HHMM),
     reason,
   }
 }

@@ -1,3 +1,4 @@
+import { HHMM } from '#shared/day.ts'
 import {
   BUILTIN_KEYS,
   SEND_STATUSES,
@@ -49,7 +50,7 @@ function timingOf(raw: unknown): BuiltinAutomation['timing'] {
     hours_before: hoursOf(row.hours_before),
     confirmations: booleanOf(row.confirmations),
     first_after_hours: first !== null && first > 0 && first < 10_000 ? first : undefined,
-    then_daily_at: daily && /^([01]\d|2[0-3]):[0-5]\d$/.test(daily) ? daily : undefined,
+    then_daily_at: daily && HHMM.test(daily) ? daily : undefined,
     waiting_after_business_hours: waiting === null ? undefined : countOf(waiting),
   })
 }

@@ -9,6 +9,7 @@ import {
   DOMAIN,
   DOMAIN_ID_PATTERN,
   DOMAIN_STATUSES,
+  isDomainName,
   type ConnectTemplate,
   type ConnectUrlView,
   type DomainCheck,
@@ -23,7 +24,6 @@ const HOST_KEY = /^[a-z0-9_]{1,40}$/
 const RECORD_LABEL = '[a-z0-9_](?:[a-z0-9_-]{0,61}[a-z0-9])?'
 const RECORD_NAME = new RegExp(`^(?=.{1,253}$)${RECORD_LABEL}(?:\\.${RECORD_LABEL})*$`)
 const RECORD_VALUE = /^[ -~]{1,4096}$/
-const IPV4 = /^\d+(?:\.\d+){3}$/
 /** Also the marks that turn the reading direction. */
 const UNSEEN = /[\p{Cc}\u2028-\u202e\u2066-\u2069]/gu
 
@@ -34,7 +34,7 @@ function plainName(value: unknown): string | null {
 
 function cleanHost(value: unknown): string | null {
   const host = textOf(value).trim().toLowerCase()
-  return DOMAIN.test(host) && !IPV4.test(host) ? host : null
+  return isDomainName(host) ? host : null
 }
 
 export function cleanClaim(body: unknown): { domain_id: string; domain: string } | null {

@@ -3,6 +3,7 @@ import { DOMAIN, DOMAIN_ID_PATTERN } from '#shared/emailDomains.ts'
 import {
   EMAIL_DOMAIN_SETTINGS,
   EMAIL_STATUSES,
+  LOCAL_PART_RE,
   type EmailDomainSummary,
   type EmailSettings,
   type EmailSetupDone,
@@ -13,7 +14,6 @@ import { webLink } from '#shared/links.ts'
 import { booleanOrNull, countOrNull, isRecordObject, matching, oneOf, recordOf, textOf } from '#shared/read.ts'
 
 const ADDRESS = /^(?=[^@]{1,64}@)[a-z0-9](?:[a-z0-9._-]*[a-z0-9])?@[a-z0-9.-]{3,253}$/
-const SUGGESTION = /^(?=.{3,32}$)[a-z0-9]+(?:[.-][a-z0-9]+)*$/
 const DATE = /^\d{4}-\d{2}-\d{2}(?:T[\d:.]+)?(?:Z|[+-]\d{2}:?\d{2})?$/
 const SHOWN_NAME = /^[^\p{Cc}\u2028\u2029]{1,200}$/u
 const VERSION = /^[A-Za-z0-9.-]{1,16}$/
@@ -57,7 +57,7 @@ export function settingsFrom(value: unknown): EmailSettings | null {
     sending_paused: value.sending_paused !== false,
     trust_limits: perDay === null ? null : { emails_per_day: perDay },
     domain: domainFrom(value.domain),
-    suggested_local_part: matching(value.suggested_local_part, SUGGESTION),
+    suggested_local_part: matching(value.suggested_local_part, LOCAL_PART_RE),
     terms_current: booleanOrNull(value.terms_current),
   }
 }

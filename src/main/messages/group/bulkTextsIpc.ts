@@ -1,8 +1,9 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BULK_MAX_BODY, BULK_MAX_NUMBERS, E164_PATTERN, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
+import { BULK_MAX_BODY, BULK_MAX_NUMBERS, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
 import type { bulkTexts, lines } from '#shared/ipcChannels/messages.ts'
+import { E164_RE } from '#shared/phone.ts'
 
 const service = async () => (await import('./bulkTextsService.ts')).bulkTextsService
 const broadcasts = async () => (await import('./broadcastsService.ts')).broadcasts
@@ -14,7 +15,7 @@ const optionalId = recordId.nullable().exactOptional()
 const audience = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('list'), list_id: recordId }),
   z.object({ kind: z.literal('appointments'), from: day, to: day, line_id: optionalId }),
-  z.object({ kind: z.literal('numbers'), numbers: several(z.string().regex(E164_PATTERN, 'Invalid number')) }),
+  z.object({ kind: z.literal('numbers'), numbers: several(z.string().regex(E164_RE, 'Invalid number')) }),
   z.object({ kind: z.literal('clinician_day'), clinician_sub: z.string().min(1).max(200), from: day, to: day }),
   z.object({
     kind: z.literal('appointment_ids'),

@@ -1,7 +1,8 @@
 // The own domain and the address on it, as people type them.
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { oneLine } from '#shared/email.ts'
-import { DOMAIN } from '#shared/emailDomains.ts'
+import { isDomainName } from '#shared/emailDomains.ts'
+import { LOCAL_PART_RE } from '#shared/emailSettings.ts'
 
 /** Where anybody gets a mailbox, so that no practice can send as them. */
 const FREE_MAIL_DOMAINS = `
@@ -14,9 +15,6 @@ att.net sbcglobal.net bellsouth.net cox.net charter.net spectrum.net earthlink.n
 
 const KIVO_DOMAINS = [kivoConfig.domain, kivoConfig.emailDomain]
 
-const IPV4 = /^\d+(?:\.\d+){3}$/
-const LOCAL_PART_RE = /^(?=.{3,32}$)[a-z0-9]+(?:[.-][a-z0-9]+)*$/
-
 export const OWN_DOMAIN_EXAMPLE = 'willowcounseling.example'
 
 /** The domain in what someone typed, which may be a whole web address. */
@@ -28,7 +26,7 @@ export function domainOf(typed: string): string | null {
     .toLowerCase()
     .replace(/^www\./, '')
     .replace(/\.$/, '')
-  return DOMAIN.test(host) && !IPV4.test(host) ? host : null
+  return isDomainName(host) ? host : null
 }
 
 export const DOMAIN_TEXT = {

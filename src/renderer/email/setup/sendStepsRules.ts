@@ -7,10 +7,10 @@ import {
   type SendStepsInput,
   type StepsCode,
 } from '#shared/emailDomains.ts'
+import { DOMAIN_LABEL } from '#shared/links.ts'
 
 const LOCAL_PART = String.raw`[^\s@<>()[\]\\,;:"]{1,64}`
-const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
-const ADDRESS = new RegExp(`^${LOCAL_PART}@${LABEL}(?:\\.${LABEL})+$`, 'i')
+const ADDRESS = new RegExp(`^${LOCAL_PART}@${DOMAIN_LABEL}(?:\\.${DOMAIN_LABEL})+$`, 'i')
 
 /** The typed address, if it is a single plain one. */
 export function stepsAddress(typed: string): string | null {
@@ -29,7 +29,7 @@ const URLISH = new RegExp(
     String.raw`[a-z][a-z0-9+.-]*://`,
     String.raw`\b(?:https?|ftp|mailto|javascript|data|tel|sms|file|wss?):`,
     String.raw`\bwww\.`,
-    String.raw`(?<![a-z0-9-])(?:${LABEL}\.)+(?:xn--[a-z0-9-]{2,59}|[a-z]{2,63})(?![a-z0-9-])`,
+    String.raw`(?<![a-z0-9-])(?:${DOMAIN_LABEL}\.)+(?:xn--[a-z0-9-]{2,59}|[a-z]{2,63})(?![a-z0-9-])`,
     String.raw`\b\d{1,3}(?:\.\d{1,3}){3}\b`,
     '//',
   ].join('|'),

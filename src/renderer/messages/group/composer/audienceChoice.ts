@@ -1,15 +1,10 @@
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
-import {
-  BULK_MAX_NUMBERS,
-  E164_PATTERN,
-  type AudienceKind,
-  type BulkTextAudience,
-  type GroupMoment,
-} from '#shared/bulkTexts.ts'
+import { BULK_MAX_NUMBERS, type AudienceKind, type BulkTextAudience, type GroupMoment } from '#shared/bulkTexts.ts'
 import { normalizePhone } from '#shared/contacts.ts'
 import { addDay, formatDay } from '#shared/day.ts'
+import { E164_RE } from '#shared/phone.ts'
 
 export const TO_GROUPS: { id: AudienceKind; label: string; hint: string }[] = [
   { id: 'appointments', label: 'People with appointments', hint: 'Pick the days, and a clinician if you like' },
@@ -168,7 +163,7 @@ export function audienceOf(choice: AudienceChoice, prefill: GroupTextPrefill | n
       return fixedRowOf(prefill) === kind ? (prefill?.audience ?? null) : null
     case 'numbers': {
       const numbers = new Set(
-        choice.people.map(({ phone }) => normalizePhone(phone) ?? '').filter((phone) => E164_PATTERN.test(phone)),
+        choice.people.map(({ phone }) => normalizePhone(phone) ?? '').filter((phone) => E164_RE.test(phone)),
       )
       return numbers.size > 0 ? { kind, numbers: [...numbers] } : null
     }
