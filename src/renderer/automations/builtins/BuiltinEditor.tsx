@@ -4,6 +4,7 @@ import './builtinEditor.css'
 import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { AUTOMATIONS_PATH, EMAIL_SETTINGS_PATH } from '#renderer/frame/shell/navigation.ts'
 import {
   BUILTIN_NAMES,
   builtinLine,
@@ -52,9 +53,9 @@ export function BuiltinEditor({ builtinKey, session, onNavigate }: BuiltinEditor
         onNavigate={onNavigate}
       />
     )
-  const openSetup = () => onNavigate('/settings?tab=email')
+  const openSetup = () => onNavigate(EMAIL_SETTINGS_PATH)
   return (
-    <CrumbPage crumb="Automations" title={name} onBack={() => onNavigate('/forms/automations')}>
+    <CrumbPage crumb="Automations" title={name} onBack={() => onNavigate(AUTOMATIONS_PATH)}>
       {builtins.loading ? (
         <div className="kivo-card">
           <SkeletonList rows={4} label={`Loading ${name}`} />
@@ -127,7 +128,7 @@ function LoadedBuiltin({ builtin, readOnly, userEmail, onNavigate }: LoadedBuilt
   return (
     <CrumbPage
       crumb="Automations"
-      onBack={() => onNavigate('/forms/automations')}
+      onBack={() => onNavigate(AUTOMATIONS_PATH)}
       title={
         <span className="kivo-builtin-editor__name">
           <Icon size={22} />

@@ -1,14 +1,14 @@
 import { Dropdown, Input, Select } from 'antd'
-
-import './automationEditor.css'
 import { Fragment, useLayoutEffect, useRef, useState, type ReactNode } from 'react'
 
+import './automationEditor.css'
 import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
 import { useFlowSending } from '#renderer/automations/useFlowSending.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { useTextSteps } from '#renderer/automations/useTextSteps.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
 import { stepProblems, type StepProblems } from '#shared/automations/flowProblems.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
@@ -31,8 +31,6 @@ import { TryIt } from './TryIt.tsx'
 import { useAutomation, type Automation } from './useAutomation.ts'
 import { useStoredFlow, type StoredFlow } from './useStoredFlow.ts'
 
-const LIST_PATH = '/forms/automations'
-
 export interface AutomationEditorProps extends Pick<ShellProps, 'admin' | 'session' | 'practiceName' | 'onNavigate'> {
   flowId: string
   /** Nothing is stored under the id yet, so there is nothing to load. Stays true after the first save. */
@@ -41,7 +39,7 @@ export interface AutomationEditorProps extends Pick<ShellProps, 'admin' | 'sessi
 
 export function AutomationEditor(props: AutomationEditorProps) {
   const flow = useStoredFlow(props.flowId, props.isNew)
-  const back = () => props.onNavigate(LIST_PATH)
+  const back = () => props.onNavigate(AUTOMATIONS_PATH)
   if (flow.data) return <FlowEditor {...props} stored={flow.data} flow={flow} />
 
   function content() {
@@ -76,7 +74,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
     stored,
     set: flow.set,
     reload: flow.reload,
-    onCreated: () => onNavigate(`${LIST_PATH}/${flowId}`),
+    onCreated: () => onNavigate(`${AUTOMATIONS_PATH}/${flowId}`),
   })
   const { draft, change, blocker, isSaved } = automation
   const smsSupported = useTextSteps() === true
@@ -132,7 +130,7 @@ function FlowEditor({ flowId, admin, session, practiceName, onNavigate, stored, 
     <CrumbPage
       crumb="Automations"
       title={<AutomationName automation={automation} readOnly={readOnly} />}
-      onBack={() => onNavigate(LIST_PATH)}
+      onBack={() => onNavigate(AUTOMATIONS_PATH)}
       actions={
         <>
           {!readOnly && <SaveStatus automation={automation} onServer={stored.onServer} />}

@@ -1,14 +1,14 @@
 import { Input, Select } from 'antd'
-
-import './journeyPage.css'
 import { useState, type ReactNode } from 'react'
 
+import './journeyPage.css'
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
 import { useInquiryForms } from '#renderer/automations/inquiryForms.ts'
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad, type Load } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import { EmailCard } from '#renderer/practice/EmailCard.tsx'
 import { JOURNEY_PROMISE } from '#renderer/practice/reminders/builtinWords.ts'
 import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
@@ -65,7 +65,7 @@ export function JourneyPage(props: JourneyPageProps) {
     live: { pollMs: false },
   })
   const extras = useLoad({ key: ['automations', 'journeyExtras'], load: readExtras })
-  const back = () => props.onNavigate('/forms/automations')
+  const back = () => props.onNavigate(AUTOMATIONS_PATH)
   if (settings.data && extras.data)
     return <Journey {...props} saved={settings.data} set={settings.set} extras={extras.data} onBack={back} />
 

@@ -10,6 +10,7 @@ import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import type { Sending } from '#renderer/practice/reminders/sending.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { plural } from '#shared/words.ts'
@@ -25,8 +26,6 @@ import { RowMenu } from '#ui/RowMenu.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
 
 import { OnItsOwn } from './OnItsOwn.tsx'
-
-const PATH = '/forms/automations'
 
 interface ListStatus {
   text: string
@@ -47,7 +46,7 @@ type AutomationsListProps = Pick<ShellProps, 'admin' | 'onNavigate'>
 export function AutomationsList({ admin, onNavigate }: AutomationsListProps) {
   const list = useLoad({ key: LIST_KEY, load: () => window.kivo.formsAutomations.list() })
   const [deleting, setDeleting] = useState<AutomationSummary | null>(null)
-  const create = admin ? () => onNavigate(`${PATH}/new`) : undefined
+  const create = admin ? () => onNavigate(`${AUTOMATIONS_PATH}/new`) : undefined
   const hasRows = list.loading || !!list.data?.length
 
   return (
@@ -138,7 +137,7 @@ function AutomationsTable({ rows, list, admin, onNavigate, onDelete }: Automatio
           const enabled = saving ? (wanted[id] ?? row.enabled) : row.enabled
           const sending = sendingOf({ ...row, enabled })
           const status = listStatus(row, sending)
-          const open = () => onNavigate(`${PATH}/${encodeURIComponent(id)}`)
+          const open = () => onNavigate(`${AUTOMATIONS_PATH}/${encodeURIComponent(id)}`)
           return (
             <tr key={id} data-off={!enabled}>
               <td>

@@ -1,5 +1,6 @@
 // What Settings › Email shows, worked out from the service's answers.
 import type { SetupRequest } from '#renderer/email/setup/setupReducer.ts'
+import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import {
   isEmailPaused,
   type EmailSettings,
@@ -106,7 +107,7 @@ function emailRows(
       label: 'Automatic emails',
       value: 'In Forms › Automations',
       // Members don't see them there.
-      action: readOnly ? undefined : { label: 'Open', to: { kind: 'path', path: '/forms/automations' } },
+      action: readOnly ? undefined : { label: 'Open', to: { kind: 'path', path: AUTOMATIONS_PATH } },
     },
     { key: 'secure', label: 'Secure messages', value: COPY.secureLater },
     {

@@ -1,3 +1,4 @@
+import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SwitchField } from '#ui/panel/PanelFields.tsx'
@@ -21,7 +22,7 @@ export function AutomationFields({ form, onServerChange, onNavigate }: Automatio
         disabled={record.busy}
         onChange={(new_client_inquiry) => record.run({ new_client_inquiry }, 'Saved')}
       />
-      <LinkButton onClick={() => onNavigate('/forms/automations')}>Open Automations</LinkButton>
+      <LinkButton onClick={() => onNavigate(AUTOMATIONS_PATH)}>Open Automations</LinkButton>
     </>
   )
 }

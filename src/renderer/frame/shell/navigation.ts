@@ -18,6 +18,9 @@ export const TEXTING_PATH = kivoConfig.practiceScope
   ? '/settings?tab=practice-details&focus=texting'
   : '/lines?texting=1'
 
+export const EMAIL_SETTINGS_PATH = '/settings?tab=email'
+export const AUTOMATIONS_PATH = '/forms/automations'
+
 /** A contact, by id: family members may share a number. */
 export const contactPath = (personId: string): string => `/contacts/${encodeURIComponent(`person:${personId}`)}`
 /** An answered form. By the form's id, the inbox can say who else has it. */

@@ -1,3 +1,4 @@
+import { EMAIL_SETTINGS_PATH } from '#renderer/frame/shell/navigation.ts'
 import { formatDate, timeInZone } from '#shared/day.ts'
 import type { AvailabilityReason, NewsletterList, NewsletterSummary } from '#shared/newsletters/newsletters.ts'
 import { plural } from '#shared/words.ts'
@@ -15,8 +16,6 @@ interface Notice {
   action?: { label: string; path: string }
 }
 
-const EMAIL_SETTINGS = '/settings?tab=email'
-
 const WAITING = ['scheduled', 'sending', 'held']
 
 /** The first reason that the practice has is the one to deal with first. */
@@ -27,7 +26,7 @@ const NOTICES: readonly [AvailabilityReason, Notice][] = [
       tone: 'attention',
       title: 'Set up email first',
       text: 'You can write newsletters now. Sending them needs your practice’s email address.',
-      action: { label: 'Set up email', path: EMAIL_SETTINGS },
+      action: { label: 'Set up email', path: EMAIL_SETTINGS_PATH },
     },
   ],
   [
@@ -54,7 +53,7 @@ const NOTICES: readonly [AvailabilityReason, Notice][] = [
       tone: 'attention',
       title: 'Newsletters need your own domain',
       text: 'Connect the domain of your web site, so that your newsletters arrive.',
-      action: { label: 'Connect a domain', path: EMAIL_SETTINGS },
+      action: { label: 'Connect a domain', path: EMAIL_SETTINGS_PATH },
     },
   ],
   [

@@ -1,4 +1,4 @@
-import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
+import { EMAIL_SETTINGS_PATH, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import type { BuiltinKey } from '#shared/emailAutomations.ts'
 
 /** Why a message doesn't go out, or leads nowhere. */
@@ -38,8 +38,6 @@ interface AutomaticMessage {
   doesMore?: boolean
 }
 
-const EMAIL_PATH = '/settings?tab=email'
-
 export const EMAIL_PAUSED: Missing = {
   text: 'Email is paused',
   detail: 'Kivo has paused your practice’s email. Clients get nothing by email until it’s cleared.',
@@ -50,7 +48,7 @@ const NO_EMAIL: Missing = {
   text: 'Needs email set up',
   detail: 'This one sends only once email is set up for your practice.',
   action: 'Set up email',
-  path: EMAIL_PATH,
+  path: EMAIL_SETTINGS_PATH,
 }
 const NO_TEXTS: Missing = {
   text: 'Texting isn’t on yet',

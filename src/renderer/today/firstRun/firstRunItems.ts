@@ -1,5 +1,5 @@
 import type { EmailFact } from '#renderer/email/settings/emailFact.ts'
-import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
+import { EMAIL_SETTINGS_PATH, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { recordOf } from '#shared/read.ts'
 
 export interface FirstRunFacts {
@@ -54,7 +54,7 @@ export const PATHS = {
   texting: TEXTING_PATH,
   team: '/settings?tab=team',
   forms: '/forms/my-forms',
-  email: '/settings?tab=email',
+  email: EMAIL_SETTINGS_PATH,
   devices: '/settings?tab=sign-in',
 }
 
