@@ -1,5 +1,5 @@
 import { idInPath } from '#main/core/api/paths.ts'
-import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
+import { MOST_NOTICES, NOTICE_CHARACTERS, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { formatDate, timeLabel } from '#shared/day.ts'
 import { conversationId } from '#shared/messages.ts'
@@ -10,9 +10,6 @@ import type { OutgoingRow } from './threadsStore.ts'
 const COLLECT_MS = 300
 /** Carriers refuse the texts of a group text within seconds of each other. */
 const COLLECT_REFUSED_MS = 30_000
-/** More than this many at once, as after a night, share one notice. */
-const FEW = 3
-const LONGEST_WORDS = 140
 
 export interface TextNotice {
   id: string
@@ -46,7 +43,7 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
     const texts = arrived.filter((_text, index) => !answered[index])
     for (const lineId of new Set(texts.map((text) => text.lineId))) {
       const ofLine = texts.filter((text) => text.lineId === lineId)
-      if (ofLine.length > FEW) tellOfMany(ofLine)
+      if (ofLine.length > MOST_NOTICES) tellOfMany(ofLine)
       else for (const text of ofLine) await tellOf(text)
     }
   }
@@ -55,7 +52,7 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
     const name = await nameOf(practiceId, phone)
     if (!isCurrent()) return
     const words = body.trim()
-    const shown = words.length > LONGEST_WORDS ? `${words.slice(0, LONGEST_WORDS)}…` : words
+    const shown = words.length > NOTICE_CHARACTERS ? `${words.slice(0, NOTICE_CHARACTERS)}…` : words
     notify({
       kind: 'texts',
       lineId,

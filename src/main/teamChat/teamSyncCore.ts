@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 
 import { linePath } from '#main/core/api/paths.ts'
+import { NOTICE_CHARACTERS } from '#main/core/desktop/noticeRules.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
 import { TEAM_CHAT_META_KEYS } from '#main/core/wipeClasses.ts'
@@ -18,7 +19,6 @@ const RECENT_MS = 2 * 60_000
 /** What arrives or is sent during a request may be missing from its list. */
 const LISTED_AFTER_MS = 30_000
 const DELETIONS_MS = 30 * DAY_MS
-const NOTICE_CHARACTERS = 140
 
 interface Page {
   items: SealedTeamMessage[]

@@ -1,8 +1,8 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
-import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
+import { MOST_NOTICES, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
-import { type CallHistoryRow, callPath } from '#shared/callHistory.ts'
+import { callPath, type CallHistoryRow } from '#shared/callHistory.ts'
 import { leftScreening } from '#shared/callKind.ts'
 import { crisisStanding } from '#shared/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/waiting.ts'
@@ -13,8 +13,6 @@ import { readCall } from './storedCall.ts'
 
 /** Long enough for the same page of the feed to tell that the caller was reached. */
 const COLLECT_MS = 1000
-/** More than this many missed calls at once, as after a night, share one notice. */
-const FEW = 3
 /** The states of a crisis in which the practice's own people have the caller, or are being rung. */
 const WITH_SOMEBODY = ['dialing', 'awaiting_press', 'connected']
 
@@ -94,7 +92,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     for (const lineId of new Set(missed.map((call) => call.line_id))) {
       const ofLine = missed.filter((call) => call.line_id === lineId)
       const words = { title: 'Kivo', body: `${ofLine.length} missed calls on ${lineLabel(lineId)}` }
-      if (ofLine.length > FEW)
+      if (ofLine.length > MOST_NOTICES)
         notify({ kind: 'missed', lineId, ...words, generic: words, routeTo: '/calls', key: ofLine[0]?.id ?? '' })
       else for (const call of ofLine) await show(missedNotice(call))
     }

@@ -3,6 +3,11 @@ import { minutesOfTime } from '#shared/day.ts'
 
 export type NoticeKind = SwitchedNotice | 'team_chat' | 'link_requests' | 'emergency' | 'other'
 
+/** More than this many at once, as after a night, share one notice. */
+export const MOST_NOTICES = 3
+/** How much of a message a notice shows. */
+export const NOTICE_CHARACTERS = 140
+
 export interface NoticeText {
   title: string
   body: string

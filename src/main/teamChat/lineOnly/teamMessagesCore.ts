@@ -1,6 +1,6 @@
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createRetries } from '#main/core/async/retries.ts'
-import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
+import { NOTICE_CHARACTERS, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
@@ -15,7 +15,6 @@ const PAGES = 5
 const RECENT_MS = 2 * MINUTE_MS
 /** Longer than it takes to send a message on all lines. */
 const COPIES_MS = MINUTE_MS
-const NOTICE_CHARACTERS = 140
 
 export interface TeamMessagesDeps {
   request: ApiRequest
