@@ -1,6 +1,9 @@
 /** Stands in place of a practice for a person who has none yet. */
 export const ONBOARDING_PRACTICE = '__onboarding__'
 
+/** Whoever a development run's made-up messages are from. */
+export const DEMO_USER = 'user_demo_therapist'
+
 export const practiceOrNull = (practiceId: string | null | undefined): string | null =>
   practiceId === ONBOARDING_PRACTICE ? null : practiceId || null
 

@@ -2,10 +2,11 @@ import type { Database } from 'better-sqlite3'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { DAY_MS } from '#shared/day.ts'
+import { DEMO_USER } from '#shared/session.ts'
 
 import { CALLS } from './demoCalls.ts'
 import { CHANNEL_MAKER, PRIVATE_MEMBERS, teamMessages } from './demoTeamChat.ts'
-import { attachmentsJson, CONVERSATIONS, DEMO_PRACTICE, DEMO_USER, LINES } from './demoTexts.ts'
+import { attachmentsJson, CONVERSATIONS, DEMO_PRACTICE, LINES } from './demoTexts.ts'
 
 type Row = Record<string, string | number | Buffer | null>
 

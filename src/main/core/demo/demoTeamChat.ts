@@ -1,6 +1,5 @@
 import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-
-import { DEMO_USER } from './demoTexts.ts'
+import { DEMO_USER } from '#shared/session.ts'
 
 const PEOPLE = {
   nadia: { id: 'user_demo_nadia', name: 'Nadia Brandt', role: 'admin' },

@@ -3,7 +3,6 @@ import { DAY_MS, HOUR_MS } from '#shared/day.ts'
 // Made-up people and numbers, so that a development run has something to show without a server.
 
 export const DEMO_PRACTICE = 'practice_demo_001'
-export const DEMO_USER = 'user_demo_therapist'
 
 export interface DemoLine {
   id: string

@@ -1,7 +1,6 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
 import type { LineRecord } from '#shared/lines.ts'
-
-const DEMO_ID = 'user_demo_therapist'
+import { DEMO_USER } from '#shared/session.ts'
 
 export interface TeamMember {
   id: string
@@ -20,7 +19,7 @@ export interface Team {
 /** Lines name their members by id only, so without the practice's people the last good answer stays. */
 async function readTeam(lineIds: readonly string[], email: string): Promise<Team> {
   const { users, lines } = window.kivo
-  const myIds = new Set([email, DEMO_ID].filter(Boolean))
+  const myIds = new Set([email, DEMO_USER].filter(Boolean))
   const members = new Map<string, TeamMember>()
   const listed = new Set<string>()
   const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
