@@ -1,5 +1,8 @@
 import type { ChoiceElement, ElementOf, ElementType, FormElement, SectionElement } from './formSpec.ts'
 
+/** The value of the "Other" choice. Its words are the part "other". */
+export const OTHER_VALUE = '__other__'
+
 const REQUIRED_MESSAGE = 'This field is required.'
 
 export const withEmailDefaults = () => ({

@@ -12,7 +12,8 @@ export type SubscribeKind = 'email' | 'phone' | 'checkbox' | 'submit'
 const SUBSCRIBE_CONSENT_V1 =
   'Yes, send me {list} emails from {practice}. {practice} keeps my name and email address to send them, and the service that sends {practice}’s emails handles them only for that. {practice} doesn’t sell my information. I can unsubscribe and withdraw this consent at any time with the link in any email.'
 const SUBSCRIBE_CONSENT_PRACTICE_FALLBACK = 'Your Provider'
-const DEFAULT_SUBMIT_LABEL = 'Submit'
+/** Stands for "none chosen": such a form says "Subscribe" when it only signs people up. */
+export const DEFAULT_SUBMIT_LABEL = 'Submit'
 const SIGNUP_SUBMIT_LABEL = 'Subscribe'
 const NAME_IDS = new Set(['name', 'first_name', 'last_name', 'full_name', 'firstname', 'lastname'])
 

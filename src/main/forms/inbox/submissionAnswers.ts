@@ -1,5 +1,6 @@
 import { formatDate, formatDay, isDay } from '#shared/day.ts'
 import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/formsInbox.ts'
+import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { receivedFileName } from '#shared/receivedFileName.ts'
 import { capitalize } from '#shared/words.ts'
@@ -7,7 +8,6 @@ import { capitalize } from '#shared/words.ts'
 import { own, trimmed, type Fields, type LabelMap, type OptionMap } from './submissionRecords.ts'
 
 const SAFE_IMAGE = /^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/
-const OTHER = '__other__'
 /** The form page adds these to tell people from robots. */
 const NOT_ANSWERS = ['__hp', '__submit_elapsed_ms']
 /** Room for the longest valid email address. */
@@ -68,7 +68,7 @@ function valueText(value: unknown, zone: string | null): string {
 /** "Other" reads as the words that the client wrote for it. */
 function choiceValue(value: unknown, labels: LabelMap | undefined, otherWords: unknown): unknown {
   const labelOf = (choice: string) =>
-    choice === OTHER ? trimmed(otherWords) || 'Other' : (own(labels, choice) ?? choice)
+    choice === OTHER_VALUE ? trimmed(otherWords) || 'Other' : (own(labels, choice) ?? choice)
   if (typeof value === 'string') return labelOf(value)
   return Array.isArray(value) && value.every((choice) => typeof choice === 'string') ? value.map(labelOf) : value
 }

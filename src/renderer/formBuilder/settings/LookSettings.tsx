@@ -3,7 +3,7 @@ import { setSubmitLabel } from '#renderer/formspec/edit/builderDocument.ts'
 import { formButtonColor } from '#renderer/formspec/edit/formSharing.ts'
 import { hasCustomLook } from '#renderer/formspec/look/pageChrome.ts'
 import type { FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
-import { submitButtonLabel } from '#shared/formspec/subscribe.ts'
+import { DEFAULT_SUBMIT_LABEL, submitButtonLabel } from '#shared/formspec/subscribe.ts'
 import { dots } from '#shared/words.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -13,9 +13,6 @@ import { endOwnLook, ownLookSummary, setThemeValue, startOwnLook } from './formL
 import { setInlineSubmit } from './formSettings.ts'
 import { setShow, SHOW_ITEMS, showState, showSummary, type ShowDefaults } from './showSwitches.ts'
 import { ThemeEditor } from './ThemeEditor.tsx'
-
-/** Stands for "none chosen": such a form says "Subscribe" when it only signs people up. */
-const STANDARD_LABEL = 'Submit'
 
 type LookSettingsProps = Pick<
   FormSettingsProps,
@@ -59,9 +56,9 @@ export function LookSettings({ form, doc, onDoc, practiceName, logoUrl, practice
       <TextField
         label="Button words"
         maxLength={80}
-        placeholder={submitButtonLabel(setSubmitLabel(spec, STANDARD_LABEL))}
-        value={label.trim() === STANDARD_LABEL ? '' : label}
-        onChange={(text) => onSpec(setSubmitLabel(spec, text.trim() ? text : STANDARD_LABEL))}
+        placeholder={submitButtonLabel(setSubmitLabel(spec, DEFAULT_SUBMIT_LABEL))}
+        value={label.trim() === DEFAULT_SUBMIT_LABEL ? '' : label}
+        onChange={(text) => onSpec(setSubmitLabel(spec, text.trim() ? text : DEFAULT_SUBMIT_LABEL))}
       />
       {!isOwn && (
         <ColorField

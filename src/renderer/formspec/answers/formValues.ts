@@ -1,12 +1,10 @@
 import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
+import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
 import { textOf } from '#shared/read.ts'
 
 /** Answers by element id. The parts of a name or an address, "Other" words and acknowledgements are under part keys. */
 export type FormValues = Record<string, unknown>
-
-/** The value of the "Other" choice. Its words are the part "other". */
-export const OTHER_VALUE = '__other__'
 
 export const ALL_PARTS = {
   name: ['prefix', 'first', 'middle', 'last', 'suffix'],

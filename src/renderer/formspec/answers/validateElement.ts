@@ -1,13 +1,13 @@
 import { CHECK_COPY } from '#renderer/formspec/formCopy.ts'
 import { normalizeEmail } from '#shared/contacts.ts'
-import { isQuestion } from '#shared/formspec/elementTypes.ts'
+import { isQuestion, OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, InputElement } from '#shared/formspec/formSpec.ts'
 import { isSubscribeTextInput, subscribeIsEmail, type SubscribeElement } from '#shared/formspec/subscribe.ts'
 import { recordOf, textOf } from '#shared/read.ts'
 
 import { getAddressInvalidParts, getAddressMissingParts } from './addressRules.ts'
 import { answerRuleError, isBlank } from './answerRules.ts'
-import { namePartsOf, OTHER_VALUE, partKey, partText, type FormValues } from './formValues.ts'
+import { namePartsOf, partKey, partText, type FormValues } from './formValues.ts'
 import { digitsOf } from './phoneRules.ts'
 import { isSignatureComplete } from './signatureAnswer.ts'
 

@@ -1,7 +1,8 @@
-import { OTHER_VALUE, partKey } from '#renderer/formspec/answers/formValues.ts'
+import { partKey } from '#renderer/formspec/answers/formValues.ts'
 import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
 import { h, type Attributes } from '#renderer/formspec/page/dom.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
+import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement, ChoiceOption, ElementOf } from '#shared/formspec/formSpec.ts'
 import { listOf, textOf } from '#shared/read.ts'
 
