@@ -1,6 +1,8 @@
 import type { ForwardingRule } from './lineRouting.ts'
 import type { CallRecording, HoldMusic } from './lineSettings.ts'
 
+export const LINE_NAME_MAX = 60
+
 /** A line that the practice has, as this computer keeps it. It holds nothing secret. */
 export interface LineRecord {
   id: string

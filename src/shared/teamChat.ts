@@ -119,6 +119,8 @@ export const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'
 export const MAX_FILE_BYTES = 25 * 1024 * 1024
 export const MAX_FILES = 10
 export const MAX_CARDS = 5
+export const MAX_BODY = 5000
+export const MAX_CHANNEL_NAME = 50
 
 export function noNameLabel(role: string | null): string {
   const label = staffLabel(role)

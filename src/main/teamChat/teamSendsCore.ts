@@ -11,6 +11,7 @@ import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import {
   dmPeer,
   IMAGE_TYPES,
+  MAX_BODY,
   MAX_FILE_BYTES,
   MAX_FILES,
   threadKind,
@@ -37,7 +38,6 @@ const TYPE_BY_EXT = new Map([
   ['.docx', 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'],
   ['.xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'],
 ])
-const LONGEST_BODY = 5000
 const SEND_REFUSALS = new Map([
   ['NO_PRACTICE_KEY', 'Team chat opens once your practice’s key is set up.'],
   ['NOT_IN_CHANNEL', 'You’re not in this channel.'],
@@ -119,7 +119,7 @@ export function createTeamSends(deps: TeamSendsDeps) {
     const me = await requireMember()
     const kind = threadKind(thread)
     if (!kind) throw failed('Unknown conversation')
-    const draft = { ...given, body: given.body.slice(0, LONGEST_BODY) }
+    const draft = { ...given, body: given.body.slice(0, MAX_BODY) }
     const path = kind === 'line' ? linePath(threadTarget(thread), '/team/send') : '/team/messages'
     const answer = await deps.unsettled.send(
       {

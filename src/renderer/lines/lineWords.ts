@@ -3,8 +3,6 @@ import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
 import type { PracticeUser } from '#shared/team.ts'
 import { firstName } from '#shared/words.ts'
 
-export const LINE_NAME_MAX = 60
-
 export const nameOfLine = (line: Pick<ServerLine, 'display_name'>, fallback = 'Line'): string =>
   line.display_name.trim() || fallback
 

@@ -3,12 +3,10 @@ import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import type { TeamChannel, TeamChatPerson } from '#shared/teamChat.ts'
+import { MAX_CHANNEL_NAME, type TeamChannel, type TeamChatPerson } from '#shared/teamChat.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
-
-const LONGEST_NAME = 50
 
 /** "Front Desk!!" becomes "front-desk". */
 const cleanName = (typed: string): string =>
@@ -17,7 +15,7 @@ const cleanName = (typed: string): string =>
     .toLowerCase()
     .replaceAll(/\s+/g, '-')
     .replaceAll(/[^a-z0-9_-]/g, '')
-    .slice(0, LONGEST_NAME)
+    .slice(0, MAX_CHANNEL_NAME)
 
 export interface NewChannelModalProps {
   /** Everyone in the practice but the person who creates it. */
@@ -54,7 +52,7 @@ export function NewChannelModal({ people, onClose, onCreated }: NewChannelModalP
               autoFocus
               prefix="#"
               placeholder="front-desk"
-              maxLength={LONGEST_NAME}
+              maxLength={MAX_CHANNEL_NAME}
               value={typed}
               onChange={({ target }) => setTyped(target.value)}
             />

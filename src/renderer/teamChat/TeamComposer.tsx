@@ -7,7 +7,14 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useDirectory } from '#renderer/data/useDirectory.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
 import { searchPeople } from '#shared/nameSearch.ts'
-import { MAX_CARDS, MAX_FILES, type TeamChatCard, type TeamChatMessage, type TeamChatPerson } from '#shared/teamChat.ts'
+import {
+  MAX_BODY,
+  MAX_CARDS,
+  MAX_FILES,
+  type TeamChatCard,
+  type TeamChatMessage,
+  type TeamChatPerson,
+} from '#shared/teamChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -25,7 +32,6 @@ import { TEAM_COPY } from './teamChatCopy.ts'
 import { fileLabel } from './TeamFiles.tsx'
 import { isEmptyDraft, type TeamDraft, type TeamDrafts } from './useTeamDrafts.ts'
 
-const LONGEST_TEXT = 5000
 const MOST_CONTACTS = 8
 
 const cardOf = (contact: PersonRecord): TeamChatCard => ({
@@ -250,7 +256,7 @@ export function TeamComposer({ thread, placeholder, others, drafts, online, onSe
               aria-label={placeholder}
               placeholder={placeholder}
               maxRows={8}
-              maxLength={LONGEST_TEXT}
+              maxLength={MAX_BODY}
               value={draft.text}
               onChange={(text) => {
                 change({ text })

@@ -1,13 +1,13 @@
 // The inputs of a new line, which the steps and the drawer arrange differently.
 import { Input, Select, Switch } from 'antd'
-
-import './newLine.css'
 import { useState } from 'react'
 
+import './newLine.css'
 import { Box, ControlRow, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { AddressesUnread } from '#renderer/lines/emergency/AddressesUnread.tsx'
 import { EmergencyAddressModal } from '#renderer/lines/emergency/EmergencyAddressModal.tsx'
-import { LINE_NAME_MAX, ownerWords } from '#renderer/lines/lineWords.ts'
+import { ownerWords } from '#renderer/lines/lineWords.ts'
+import { LINE_NAME_MAX } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

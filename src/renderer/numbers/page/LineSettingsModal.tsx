@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { CNAM_MAX } from '#renderer/frame/practice/callerIdRules.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { SmsVerificationCard } from '#renderer/textingRegistration/status/SmsVerificationCard.tsx'
@@ -16,7 +17,6 @@ import { useToast } from '#ui/useToast.ts'
 import type { CardDialogProps } from './cardDialog.ts'
 
 const NAME_MAX = 100
-const CALLER_ID_MAX = 15
 
 const zone = (value: string, label: string) => ({ value, label })
 const ZONES = [
@@ -123,8 +123,8 @@ export function LineSettingsModal({ line, admin, onClose, onChanged, onOpen }: C
           />
           {name.trim() && (
             <Hint>
-              Caller ID: <code>{name.slice(0, CALLER_ID_MAX).toUpperCase()}</code>
-              {name.length > CALLER_ID_MAX && ' (truncated)'}
+              Caller ID: <code>{name.slice(0, CNAM_MAX).toUpperCase()}</code>
+              {name.length > CNAM_MAX && ' (truncated)'}
             </Hint>
           )}
         </Labelled>

@@ -1,6 +1,7 @@
 import { Button, Input } from 'antd'
 
 import { friendlyCarrier } from '#renderer/porting/portStages.ts'
+import { LINE_NAME_MAX } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
 import type { PortCheck } from '#shared/porting.ts'
 import { dots } from '#shared/words.ts'
@@ -11,8 +12,6 @@ import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 
 import type { KeepNumberState } from './useKeepNumber.ts'
-
-const NAME_MAX = 60
 
 export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberState }) {
   const { port, forms, errors, check, busy, kind } = flow
@@ -59,7 +58,7 @@ export function NumberStep({ keep: { flow, send, edit } }: { keep: KeepNumberSta
         {(control) => (
           <Input
             {...control}
-            maxLength={NAME_MAX}
+            maxLength={LINE_NAME_MAX}
             placeholder={fax ? 'e.g. Office fax' : 'e.g. Front desk'}
             value={forms.name}
             onChange={({ target }) => edit({ name: target.value })}

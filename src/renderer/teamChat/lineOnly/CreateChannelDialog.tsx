@@ -3,6 +3,7 @@ import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
+import { MAX_CHANNEL_NAME } from '#shared/teamChat.ts'
 import type { LineChannel } from '#shared/teamMessages.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
@@ -10,8 +11,6 @@ import { HashIcon, LockIcon } from '#ui/icons/icons.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import type { TeamMember } from './useTeamMembers.ts'
-
-const LONGEST_NAME = 50
 
 interface CreateChannelDialogProps {
   members: readonly TeamMember[]
@@ -51,7 +50,7 @@ export function CreateChannelDialog({ members, onClose, onCreated }: CreateChann
               autoFocus
               prefix={isPrivate ? <LockIcon size={14} /> : <HashIcon size={14} />}
               placeholder="e.g. Billing, Front Desk, Holidays"
-              maxLength={LONGEST_NAME}
+              maxLength={MAX_CHANNEL_NAME}
               value={name}
               onChange={({ target }) => setName(target.value)}
             />
