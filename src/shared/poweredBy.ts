@@ -14,7 +14,7 @@ export type PoweredBy = Record<PoweredByPlace, boolean>
 
 export const isPoweredByPlace = (name: string): name is PoweredByPlace => Object.hasOwn(POWERED_BY_PLACES, name)
 
-const PLACES = Object.keys(POWERED_BY_PLACES).filter(isPoweredByPlace)
+export const PLACES = Object.keys(POWERED_BY_PLACES).filter(isPoweredByPlace)
 
 /** Only the places that the practice has decided on. */
 export function storedPoweredBy(value: unknown): Partial<PoweredBy> {

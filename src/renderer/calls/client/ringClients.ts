@@ -1,4 +1,5 @@
 import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
+import { HOUR_MS } from '#shared/day.ts'
 
 import {
   CLIENT_RECONNECT_GRACE_MS,
@@ -11,7 +12,6 @@ import type { MainClient } from './mainClient.ts'
 import { createQueue, createTimer, type Timer } from './timing.ts'
 import { trace } from './trace.ts'
 
-const HOUR_MS = 3_600_000
 const MAX_RING_LINES = 10
 const RING_RENEW_LEFT_MS = 6 * HOUR_MS
 const RING_RENEW_CHECK_MS = HOUR_MS / 2

@@ -1,12 +1,10 @@
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
-import { isPoweredByPlace, POWERED_BY_PLACES } from '#shared/poweredBy.ts'
+import { PLACES, POWERED_BY_PLACES } from '#shared/poweredBy.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 
 import { usePoweredBy } from './usePoweredBy.ts'
-
-const PLACES = Object.keys(POWERED_BY_PLACES).filter(isPoweredByPlace)
 
 export function PoweredByGroup() {
   const { value, set, error } = usePoweredBy()
