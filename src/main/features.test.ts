@@ -70,6 +70,11 @@ signal form_submission
 signal link_request_decided
 signal link_request_expired
 signal mailing_list_signup
+signal opened: call logins
+signal opened: emergency reports
+signal opened: queued texts
+signal opened: screens
+signal opened: signal work
 signal payment_request
 signal payments
 signal people

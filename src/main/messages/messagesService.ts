@@ -23,7 +23,7 @@ import { lineSyncService, openAll, openSealedForLine } from '#main/lines/feed/li
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
-import { signalOpened } from '#main/lines/signal/signalClient.ts'
+import { onSignalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { newTextId } from '#main/lines/textIds.ts'
@@ -201,7 +201,7 @@ export const messagesService = {
 }
 
 const catchUp = () => retryTexts.catchUp().catch(() => false)
-signalOpened.add(() => void catchUp().then((isDone) => isDone || retryTexts.catchUpAfterOutage()))
+onSignalOpened('queued texts', () => void catchUp().then((isDone) => isDone || retryTexts.catchUpAfterOutage()))
 // Signing out removes every text from this computer, also those that wait to go out.
 onSessionEnd('leaving', 'queued texts', catchUp)
 onSessionEnd('left', 'conversation changes', changes.forget)

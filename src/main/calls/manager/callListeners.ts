@@ -9,7 +9,7 @@ import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { computerPrefs } from '#main/core/settings/computerPrefs.ts'
-import { signalOpened } from '#main/lines/signal/signalClient.ts'
+import { onSignalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { lockChanged } from '#main/signIn/lockService.ts'
@@ -44,9 +44,9 @@ onSignal('blocked_numbers', {
 })
 isOnCall.bind(() => isRunning(callManager.getActiveCall()))
 noteServiceLines.bind(emergencyPolicy.noteLines)
-signalOpened.add(() => void emergencyReport.flush())
+onSignalOpened('emergency reports', () => void emergencyReport.flush())
 // After an outage, clients call again before the provider's SDK has noticed that it is over.
-signalOpened.add(checkLogins)
+onSignalOpened('call logins', checkLogins)
 answersAgain.add(checkLogins)
 onSessionEnd('leaving', 'emergency reports', emergencyReport.flush)
 onSessionEnd('leaving', 'the call', () => callManager.endCall())

@@ -11,6 +11,7 @@ import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { noteRegistration } from '#main/core/wiring.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
 import { recordOf, textOrNull } from '#shared/read.ts'
 
@@ -22,8 +23,13 @@ import { catchUpOnSignals } from './signalRegistry.ts'
 /** A request that began during an outage would hold up the reconnect for longer than a new one takes. */
 const TOKEN_SILENCE_MS = 10_000
 
-/** Fires whenever the socket opens: chats catch up, and queued texts are sent. */
-export const signalOpened = createListeners()
+const opened = createListeners()
+
+/** Runs whenever the socket opens: chats catch up, and queued texts are sent. */
+export function onSignalOpened(name: string, listener: () => void): void {
+  noteRegistration(`signal opened: ${name}`)
+  opened.add(listener)
+}
 
 /** A single-use token for the socket. Null without a session, or when the service gives none. */
 async function fetchRealtimeToken(): Promise<string | null> {
@@ -70,15 +76,15 @@ export const signalClient = createSignalClient({
   handleMessage,
   // The screens read again as soon as the socket opens, when what came without it is still being fetched.
   syncAll: () => void notifyAfter(lineSyncService.syncAll(), { type: 'calls', lineId: null }),
-  opened: signalOpened.tell,
+  opened: opened.tell,
   legalHold,
   now: () => runtime().now(),
   info: logger.info,
   warn: logger.warn,
 })
 
-signalOpened.add(() => notifyRenderer({ type: 'opened' }))
-signalOpened.add(catchUpOnSignals)
+onSignalOpened('screens', () => notifyRenderer({ type: 'opened' }))
+onSignalOpened('signal work', catchUpOnSignals)
 startSignal.bind(signalClient.start)
 renewSignal.bind(signalClient.renew)
 stopSignal.bind(signalClient.stop)
