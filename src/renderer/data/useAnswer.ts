@@ -43,7 +43,6 @@ export function useAnswer<Data>(options: QueryObserverOptions<Data>) {
     // A page that is drawn in pieces may have its answer before it is there to hear it.
     refetchOnMount: ({ state }) => state.dataUpdatedAt < begunAt,
   })
-  complete._optimisticResults = 'optimistic'
   const [{ observer, subscribe, newest }] = useState(() => observe(complete))
   const answer = observer.getOptimisticResult(complete)
   useEffect(() => {
