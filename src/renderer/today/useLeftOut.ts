@@ -1,11 +1,15 @@
 import { useStore } from '#renderer/data/createStore.ts'
 import { storedValue } from '#renderer/data/storedValue.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { isOpenOn } from '#shared/booking.ts'
+import type { BulkText } from '#shared/bulkTexts.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import type { UnreachedByGroup } from '#shared/messages.ts'
@@ -17,13 +21,40 @@ const doneIds = storedValue('kivo.today.leftOutDone', textsIn, { outlivesSignOut
 
 const NONE: UnreachedByGroup[] = []
 
+const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
+
+/**
+ * Visits that are still booked on a day that a group text closed: it neither reaches nor cancels those of booking pages and
+ * of lines that were removed.
+ */
+async function readStaying(
+  { moment, created_at, cancelled_appointments: { items } }: BulkText,
+  ahead: readonly ScheduleItem[],
+  lines: readonly LineRecord[],
+): Promise<ScheduleItem[]> {
+  if (moment !== 'office_closed') return []
+  const zone = (await readPracticeZone().catch(() => null)) ?? undefined
+  const closed = items.map((visit) => dayOf(startOf(visit), zone))
+  const staying = ahead.filter(
+    ({ status, start, createdAt }) =>
+      isLive(status) &&
+      closed.includes(dayOf(start, zone)) &&
+      !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
+  )
+  if (staying.length === 0) return []
+  const readBookable = createBookableReader()
+  const calendars = await Promise.all(lines.map(async ({ id }) => (await readBookable(id)).config ?? []))
+  // Where a calendar is open, perhaps only another one was closed.
+  return staying.filter(({ start }) =>
+    calendars.flat().every((config) => !isOpenOn(config, dayOf(start, config.timezone))),
+  )
+}
+
 async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGroup[]> {
   const now = Date.now()
   const list = await window.kivo.bulkTexts.list()
-  const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
   const cancelling = (list.available ? list.items : []).filter(
-    ({ status, counts, cancelled_appointments: { items } }) =>
-      status === 'done' && counts.skipped > 0 && items.some((visit) => startOf(visit) > now),
+    ({ status, cancelled_appointments: { items } }) => status === 'done' && items.some((visit) => startOf(visit) > now),
   )
   if (cancelling.length === 0) return NONE
 
@@ -38,7 +69,10 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGro
           isLive(status) && Date.parse(createdAt ?? '') > created_at && samePhone(visit.clientPhone, clientPhone),
       )
     const cancelled = ahead.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
-    const phones = new Set(cancelled.flatMap((visit) => (hasNewTime(visit) ? [] : (visit.clientPhone ?? []))))
+    const staying = await readStaying(item, ahead, lines)
+    const phones = new Set(
+      [...cancelled.filter((visit) => !hasNewTime(visit)), ...staying].flatMap(({ clientPhone }) => clientPhone ?? []),
+    )
     // What can't be read here is no reason to say that somebody wasn't told.
     const told = await Promise.all([...phones].map((phone) => wasTold(item, phone).catch(() => true)))
     return {
@@ -52,7 +86,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGro
   return Promise.all(groups)
 }
 
-/** Clients whose visits a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
+/** Clients of days that a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
 export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
   const lines = currentLines(knownLines)
   const { data = NONE } = useLoad({

@@ -1,4 +1,5 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
@@ -46,9 +47,15 @@ async function untoldAmong(
   const [from, to] = days
   // A calendar's day may begin earlier or end later than this computer's.
   const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
+  // The service takes a day for the practice's. Visits that were chosen one by one are on this computer's days.
+  const chosen = text?.kind === 'appointment_ids' ? text.ids : []
+  const isByDay = concerned.kind === 'appointments' || concerned.kind === 'clinician_day'
+  const zone = isByDay ? ((await readPracticeZone().catch(() => null)) ?? undefined) : undefined
+  const isOnDays = (day: string) => day >= from && day <= to
   const visits = rows
     .filter(
-      ({ status, start, end }) => isLive(status) && end > Date.now() && dayOf(start) >= from && dayOf(start) <= to,
+      ({ id, status, start, end }) =>
+        isLive(status) && end > Date.now() && (chosen.includes(id) || isOnDays(dayOf(start, zone))),
     )
     .sort((one, other) => one.start - other.start)
   const phones = [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
