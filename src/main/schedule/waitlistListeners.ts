@@ -3,6 +3,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { idIn, noticeKeyOf, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
+import { dayOf } from '#shared/day.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { textOf, textOrNull } from '#shared/read.ts'
 import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
@@ -34,11 +35,26 @@ export function waitlistNotice(message: SignalMessage, label: string | null): No
   }
 }
 
+/** A visit that is cancelled because its day is closed leaves no time that could be offered. */
+async function isOffered({ line_id, slot_start }: SignalMessage): Promise<boolean> {
+  const [lineId, at] = [idIn(line_id), Date.parse(textOf(slot_start))]
+  if (!lineId || Number.isNaN(at)) return true
+  const [{ linesService }, { scheduleService }] = await Promise.all([
+    import('#main/lines/linesService.ts'),
+    import('./scheduleService.ts'),
+  ])
+  const { data } = await linesService.getScheduling(lineId)
+  const times = await scheduleService.openTimes(lineId, dayOf(at, textOrNull(data?.timezone) ?? undefined))
+  return !times || times.slots.some(({ start, available }) => available && Date.parse(start) === at)
+}
+
 onSignal('scheduling_waitlist', {
   event: waitlistEvent,
-  notice: (message) => {
+  notice: async (message) => {
     const line = storedLines.get(textOf(message.line_id))
-    return waitlistNotice(message, line ? lineLabel(line) || 'your line' : null)
+    const notice = waitlistNotice(message, line ? lineLabel(line) || 'your line' : null)
+    // While the times can't be read, somebody may still want to look.
+    return notice && (await isOffered(message).catch(() => true)) ? notice : null
   },
   noticeFailed: 'waitlist_notice_failed',
 })

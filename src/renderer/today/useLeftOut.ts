@@ -10,7 +10,7 @@ import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
 import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
 import { isOpenOn } from '#shared/booking.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
-import { DAY_MS, dayOf, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, dayOf, isDay, MINUTE_MS } from '#shared/day.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
 import type { UnreachedByGroup } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'
@@ -28,25 +28,28 @@ const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(star
  * of lines that were removed.
  */
 async function readStaying(
-  { moment, created_at, cancelled_appointments: { items } }: BulkText,
+  { moment, audience, created_at, cancelled_appointments: { items } }: BulkText,
   ahead: readonly ScheduleItem[],
   lines: readonly LineRecord[],
 ): Promise<ScheduleItem[]> {
   if (moment !== 'office_closed') return []
   const zone = (await readPracticeZone().catch(() => null)) ?? undefined
-  const closed = items.map((visit) => dayOf(startOf(visit), zone))
+  const days = [audience?.from, audience?.to, ...items.map(({ starts_at }) => starts_at)]
+    .flatMap((value) => (value ? (isDay(value) ? value : dayOf(Date.parse(value), zone)) : []))
+    .sort()
+  const isWithin = (day: string) => day >= (days[0] ?? day) && day <= (days.at(-1) ?? day)
   const staying = ahead.filter(
     ({ status, start, createdAt }) =>
-      isLive(status) &&
-      closed.includes(dayOf(start, zone)) &&
-      !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
+      isLive(status) && isWithin(dayOf(start, zone)) && !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
   )
   if (staying.length === 0) return []
   const readBookable = createBookableReader()
-  const calendars = await Promise.all(lines.map(async ({ id }) => (await readBookable(id)).config ?? []))
+  const calendars = await Promise.all(lines.map(({ id }) => readBookable(id).catch(() => null)))
   // Where a calendar is open, perhaps only another one was closed.
   return staying.filter(({ start }) =>
-    calendars.flat().every((config) => !isOpenOn(config, dayOf(start, config.timezone))),
+    calendars.every(
+      (calendar) => !calendar?.config || !isOpenOn(calendar.config, dayOf(start, calendar.config.timezone)),
+    ),
   )
 }
 
@@ -58,7 +61,11 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGro
   )
   if (cancelling.length === 0) return NONE
 
-  const last = Math.max(...cancelling.flatMap((item) => item.cancelled_appointments.items.map(startOf)).filter(Boolean))
+  const ends = cancelling.flatMap(({ audience, cancelled_appointments: { items } }) => [
+    Date.parse(audience?.to ?? ''),
+    ...items.map(startOf),
+  ])
+  const last = Math.max(...ends.filter(Boolean))
   const { rows } = await readVisits(lines, { from: dayOf(now - DAY_MS), to: dayOf(last + DAY_MS) })
   const ahead = rows.filter(({ start }) => start > now)
   const groups = cancelling.map(async (item): Promise<UnreachedByGroup> => {
