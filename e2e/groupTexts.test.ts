@@ -80,6 +80,12 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
     .getByRole('log')
     .getByText(/Willow Counseling is closed on/)
     .waitFor()
+
+  // The Enter that opens the composer chooses nothing in it.
+  await button(page, 'New text').press('Enter')
+  await page.getByRole('menuitem', { name: 'To one person' }).and(page.locator(':focus')).press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'Office closed' }).waitFor()
 })
 
 test('after a lost answer, sending stays shut until a look at the list finds the group text', async () => {

@@ -2,6 +2,7 @@ import './choiceMenu.css'
 import { Dropdown } from 'antd'
 import { useRef, type ReactNode } from 'react'
 
+import { consume } from '#ui/consume.ts'
 import { ChevronDownIcon } from '#ui/icons/icons.ts'
 
 export interface ChoiceMenuProps<Value> {
@@ -31,7 +32,7 @@ export function ChoiceMenu<Value extends string>(props: ChoiceMenuProps<Value>) 
       trigger={busy ? [] : ['click']}
       autoFocus
       destroyOnHidden
-      menu={{ items, selectable: true, selectedKeys: [value] }}
+      menu={{ items, selectable: true, selectedKeys: [value], onClick: ({ domEvent }) => consume(domEvent) }}
     >
       {/* Not `disabled`, which would drop the focus. */}
       <button

@@ -1,7 +1,8 @@
 import { Dropdown } from 'antd'
-import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type Ref, type SyntheticEvent } from 'react'
+import { useEffect, useRef, useState, type MouseEvent, type ReactNode, type Ref } from 'react'
 
 import { ActionButton } from './ActionButton.tsx'
+import { consume } from './consume.ts'
 import { CheckIcon, MoreHorizontalIcon } from './icons/icons.ts'
 import { useCovered } from './theme/covered.ts'
 
@@ -30,13 +31,6 @@ export interface RowMenuProps {
   look?: 'dots' | 'link'
   /** Before the label of the "link" look. */
   icon?: ReactNode
-}
-
-function consume(event: SyntheticEvent) {
-  // React passes the menu's events on to the row, which may be a button itself.
-  event.stopPropagation()
-  // The Enter that chose an item would also press the button, which has the focus by now.
-  event.preventDefault()
 }
 
 /**

@@ -2,6 +2,7 @@ import { Dropdown } from 'antd'
 import { memo, useState } from 'react'
 
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { consume } from '#ui/consume.ts'
 import { ComposeIcon, MessageGroupIcon, MessageIcon } from '#ui/icons/icons.ts'
 
 export interface NewTextButtonProps {
@@ -40,7 +41,7 @@ export const NewTextButton = memo(function NewTextButton({ onNew, onGroup }: New
       placement="bottomRight"
       autoFocus
       destroyOnHidden
-      menu={{ items: items ?? [] }}
+      menu={{ items: items ?? [], onClick: ({ domEvent }) => consume(domEvent) }}
     >
       <ActionButton
         look="square"

@@ -4,6 +4,7 @@ import { useState, type RefObject } from 'react'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
+import { consume } from '#ui/consume.ts'
 import { MessageReplyIcon } from '#ui/icons/icons.ts'
 
 import { insertQuickReply } from './insertQuickReply.ts'
@@ -50,7 +51,7 @@ export function QuickReplyMenu({ field, onInsert }: QuickReplyMenuProps) {
       placement="topRight"
       autoFocus
       destroyOnHidden
-      menu={{ items, style: { maxHeight: '50vh', overflowY: 'auto' } }}
+      menu={{ items, style: { maxHeight: '50vh', overflowY: 'auto' }, onClick: ({ domEvent }) => consume(domEvent) }}
     >
       <ChatTool label="Quick replies" aria-haspopup="menu" aria-expanded={open}>
         <MessageReplyIcon size={18} />

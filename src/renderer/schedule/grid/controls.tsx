@@ -7,6 +7,7 @@ import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
 import { reloadSchedule, type Schedule } from '#renderer/schedule/useSchedule.ts'
 import { peopleCount } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
+import { consume } from '#ui/consume.ts'
 import { CalendarIcon, ChevronDownIcon, ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -100,7 +101,13 @@ export function SelectBar({ schedule }: Props) {
     <section ref={takeLostFocus} tabIndex={-1} className="kivo-controls__select-bar" aria-label="Selected appointments">
       <p role="status">{pickedCount > 0 ? `${pickedCount} selected` : 'Click appointments to select them'}</p>
       <LinkButton onClick={stopSelecting}>Cancel</LinkButton>
-      <Dropdown menu={{ items }} trigger={['click']} placement="bottomRight" disabled={pickedCount === 0} autoFocus>
+      <Dropdown
+        menu={{ items, onClick: ({ domEvent }) => consume(domEvent) }}
+        trigger={['click']}
+        placement="bottomRight"
+        disabled={pickedCount === 0}
+        autoFocus
+      >
         <ActionButton look="filled" aria-haspopup="menu" disabled={pickedCount === 0}>
           Text {pickedCount > 0 ? peopleCount(pickedCount) : 'people'}
           <ChevronDownIcon size={14} />
