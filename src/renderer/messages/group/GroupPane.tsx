@@ -9,13 +9,16 @@ interface GroupPaneProps {
   title: string
   onClose: () => void
   footer?: ReactNode
+  /** Whoever presses a button there has passed everything above it. */
+  footerFollows?: boolean
   /** Takes the content out of reach, while the footer still works. */
   frozen?: boolean
   children: ReactNode
 }
 
 /** The frame that the composer and the detail share. */
-export function GroupPane({ title, onClose, footer, frozen = false, children }: GroupPaneProps) {
+export function GroupPane({ title, onClose, footer, footerFollows = false, frozen = false, children }: GroupPaneProps) {
+  const foot = footer && <footer className="kivo-group-pane__footer">{footer}</footer>
   return (
     <ChatPane>
       <ChatHeader title={title}>
@@ -27,8 +30,9 @@ export function GroupPane({ title, onClose, footer, frozen = false, children }: 
         <div className="kivo-group-pane__content" inert={frozen}>
           {children}
         </div>
+        {footerFollows && foot}
       </div>
-      {footer && <footer className="kivo-group-pane__footer">{footer}</footer>}
+      {!footerFollows && foot}
     </ChatPane>
   )
 }

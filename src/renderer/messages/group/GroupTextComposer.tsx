@@ -33,6 +33,7 @@ export function GroupTextComposer(props: GroupTextComposerProps) {
       title={TITLE}
       onClose={props.onClose}
       frozen={composer.sending.state.phase !== 'composing'}
+      footerFollows
       footer={!choosing && <SendFooter {...composer} />}
     >
       <GroupHint>
