@@ -119,7 +119,7 @@ interface NowBlockProps {
 export function NowBlock({ crises, e911, context, filledTaken }: NowBlockProps) {
   const filled = filledTaken ? null : (crises.find(({ phone }) => phone) ?? e911[0])
   return (
-    <section className="kivo-now-block" aria-label="Now">
+    <section className="kivo-now-block" aria-label="Now" data-clears-corner>
       <SectionMarker variant="eyebrow">Now</SectionMarker>
       {crises.map((row) => (
         <CrisisCard key={row.key} row={row} context={context} filled={row === filled} />
