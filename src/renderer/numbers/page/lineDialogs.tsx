@@ -16,6 +16,7 @@ import { AiLearningModal } from '#renderer/receptionist/answers/AiLearningModal.
 import { AiAssistantModal } from '#renderer/receptionist/lineOnly/AiAssistantModal.tsx'
 import { CampaignReviewModal } from '#renderer/textingRegistration/campaign/CampaignReviewModal.tsx'
 import { TollFreeVerificationModal } from '#renderer/textingRegistration/tollFree/TollFreeVerificationModal.tsx'
+import { canTextFrom } from '#shared/lines.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import {
@@ -64,6 +65,7 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
         lineId={line.id}
         lineNumber={line.telnyx_number}
         practiceName={practiceName}
+        canText={canTextFrom(line)}
         onFinish={() => {
           onClose()
           onChanged()

@@ -30,12 +30,13 @@ const NEVER_OPEN_NOTE =
   'Practice Information has no opening day, so this would answer every text. Choose your days there first.'
 
 export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
-  tollFree: boolean
+  /** What has to happen before texts go out. */
+  waitsFor: string | null
   hours: DayHours
   hoursEdited: boolean
 }
 
-export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
+export function AutoReplyCard({ lineId, from, waitsFor, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
   const { form: replies, change: changeReplies, inNewest } = useCardForm(from.data, repliesOf)
   const never = neverOpen(from.data, hours, hoursEdited)
   const isSilent = isWordless(replies.acknowledgment) || (!never && isWordless(replies.after_hours))
@@ -45,11 +46,7 @@ export function AutoReplyCard({ lineId, from, tollFree, hours, hoursEdited, onSa
 
   return (
     <>
-      <Hint>
-        {tollFree
-          ? 'Set these up now; they start sending once this toll-free number passes texting verification (submit it from Lines; usually 1–2 weeks).'
-          : 'Set these up now; they start sending once your texting registration is approved (submit it from Lines).'}
-      </Hint>
+      {waitsFor && <Hint>Set these up now; they start sending once {waitsFor}.</Hint>}
       {REPLIES.map(({ key, title, note, message }) => {
         const isOff = key === 'after_hours' && never
         const reply = { ...replies[key], enabled: replies[key].enabled && !isOff }

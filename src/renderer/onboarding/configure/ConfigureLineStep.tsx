@@ -27,11 +27,19 @@ export interface ConfigureLineStepProps {
   /** E.164 */
   lineNumber: string
   practiceName: string
+  /** A number that was just bought can't, until its practice is registered. */
+  canText?: boolean
   onFinish: () => void
 }
 
 /** Sets up a line's features, each on a card of its own. Nothing is required. */
-export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }: ConfigureLineStepProps) {
+export function ConfigureLineStep({
+  lineId,
+  lineNumber,
+  practiceName,
+  canText = false,
+  onFinish,
+}: ConfigureLineStepProps) {
   const records = useLineRecords(lineId)
   const business = useBusinessDetails()
   const [chosen, setChosen] = useState<Partial<Record<FeatureKey, CardStatus>>>({})
@@ -63,7 +71,11 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
   const statusOf = (key: FeatureKey): CardStatus => chosen[key] ?? (found?.includes(key) ? 'completed' : 'pending')
   const statuses = Object.fromEntries(FEATURES.map(({ key }) => [key, statusOf(key)])) as Record<FeatureKey, CardStatus>
   const { total, configured, resolved, allResolved } = progressOf(statuses)
-  const tollFree = isTollFreeE164(lineNumber)
+  const waitsFor = canText
+    ? null
+    : isTollFreeE164(lineNumber)
+      ? 'this toll-free number passes texting verification (submit it from Lines; usually 1–2 weeks)'
+      : 'your texting registration is approved (submit it from Lines)'
 
   function renderForm(key: FeatureKey) {
     const set = (status: CardStatus) => setChosen((before) => ({ ...before, [key]: status }))
@@ -109,7 +121,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
               <AutoReplyCard
                 {...card}
                 from={from}
-                tollFree={tollFree}
+                waitsFor={waitsFor}
                 hours={info.hours}
                 hoursEdited={!!edited.hours}
               />
@@ -119,7 +131,7 @@ export function ConfigureLineStep({ lineId, lineNumber, practiceName, onFinish }
       case 'missed_call_text':
         return (
           <StoredForm from={missedCall}>
-            {(from) => <MissedCallTextCard {...card} from={from} tollFree={tollFree} />}
+            {(from) => <MissedCallTextCard {...card} from={from} waitsFor={waitsFor} />}
           </StoredForm>
         )
       case 'ai_receptionist':

@@ -35,21 +35,18 @@ const textOf = (stored: Partial<MissedCallText>): MissedCallText => ({
 })
 
 export interface MissedCallTextCardProps extends CardProps<Partial<MissedCallText>> {
-  tollFree: boolean
+  /** What has to happen before texts go out. */
+  waitsFor: string | null
 }
 
-export function MissedCallTextCard({ lineId, from, tollFree, onSaved }: MissedCallTextCardProps) {
+export function MissedCallTextCard({ lineId, from, waitsFor, onSaved }: MissedCallTextCardProps) {
   const { form: text, change, inNewest } = useCardForm(from.data, textOf)
   return (
     <>
       <ControlRow title={TITLE}>
         <Switch aria-label={TITLE} checked={text.enabled} onChange={(enabled) => change({ enabled })} />
       </ControlRow>
-      <Hint>
-        {tollFree
-          ? 'Starts sending once this toll-free number passes texting verification (submit it from Lines; usually 1–2 weeks).'
-          : 'Starts sending once your texting registration is approved (submit it from Lines).'}
-      </Hint>
+      {waitsFor && <Hint>Starts sending once {waitsFor}.</Hint>}
       {text.enabled && (
         <>
           <Labelled label="Message">
