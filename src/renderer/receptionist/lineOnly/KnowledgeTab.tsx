@@ -4,6 +4,7 @@ import { Input, Select } from 'antd'
 import { formatHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import type { LineKnowledge } from '#shared/receptionist.ts'
 import { Field, Labelled } from '#ui/Field.tsx'
+import { Hint } from '#ui/Hint.tsx'
 import { TextField } from '#ui/panel/PanelFields.tsx'
 
 import { knowledgeOf, type TabProps } from './assistantRecord.ts'
@@ -91,6 +92,7 @@ export function KnowledgeTab({ record, change, hours, onHours }: KnowledgeTabPro
             onChange={({ target }) => pick({ end: target.value })}
           />
         </div>
+        <Hint>The AI tells callers these hours. Call routing and the after-hours reply don’t follow them.</Hint>
       </Labelled>
       {list('Services', 'services', SERVICES)}
       {list('Insurance accepted', 'insurance_accepted', INSURERS)}
