@@ -21,6 +21,8 @@ export interface AnswersDeps {
   followUps: () => Promise<FollowUpsOf>
   /** Whether the practice has blocked a number on a line. */
   isBlocked: (lineId: string, phone: string) => Promise<boolean>
+  /** The newest text of a conversation waits again if it is a client's, and from after that time. */
+  reopen: (conversationId: string, since: number) => unknown
   /** The words of a stored text. */
   open: (sealed: Buffer) => Promise<string>
   /** When this computer first read the line; 0 if it hasn't. */
@@ -36,7 +38,10 @@ function areAlike(one: string, other: string): boolean {
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
-export function createAnswers({ store, followUps, isBlocked, open, knownSince, now }: AnswersDeps) {
+export function createAnswers({ store, followUps, isBlocked, reopen, open, knownSince, now }: AnswersDeps) {
+  /** The last text in each conversation that waits for nobody only because its number is blocked, perhaps by mistake. */
+  const silenced = new Map<string, ClientText>()
+
   /** The same words to several clients are a group text, which answers none of them. */
   async function isGroupText(text: WrittenText): Promise<boolean> {
     const others = store.besides(text)
@@ -58,15 +63,31 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
   const needsNoAnswer = async (text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<boolean> =>
     (await isBlocked(text.line_id, text.phone)) || (await endOfText(text, since, repliesUntil)) !== null
 
-  /** Marks the texts as read that need no answer any more. Resolves with their lines. */
+  /** Resolves with the lines of texts whose numbers aren't blocked any more. */
+  async function reopenUnblocked(): Promise<string[]> {
+    const lines: string[] = []
+    for (const [id, { line_id, phone, at }] of silenced) {
+      if (await isBlocked(line_id, phone)) continue
+      silenced.delete(id)
+      if (reopen(id, at - 1)) lines.push(line_id)
+    }
+    return lines
+  }
+
+  /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
   async function settle(lineId: string): Promise<string[]> {
+    const lines = await reopenUnblocked()
     const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS)
-    const lines = ended.length > 0 ? store.markRead(ended) : []
+    if (ended.length > 0) lines.push(...store.markRead(ended))
     const since = await followUps()
     // Later texts may still turn an answer of this moment into a group text.
     const repliesUntil = now() - GROUP_TEXT_MS
     const answered: string[] = []
-    for (const text of store.unread()) if (await needsNoAnswer(text, since, repliesUntil)) answered.push(text.id)
+    for (const text of store.unread()) {
+      if (!(await needsNoAnswer(text, since, repliesUntil))) continue
+      answered.push(text.id)
+      if (await isBlocked(text.line_id, text.phone)) silenced.set(text.conversation_id, text)
+    }
     return [...new Set([...lines, ...(answered.length > 0 ? store.markRead(answered) : [])])]
   }
 
@@ -135,5 +156,6 @@ export function createAnswers({ store, followUps, isBlocked, open, knownSince, n
       const text = store.written(id)
       return text !== null && isGroupText(text)
     },
+    clear: () => silenced.clear(),
   }
 }

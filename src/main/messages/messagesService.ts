@@ -104,6 +104,7 @@ const answers = createAnswers({
     const { blockedNumbersService } = await import('#main/calls/blocked/blockedService.ts')
     return blockedNumbersService.isBlocked(lineId, phone)
   },
+  reopen: threadsStore.reopen,
   open: async (sealed) => {
     const practiceId = await currentPracticeId()
     return practiceId ? (await decryptField(practiceId, sealed)).toString() : ''
@@ -115,6 +116,8 @@ const answers = createAnswers({
 async function settleTexts(lineId = ''): Promise<void> {
   for (const id of await answers.settle(lineId)) notifyStored({ type: 'sms', lineId: id })
 }
+
+onSessionEnd('left', 'texts of blocked numbers', answers.clear)
 
 const writtenElsewhere = createWrittenElsewhere({ writtenAt: answers.writtenAt, textSent })
 onSessionEnd('left', 'texts from elsewhere', writtenElsewhere.clear)
