@@ -135,6 +135,10 @@ test('a member without admin rights finds no control that would be refused', asy
     await go(page, `/settings?tab=${tab}`)
     await sees(page, text)
     await gone(page, 'Loading…')
+    await page
+      .locator('.kivo-settings__body [aria-busy=true]')
+      .first()
+      .waitFor({ state: 'hidden', ...soon })
     const controls = page.locator('.kivo-settings__body').locator('button, input, textarea, [role=switch]')
     found[tab] = await controls.and(page.locator(':enabled')).count()
   }

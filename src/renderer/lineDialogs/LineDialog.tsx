@@ -8,7 +8,7 @@ import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields } from '#ui/Field.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useToast } from '#ui/useToast.ts'
 
@@ -102,9 +102,7 @@ export function LineDialog<Value extends object>(props: LineDialogProps<Value>) 
         ) : failed ? (
           <LoadError what="these settings" onRetry={reload} />
         ) : (
-          <div className="kivo-line-dialog__loading">
-            <KivoLoader size={32} label="Loading" />
-          </div>
+          <SkeletonList rows={3} />
         )}
       </div>
     </Dialog>

@@ -8,8 +8,8 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { TeamIcon, WifiOffIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { useSpineDone } from '#ui/spine/spineDone.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
@@ -121,7 +121,7 @@ export function ConversationPane(props: ConversationPaneProps) {
             />
           ) : (
             <div className="kivo-conversation-pane__blank">
-              {load.loading && <KivoLoader size={28} delay />}
+              {load.loading && <SkeletonList label="Loading messages" />}
               {load.failed && (
                 <LoadError
                   what="messages"

@@ -1,6 +1,6 @@
 // What the dialogs of both registrations are made of.
 import './registration.css'
-import { Button, Input, Skeleton } from 'antd'
+import { Button, Input } from 'antd'
 import { useId, type ReactNode } from 'react'
 
 import { Banner } from '#ui/Banner.tsx'
@@ -8,7 +8,6 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, type FieldProps } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
 interface Content {
   children?: ReactNode
@@ -47,12 +46,6 @@ export const RegistrationDialog = ({ title, view, done, typed, children, ...dial
       {children}
     </div>
   </Dialog>
-)
-
-export const RegistrationLoading = () => (
-  <div className="kivo-registration__loading">
-    <KivoLoader size={40} label="Loading" />
-  </div>
 )
 
 export const StepTrail = ({ steps, current }: { steps: readonly string[]; current: string }) => (
@@ -127,9 +120,7 @@ export function Passage({
     <div role="group" aria-labelledby={id} aria-describedby={`${id}-hint`} aria-busy={loading}>
       <strong id={id}>{label}</strong>
       <Hint id={`${id}-hint`}>{hint}</Hint>
-      <blockquote className="kivo-registration__passage">
-        {loading ? <Skeleton active title={false} paragraph={{ rows: 2, width: ['100%', '70%'] }} /> : text}
-      </blockquote>
+      <blockquote className="kivo-registration__passage">{loading ? 'Loading…' : text}</blockquote>
     </div>
   )
 }

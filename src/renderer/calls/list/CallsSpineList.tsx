@@ -13,10 +13,10 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { BanIcon, PhoneIcon, SearchIcon, VoicemailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { shutCopy } from '#ui/states/stateCopy.ts'
 
 import { CallRow, type OnRow } from './CallRow.tsx'
@@ -58,7 +58,7 @@ export function CallsSpineList(props: CallsSpineListProps) {
     return { tabIsEmpty: ofTab.length === 0, days: mergeAllDays(callDays, blocked, now) }
   }, [items, tab, search, nameOf, lineText, blockedPerDay, now])
 
-  if (load.loading) return <PageLoading>{CALLS_SPINE_COPY.loading}</PageLoading>
+  if (load.loading) return <SkeletonList label={CALLS_SPINE_COPY.loading} />
   if (load.shut && tabIsEmpty) return <LoadError {...shutCopy('calls', load.shut)} what="calls" onRetry={load.reload} />
   if (load.failed)
     return (

@@ -14,7 +14,6 @@ import { formatPhone, toUsE164 } from '#shared/phone.ts'
 import { dots, plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PencilIcon, PersonPlusIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { ActivityList } from './ActivityList.tsx'
@@ -59,7 +58,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
   return (
     <div className="kivo-contact-page">
       <div className="kivo-contact-page__head">
-        <Loaded from={lookup} what="contacts" placeholder={<KivoLoader size={20} />}>
+        <Loaded from={lookup} what="contacts" placeholder={<p className="kivo-text-quiet">Loading…</p>}>
           {(found) => <CardName phone={phone} card={found} />}
         </Loaded>
         <CardActions phone={phone} lines={lines} onLeave={onBack} />

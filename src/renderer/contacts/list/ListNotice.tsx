@@ -2,8 +2,8 @@ import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 
 import type { ListState } from './useContactList.ts'
 
@@ -18,7 +18,7 @@ export interface ListNoticeProps {
 export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNoticeProps) {
   switch (state) {
     case 'loading':
-      return <PageLoading>{COPY.loading}</PageLoading>
+      return <SkeletonList label={COPY.loading} />
     case 'error':
       return <LoadError what="contacts" title={COPY.errorTitle} text={COPY.errorText} onRetry={onRetry} />
     case 'locked':

@@ -48,7 +48,7 @@ export function PageArea({ detail, file: { pdf, error, retry }, onDelete }: Page
       </Line>
     )
   }
-  if (!pdf) return <PageLoading size={40}>Opening the fax</PageLoading>
+  if (!pdf) return <PageLoading>Opening the fax</PageLoading>
 
   const inbound = fax.direction === 'inbound'
   const title = page.titleOf(fax)

@@ -16,9 +16,9 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { ListRows } from '#ui/list/ListRows.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListRow } from '#ui/page/ListRow.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SearchField } from '#ui/SearchField.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { tabPath, type FaxTab } from './faxPath.ts'
@@ -118,7 +118,7 @@ export function FaxList({ onAddOffice, ...props }: ListProps & { onAddOffice: ()
 function Faxes({ page, tab, selected }: ListProps) {
   const { state, faxes, shown, own } = page
   const query = page.query.trim()
-  if (state === 'loading') return <PageLoading>{FAX_COPY.loading}</PageLoading>
+  if (state === 'loading') return <SkeletonList label={FAX_COPY.loading} />
   if (state === 'off') return <EmptyState icon={FAX_ICON} title={FAX_COPY.offTitle} text={FAX_COPY.offText} />
   if (state === 'error') {
     const text = faxes.message?.includes('VAULT_LOCKED') ? refusalText('VAULT_LOCKED') : FAX_COPY.errorText

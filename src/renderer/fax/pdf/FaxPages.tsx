@@ -39,7 +39,7 @@ export function FaxPages({ pdf, width, label, actions }: FaxPagesProps) {
         <div className="kivo-fax-pages__actions">{actions(doc)}</div>
       </div>
       {failed && <p role="alert">These pages couldn’t be drawn. Download the fax to open it in another app.</p>}
-      {!failed && !doc && <PageLoading size={40}>Opening the pages</PageLoading>}
+      {!failed && !doc && <PageLoading>Opening the pages</PageLoading>}
       {doc && total === 0 && <p role="alert">{FAX_COPY.noPages}</p>}
       {doc && total > 0 && (
         <div className="kivo-fax-pages__sheets">

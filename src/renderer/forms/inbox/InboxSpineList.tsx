@@ -12,13 +12,13 @@ import { FileIcon, InboxIcon, KeyIcon, PacketIcon, SendIcon, SpamIcon } from '#u
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SpineDay } from '#ui/spine/SpineDay.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'
 import { spineTime } from '#ui/spine/spineText.ts'
 import { TimeSpine } from '#ui/spine/TimeSpine.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { PageEmptyState } from '#ui/states/PageEmptyState.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { EMPTY_COPY } from '#ui/states/stateCopy.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -102,7 +102,7 @@ interface NoSubmissionsProps {
 /** The states that come before a list. */
 export function NoSubmissions({ load, isFirstTime, onShare }: NoSubmissionsProps) {
   const keys = load.data?.state.keys ?? 'ready'
-  if (load.loading) return <PageLoading>{COPY.loading}</PageLoading>
+  if (load.loading) return <SkeletonList label={COPY.loading} />
   if (keys !== 'ready')
     return (
       <EmptyState icon={<KeyIcon size={22} />} {...KEY_TEXT[keys]} action={keys === 'waiting' && <RestoreKeys />} />

@@ -14,6 +14,7 @@ import { Hint } from '#ui/Hint.tsx'
 import { SmartphoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { LinkRequestCard, type LinkApproval } from './LinkRequestCard.tsx'
@@ -139,7 +140,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
       <p className="kivo-device-linking__notice" role="status">
         {notice}
       </p>
-      {!data && !failed && <KivoLoader size={24} label="Loading" />}
+      {!data && !failed && <SkeletonList rows={1} />}
       {requests.map((request) => (
         <LinkRequestCard
           key={request.request_id}

@@ -17,7 +17,7 @@ import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
@@ -66,9 +66,7 @@ export function LineMembersModal({ line, onClose, onChanged }: LineModalProps) {
         ) : failed ? (
           <LoadError what="members" title="Failed to load members" onRetry={reload} />
         ) : (
-          <div className="kivo-line-dialog__loading">
-            <KivoLoader size={32} label="Loading" />
-          </div>
+          <SkeletonList rows={3} />
         )}
       </div>
     </Dialog>

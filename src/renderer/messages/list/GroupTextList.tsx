@@ -10,12 +10,12 @@ import { dots, peopleCount } from '#shared/words.ts'
 import { MessageGroupIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { listTime } from './listItems.ts'
-import { ListLoading } from './ListLoading.tsx'
 import { MESSAGE_ROW_HEIGHT, MessageRow } from './MessageRow.tsx'
 
 export interface GroupTextListProps {
@@ -30,7 +30,11 @@ export interface GroupTextListProps {
 export function GroupTextList({ groups, lineId, selectedId, onSelect, onGroup }: GroupTextListProps) {
   const today = useNow('day').getTime()
   if (!groups.groupTexts) {
-    return groups.failed ? <LoadError what="group texts" onRetry={groups.reload} /> : <ListLoading what="group texts" />
+    return groups.failed ? (
+      <LoadError what="group texts" onRetry={groups.reload} />
+    ) : (
+      <SkeletonList label="Loading group texts" />
+    )
   }
   const rows = groups.groupTexts.flatMap((group) =>
     lineId === null || group.line_id === lineId ? { key: group.id, group } : [],

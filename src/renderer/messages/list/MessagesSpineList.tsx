@@ -13,6 +13,7 @@ import { dots } from '#shared/words.ts'
 import { MessageGlobeIcon, MessageIcon, MessageLockIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { shutCopy } from '#ui/states/stateCopy.ts'
@@ -28,7 +29,6 @@ import {
   type MessageListItem,
   type MessagesTab,
 } from './listItems.ts'
-import { ListLoading } from './ListLoading.tsx'
 import { MESSAGE_ROW_HEIGHT } from './MessageRow.tsx'
 import { MessagesTabs } from './MessagesTabs.tsx'
 import { NewTextButton, type NewTextButtonProps } from './NewTextButton.tsx'
@@ -139,7 +139,7 @@ function Conversations(props: MessagesSpineListProps & { query: string; onClearS
   }
 
   if (items.length === 0) {
-    if (load.loading) return <ListLoading what="messages" />
+    if (load.loading) return <SkeletonList label="Loading messages" />
     if (load.shut) return <LoadError {...shutCopy('messages', load.shut)} what="messages" onRetry={load.reload} />
     if (load.failed) return <LoadError what="messages" onRetry={load.reload} />
   }

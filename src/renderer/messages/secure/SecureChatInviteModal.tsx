@@ -15,7 +15,6 @@ import { firstName } from '#shared/words.ts'
 import { cx } from '#ui/cx.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { AlertCircleIcon, ClockIcon, MailIcon, MessageIcon, SendIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { inviteWording } from './secureChatWords.ts'
@@ -147,13 +146,7 @@ function InviteDialog(props: InviteDialogProps) {
     >
       <div className="kivo-secure-invite">
         <p>For anything private. Encrypted with your practice’s keys.</p>
-        {loading ? (
-          <div className="kivo-secure-invite__route">
-            <KivoLoader size={20} />
-          </div>
-        ) : (
-          route
-        )}
+        {loading ? <p className="kivo-secure-invite__route">Loading…</p> : route}
         {!loading && method && (
           <figure className="kivo-secure-invite__preview">
             <figcaption>{name ? `What ${name} gets` : 'What they get'}</figcaption>

@@ -12,7 +12,7 @@ import { ChatPane } from '#ui/chat/ChatPane.tsx'
 import { chatRuns } from '#ui/chat/chatRuns.ts'
 import { ChatWall } from '#ui/chat/ChatWall.tsx'
 import { LockIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { GAP_TEXT, SECURE_COPY, SECURE_WAITING_COPY } from './secureChatCopy.ts'
@@ -111,7 +111,7 @@ export function SecureChatThread({ session, title, line, onSessionClosed }: Secu
         {messages.length === 0 ? (
           <div className="kivo-secure-thread__blank">
             {page.loading ? (
-              <KivoLoader size={28} delay />
+              <SkeletonList label="Loading messages" />
             ) : (
               !gap && <NoMessages status={status} expiresAt={session.expires_at} />
             )}

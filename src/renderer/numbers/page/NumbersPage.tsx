@@ -41,6 +41,7 @@ import {
 } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
+import { Toolbar } from '#ui/page/Toolbar.tsx'
 import type { RowMenuProps } from '#ui/RowMenu.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -198,21 +199,26 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   )
 
   return (
-    <Page>
+    <Page
+      header={
+        <Toolbar
+          title="Phone Numbers"
+          actions={
+            admin && (
+              <>
+                <Button size="small" icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
+                  Transfer Existing Number
+                </Button>
+                <Button type="primary" size="small" icon={<PlusIcon size={14} />} onClick={() => setProvisioning(true)}>
+                  Add Number
+                </Button>
+              </>
+            )
+          }
+        />
+      }
+    >
       <div className="kivo-numbers__stack">
-        <div className="kivo-numbers__bar">
-          <h1>Phone Numbers</h1>
-          {admin && (
-            <div className="kivo-numbers__buttons">
-              <Button size="small" icon={<HashArrowIcon size={14} />} onClick={transfers.start}>
-                Transfer Existing Number
-              </Button>
-              <Button type="primary" size="small" icon={<PlusIcon size={14} />} onClick={() => setProvisioning(true)}>
-                Add Number
-              </Button>
-            </div>
-          )}
-        </div>
         <StaleNote from={service} what="lines" />
         <PendingRequests lines={lines} onOpenPhone={(id) => open('phone', { id })} />
         {lines.length === 0 ? (

@@ -10,7 +10,7 @@ import { timeLabel } from '#shared/day.ts'
 import { firstName } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { PayoutBody } from './PayoutBody.tsx'
@@ -57,7 +57,7 @@ function PayoutAccount({ role, session, onNavigate }: SectionProps & { role: Pay
   return (
     <SectionLayout title="Payments" sub="Where the money goes that clients pay you through Stripe.">
       <Banner tone="neutral">{NO_REQUESTS_YET}</Banner>
-      {load.loading && <KivoLoader variant="trace" size={64} label="Loading your payout account" />}
+      {load.loading && <SkeletonList rows={3} label="Loading your payout account" />}
       {load.failed && (
         <LoadError
           what="payout account"

@@ -7,7 +7,7 @@ import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutRecord } from '#shared/payments.ts'
 import { dots } from '#shared/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import {
   addsUp,
@@ -53,7 +53,7 @@ export function PayoutDetail({ payoutId, role, ownerFirstName, onClose }: Payout
         {COPY.detailFailed} {retry} {close}
       </p>
     )
-  if (!read.data) return <KivoLoader size={28} label="Loading the payout" />
+  if (!read.data) return <SkeletonList rows={3} label="Loading the payout" />
 
   const { payout, at } = read.data
   const inStripe =

@@ -11,7 +11,7 @@ import { moneyWords } from '#shared/moneyWords.ts'
 import type { PayoutSummary } from '#shared/payments.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'
 
 import { PayoutBanners } from './PayoutBanners.tsx'
@@ -75,7 +75,7 @@ function Payouts({ role, selectedId, onSelect }: Omit<PaymentsViewProps, 'capabi
           Last updated {timeLabel(data.at)}. {retry}
         </p>
       )}
-      {list.loading && <KivoLoader size={28} label="Loading payouts" />}
+      {list.loading && <SkeletonList label="Loading payouts" />}
       {list.failed && (
         <p role="alert">
           {COPY.loadFailed} {retry}

@@ -15,6 +15,7 @@ import { Hint } from '#ui/Hint.tsx'
 import { BanIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 import { useNow } from '#ui/useNow.ts'
 
@@ -141,7 +142,7 @@ export function BlockedCard({ admin }: { admin: boolean }) {
           </form>
         )}
         <ErrorLine>{problem}</ErrorLine>
-        {from.loading && <p>Loading…</p>}
+        {from.loading && <SkeletonList rows={2} label="Loading blocked numbers" />}
         {from.failed && (
           <ErrorLine>
             Couldn’t load the blocked numbers. {errText(from.error, '')}{' '}

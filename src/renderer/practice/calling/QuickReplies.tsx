@@ -15,6 +15,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GripVerticalIcon, PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RowMenu } from '#ui/RowMenu.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { useKeepFocus, useReorder } from '#ui/useReorder.ts'
@@ -181,7 +182,7 @@ export function QuickReplies({ admin }: { admin: boolean }) {
       }
     >
       <CardBody>
-        {from.loading && <p>Loading…</p>}
+        {from.loading && <SkeletonList rows={3} label="Loading quick replies" />}
         {from.failed && <LoadError what="quick replies" onRetry={from.reload} />}
         {isNew && editor()}
         {from.data && replies.length === 0 && !isNew && <p>No quick replies yet.</p>}

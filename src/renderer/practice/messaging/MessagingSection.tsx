@@ -8,6 +8,7 @@ import type { MessagingSettings } from '#shared/messagingSettings.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import { LinkPreviewsCard } from './LinkPreviewsCard.tsx'
 
@@ -27,7 +28,7 @@ export function MessagingSection({ practiceName }: SectionProps) {
     : 'Quiet hours and appointment reminders, for the whole practice.'
   return (
     <SectionLayout title="Messaging" sub={sub} wide>
-      {from.loading && <p>Loading…</p>}
+      {from.loading && <SkeletonList rows={4} label="Loading these settings" />}
       {from.failed && (
         <ErrorLine>
           Couldn’t load these settings. Check your connection and try again.{' '}

@@ -7,6 +7,7 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'
 import { MonitorIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { useNow } from '#ui/useNow.ts'
 
 import { deviceDetail, deviceTitle, isPhone, removeBullets } from './deviceWords.ts'
@@ -57,7 +58,7 @@ export function DevicesModal({ member, onClose, onRemoved }: DevicesModalProps) 
   }
   return (
     <Dialog key="list" title={title} action={{ label: 'Done', onClick: onClose }} cancelLabel={null} onClose={onClose}>
-      {devices.loading && <p>Loading…</p>}
+      {devices.loading && <SkeletonList rows={2} label="Loading devices" />}
       {(devices.failed || devices.stale) && (
         <p role="alert">
           {errText(devices.error, 'Couldn’t load their devices.')}{' '}

@@ -9,6 +9,7 @@ import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { errText } from '#ui/errText.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Table } from '#ui/page/Table.tsx'
 import { useNow } from '#ui/useNow.ts'
 import { useToast } from '#ui/useToast.ts'
@@ -87,7 +88,9 @@ export function TeamTable({ head, myEmail, lines, onLinesChanged }: TeamTablePro
       <Table className="kivo-team__table" label="Team" columns={['Person', 'Lines', 'Role', { spoken: 'Actions' }]}>
         {team.loading && (
           <tr>
-            <td colSpan={4}>Loading…</td>
+            <td colSpan={4}>
+              <SkeletonList rows={3} label="Loading your team" />
+            </td>
           </tr>
         )}
         {(team.failed || team.stale) && (

@@ -15,7 +15,6 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 const BLANK = { question: '', answer: '', category: '' }
@@ -82,7 +81,7 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
             Add FAQ
           </Button>
         </Box>
-        <Loaded from={learned} what="FAQs" placeholder={<KivoLoader size={32} label="Loading FAQs" />}>
+        <Loaded from={learned} what="FAQs">
           {(faqs) => (
             <Labelled label={`FAQs (${faqs.length})`}>
               {faqs.length === 0 && (

@@ -2,7 +2,7 @@ import { ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
-import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 import { CrisisNotes } from './CrisisNotes.tsx'
@@ -16,7 +16,7 @@ export interface CrisisProps {
 }
 
 export function CrisisUnread({ state, dispatch }: Crisis) {
-  if (!state.readError) return <KivoLoader size={32} label="Loading crisis settings" />
+  if (!state.readError) return <SkeletonList rows={2} label="Loading crisis settings" />
   return (
     <Banner action="Try again" onAction={() => dispatch({ type: 'reread' })}>
       {state.readError}

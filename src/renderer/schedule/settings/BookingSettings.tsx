@@ -11,6 +11,7 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import { BookingPages } from './BookingPages.tsx'
 import { CalendarEditor } from './CalendarEditor.tsx'
@@ -63,7 +64,7 @@ export function BookingSettings({ lines, canManage, initialCalendar, onBack }: B
       onBack={onBack}
     >
       {store.loading ? (
-        <p className="kivo-schedule__hint">Loading…</p>
+        <SkeletonList label="Loading calendars" />
       ) : (
         <div className="kivo-booking-settings">
           <div className="kivo-booking-settings__columns">

@@ -20,8 +20,8 @@ import { dots, plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarPlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 
 import { ScheduleSpineDetail } from './ScheduleSpineDetail.tsx'
 import { ScheduleTools } from './ScheduleTools.tsx'
@@ -98,7 +98,7 @@ function DayButton({ day, schedule: { view, anchor, now, items, pickDay } }: Pro
 }
 
 function Body({ schedule, label }: Props & { label: string }) {
-  if (schedule.firstLoad) return <PageLoading>{COPY.loading}</PageLoading>
+  if (schedule.firstLoad) return <SkeletonList label={COPY.loading} />
   if (schedule.nothingLoaded)
     return <LoadError what="visits" title={COPY.errorTitle} text={COPY.errorText} onRetry={reloadSchedule} />
   return schedule.noCalendars ? <NoCalendars schedule={schedule} /> : <Visits schedule={schedule} label={label} />

@@ -16,6 +16,7 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarClockIcon, HourglassIcon } from '#ui/icons/icons.ts'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -112,7 +113,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
           text={ahead.failed ? 'Couldn’t check who has a visit by now.' : null}
           onRetry={() => void ahead.reload()}
         />
-        {waitlist.loading && <p className="kivo-schedule__hint">Loading…</p>}
+        {waitlist.loading && <SkeletonList label="Loading the waitlist" />}
         {waitlist.data && rows.length === 0 && (
           <EmptyState
             icon={<HourglassIcon size={22} />}

@@ -4,13 +4,13 @@ import {
   BusinessUnread,
   Buttons,
   RegistrationDialog,
-  RegistrationLoading,
   StepTrail,
 } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import { FormattedReason } from '#renderer/textingRegistration/status/FormattedReason.tsx'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { isCampaignRetry, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import { CampaignForm } from './CampaignForm.tsx'
 import { SpecialtyPicker } from './SpecialtyPicker.tsx'
@@ -59,7 +59,7 @@ function Registration(props: CampaignOf) {
         </Banner>
       )}
       {business.stored.loading ? (
-        <RegistrationLoading />
+        <SkeletonList rows={4} />
       ) : (
         <>
           {business.stored.failed && <BusinessUnread onRetry={business.stored.again} />}

@@ -1,9 +1,10 @@
-import { RegistrationDialog, RegistrationLoading } from '#renderer/textingRegistration/RegistrationParts.tsx'
+import { RegistrationDialog } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import { useBusinessForm } from '#renderer/textingRegistration/useBusinessForm.ts'
 import { useFreshRead } from '#renderer/textingRegistration/useFreshRead.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 
 import { TollFreeForm } from './TollFreeForm.tsx'
 import { TollFreeStatus, TollFreeSubmitted } from './TollFreeStatus.tsx'
@@ -29,7 +30,7 @@ function Opening(props: TollFreeVerificationModalProps) {
           {parseApiError(read.error)?.message ?? "Couldn't load texting setup. Check your connection and try again."}
         </Banner>
       ) : (
-        <RegistrationLoading />
+        <SkeletonList rows={4} />
       )}
     </RegistrationDialog>
   )

@@ -10,10 +10,10 @@ import { formatDate } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MomentState } from '#ui/moments/MomentState.tsx'
 import { Page } from '#ui/page/Page.tsx'
+import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
-import { PageLoading } from '#ui/states/PageLoading.tsx'
 import { loadErrorCopy } from '#ui/states/stateCopy.ts'
 
 import { DaySpine } from './DaySpine.tsx'
@@ -44,7 +44,7 @@ function Caveat({ today: { incomplete, filling, todos, refresh, asOf, context } 
 function Body({ today }: { today: Today }) {
   switch (today.state) {
     case 'loading':
-      return <PageLoading size={72}>{TODAY_COPY.loading}</PageLoading>
+      return <SkeletonList label={TODAY_COPY.loading} />
     case 'error':
       return <LoadError what="day" title={TODAY_COPY.errorTitle} text={TODAY_COPY.errorText} onRetry={today.refresh} />
     case 'caught-up':

@@ -10,7 +10,7 @@ const WIDTHS = [
 
 export function SkeletonList({ rows = 6, label = 'Loading' }: { rows?: number; label?: string }) {
   return (
-    <div role="status" aria-label={label} aria-busy>
+    <div className="kivo-skeleton" role="status" aria-label={label} aria-busy>
       {Array.from({ length: rows }, (_, row) => (
         <div key={row} className="kivo-skeleton-row">
           <span className="kivo-skeleton-dot" />
