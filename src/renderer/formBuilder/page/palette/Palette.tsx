@@ -23,7 +23,8 @@ export function Palette({ tab, onTab, onHide, ...props }: PaletteProps) {
           </ActionButton>
         )}
       </div>
-      {tab === 'add' ? <PaletteTiles {...props} /> : <Outline {...props} />}
+      {/* A panel that can’t be hidden has a heading, which says the same. */}
+      {tab === 'add' ? <PaletteTiles {...props} hasTip={!!onHide} /> : <Outline {...props} />}
     </div>
   )
 }

@@ -47,7 +47,7 @@ const Group = memo(function Group({ group, draggingKey, onAdd, onItemDown }: Til
   )
 })
 
-export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
+export function PaletteTiles({ draggingKey, hasTip, ...handlers }: TileProps & { hasTip: boolean }) {
   const [query, setQuery] = useState('')
   const tip = useStore(paletteTip)
   const groups = useMemo(() => filterPalette(query), [query])
@@ -58,7 +58,7 @@ export function PaletteTiles({ draggingKey, ...handlers }: TileProps) {
   return (
     <>
       <SearchField label="Find a question type" value={query} onChange={setQuery} />
-      {!tip && (
+      {hasTip && !tip && (
         <p className="kivo-builder__tip">
           Click to add, or drag onto the form.
           <ActionButton look="icon" aria-label="Hide this tip" onClick={() => paletteTip.set('done')}>
