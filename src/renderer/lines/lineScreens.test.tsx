@@ -142,7 +142,7 @@ test('hours that nobody has saved yet are suggested in the practice’s time zon
     lineControls: { hours: async () => ({ hours: null }) },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'Pacific/Honolulu' } }) },
   })
-  expect((await screen.findByText(/Times are in/)).textContent).toContain('Pacific/Honolulu')
+  expect((await screen.findByText(/Times are in/)).textContent).toContain('Hawaii Time')
 })
 
 test('a save of the hours keeps the day that a colleague has closed meanwhile', async () => {

@@ -13,6 +13,7 @@ import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
 import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
+import { timezoneName } from '#shared/booking.ts'
 import { formatDay, isDay } from '#shared/day.ts'
 import { knownZone, practiceToday } from '#shared/lineRouting.ts'
 import {
@@ -132,7 +133,7 @@ interface WeekProps {
 function Week({ hours, notSaved, edited, admin, date, today, onDate, onClose, onChange }: WeekProps) {
   const isPast = isPastDay(date, today)
   const zone = knownZone(hours.timezone)
-  const zoneWords = zone.replaceAll('_', ' ')
+  const zoneWords = timezoneName(zone)
   const following = isPast ? hours : withClosedDay(hours, date)
   return (
     <>
