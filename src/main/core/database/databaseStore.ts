@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 
 import Sqlite, { type Database } from 'better-sqlite3'
 
@@ -101,6 +101,7 @@ export function createDatabase({
 
   function getDb(): Database {
     if (connection) return connection
+    if (existsSync(replacementMark())) return replaceDamagedDatabase()
     try {
       return connect()
     } catch (failure) {
@@ -150,8 +151,26 @@ export function createDatabase({
     info('local_database_recreated', { kept_tables: rows.length })
   }
 
+  const badFile = () => `${file()}.bad`
+
+  /** Exists from before a damaged file is set aside until its successor has taken everything over. */
+  const replacementMark = () => `${file()}.replacing`
+
+  /** After a kill or on a full disk, the successor is half made. Puts the damaged file back in its place. */
+  function undoHalfReplacement(): void {
+    if (!existsSync(replacementMark())) return
+    close()
+    if (existsSync(badFile())) {
+      removeFiles()
+      renameSync(badFile(), file())
+    }
+    if (existsSync(`${badFile()}-wal`)) renameSync(`${badFile()}-wal`, `${file()}-wal`)
+    rmSync(replacementMark())
+  }
+
   /** Closes the database, and reads what it can of it. */
   function rescue<Found>(read: (db: Database) => Found): Found | null {
+    undoHalfReplacement()
     connection ??= quietly(() => openFile(file()))
     const found = connection && read(connection)
     close()
@@ -166,9 +185,11 @@ export function createDatabase({
   function replaceDamagedDatabase(): Database {
     const found = rescue((db) => rescueRows(db, SESSION_TABLES)) ?? []
     const rescued = knowsThisComputer(found) ? found : []
-    const bad = `${file()}.bad`
-    // The journal of an earlier one would be read into this one.
-    rmSync(`${bad}-wal`, { force: true })
+    const bad = badFile()
+    // An earlier one, whose journal would be read into this one.
+    for (const ending of ['', '-wal']) rmSync(bad + ending, { force: true })
+    writeFileSync(replacementMark(), '')
+    // The journal first: `undoHalfReplacement` takes the file itself as the sign that both were moved.
     for (const ending of ['-wal', '']) if (existsSync(file() + ending)) renameSync(file() + ending, bad + ending)
     rmSync(`${file()}-shm`, { force: true })
     const db = connect()
@@ -176,6 +197,7 @@ export function createDatabase({
     const isWhole = takeOver(bad, db)
     error('local_database_replaced', { rescued_tables: rescued.length, whole: isWhole })
     onReplaced?.(isWhole)
+    rmSync(replacementMark())
     return db
   }
 
@@ -253,9 +275,14 @@ export function createDatabase({
     return quietly(() => getDb().exec("UPDATE meta SET value = value WHERE key = 'schema_version'")) !== null
   }
 
+  function removeFiles(): void {
+    for (const path of dbFilePaths()) rmSync(path, { force: true })
+  }
+
   function deleteDatabase(keep: DeviceRowSnapshot): void {
     close()
-    for (const path of dbFilePaths()) rmSync(path, { force: true })
+    rmSync(replacementMark(), { force: true })
+    removeFiles()
     unrestored = keep
   }
 

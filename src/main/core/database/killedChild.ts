@@ -8,10 +8,10 @@ import { classesFor } from '#main/core/erasure/purgeRegistry.ts'
 import { purgeTables } from '#main/core/erasure/purgeStore.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 
-import { runMigrations } from './databaseStore.ts'
+import { createDatabase, runMigrations } from './databaseStore.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
 
-const [task, folder = ''] = process.argv.slice(2)
+const [task = '', folder = ''] = process.argv.slice(2)
 
 function waitForTheEnd(): null {
   writeSync(1, 'middle')
@@ -42,6 +42,20 @@ if (task === 'purge') {
 
 if (task === 'write') {
   db.exec(`BEGIN; DELETE FROM messages; DELETE FROM conversations; SELECT wait_for_the_end()`)
+}
+
+// It opens the damaged file, its successor, and the damaged file again.
+const opening = /^replacement (\d)$/.exec(task)?.[1]
+if (opening) {
+  db.close()
+  let left = Number(opening)
+  const openFile = (path: string) => {
+    left -= 1
+    if (left === 0) waitForTheEnd()
+    return new Sqlite(path)
+  }
+  const silent = { info: () => {}, warn: () => {}, error: () => {} }
+  createDatabase({ file: () => join(folder, 'kivo-line.db'), openFile, ...silent }).replaceDamagedDatabase()
 }
 
 async function rewriteForever(): Promise<never> {

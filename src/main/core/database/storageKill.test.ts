@@ -6,7 +6,7 @@ import { join } from 'node:path'
 
 import Sqlite from 'better-sqlite3'
 import { build } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
 
@@ -76,6 +76,31 @@ test.each([
   expect(db.pragma('integrity_check', { simple: true })).toBe('ok')
   database.close()
 })
+
+test.each(['replacement 2', 'replacement 3'])(
+  'a process killed in the middle of a %s of a damaged database loses no unsent text',
+  async (task) => {
+    const own = mkdtempSync(join(folder, 'database-'))
+    const onReplaced = vi.fn<(isWhole: boolean) => void>()
+    const database = createDatabase({ file: () => join(own, 'kivo-line.db'), onReplaced, ...silent })
+    database.getDb().exec(`INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
+      INSERT INTO session (practice_id) VALUES ('p1');
+      INSERT INTO meta VALUES ('last_sign_in', '{"sub":"dana","practice_id":"p1"}');
+      INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm) VALUES ('c1', 'l1', '1', '1');
+      INSERT INTO messages (id, conversation_id, direction, body_enc, status, created_at)
+        VALUES ('m1', 'c1', 'outbound', x'00', 'failed', 1)`)
+    database.close()
+
+    await killDuring(task, own)
+
+    for (let start = 0; start < 2; start++) {
+      const rows = database.getDb().prepare('SELECT messages.id FROM messages, session, device_keys').pluck().all()
+      expect(rows).toEqual(['m1'])
+      database.close()
+    }
+    expect(onReplaced.mock.calls).toEqual([[true]])
+  },
+)
 
 test('a state file is the old one or the new one, whole, and private', async () => {
   const file = join(folder, 'state.json')
