@@ -174,3 +174,16 @@ test('a change reaches colleagues on each line, and undoes nothing that its writ
   await dana.read()
   expect(await dana.getByPhone('p', ANA)).toMatchObject({ notes: '' })
 })
+
+test('a note on a number whose name hasn’t arrived yet leaves the name as it is', async () => {
+  const { clock, computer } = practice()
+  const [dana, nora] = [computer('d'), computer('n')]
+  await dana.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' })
+  clock.now += 1000
+  await nora.create('p', { phoneNorm: ANA, notes: 'Call late' })
+  for (const each of [dana, nora]) await each.sendChanges('p')
+  for (const each of [dana, nora]) {
+    await each.read()
+    expect(await each.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana Ruiz', notes: 'Call late' })
+  }
+})

@@ -195,7 +195,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     { phoneNorm, ...input }: CardInput & { phoneNorm: string },
   ): Promise<ContactCard> {
     const isCurrent = deps.epochGuard()
-    const columns = await sealed(practiceId, textsOf({ displayName: '', ...input }))
+    const columns = await sealed(practiceId, textsOf(input))
     const known = await whole(practiceId, () => store.get(phoneNorm))
     // A colleague may have a card that isn't known here. Of one that was deleted, nothing comes back.
     const since = await deletions.last(practiceId, [phoneNorm])

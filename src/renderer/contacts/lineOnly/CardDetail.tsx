@@ -15,7 +15,7 @@ import { useFocusBack } from '#ui/useFocusBack.ts'
 import { ActivityList } from './ActivityList.tsx'
 import { CardDialog } from './CardDialog.tsx'
 import { CardActions, CardAvatar, CardNotes, CardSection, LabelTag, RemoveCard } from './CardParts.tsx'
-import { mailtoOf } from './cardRules.ts'
+import { cardName, mailtoOf } from './cardRules.ts'
 import { countOf, useNumberActivity } from './useNumberActivity.ts'
 
 const SecureChatInviteModal = lazy(async () => ({
@@ -32,7 +32,8 @@ export interface CardDetailProps {
 }
 
 export function CardDetail({ card, lines, onClose }: CardDetailProps) {
-  const { id, display_name: name, phone_norm: phone, email, company, label } = card
+  const { id, phone_norm: phone, email, company, label } = card
+  const name = cardName(card)
   useFocusBack()
   const [dialog, setDialog] = useState<'edit' | 'secureChat' | null>(null)
   const activity = useNumberActivity(phone, LIMITS)
@@ -49,11 +50,11 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
   return (
     <DetailPane narrow>
       <header className="kivo-flow-row">
-        <CardAvatar name={name} large />
+        <CardAvatar name={card.display_name} large />
         <div className="kivo-card-detail__who">
           <h2 className="kivo-card-detail__name">{name}</h2>
           <LabelTag label={label} />
-          <p className="kivo-card-detail__sub">{dots(formatPhone(phone), company)}</p>
+          <p className="kivo-card-detail__sub">{dots(card.display_name && formatPhone(phone), company)}</p>
         </div>
         <ActionButton look="icon" aria-label="Edit contact" onClick={() => setDialog('edit')}>
           <PencilIcon size={16} />

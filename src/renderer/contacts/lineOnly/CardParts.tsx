@@ -21,7 +21,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { initialOf, labelColor, labelText } from './cardRules.ts'
+import { cardName, initialOf, labelColor, labelText } from './cardRules.ts'
 
 export const NOTE_PLACEHOLDER = 'Prefers evening appointments. Referred by Dr. Patel.'
 const AVATAR_COLORS = ['tint', 'amber', 'violet', 'coral']
@@ -34,7 +34,7 @@ const avatarColor = (name: string) =>
 
 export const CardAvatar = ({ name, large }: { name: string; large?: true }) => (
   <span className="kivo-card-parts__avatar" data-color={avatarColor(name)} data-large={large} aria-hidden>
-    {initialOf(name)}
+    {initialOf(name) || '#'}
   </span>
 )
 
@@ -171,7 +171,7 @@ export function RemoveCard({ card }: { card: ContactCard }) {
     // A client's new number gets a card of its own, and the old one goes.
     const text = (
       <>
-        <p>"{card.display_name}" will be removed from your contacts.</p>
+        <p>"{cardName(card)}" will be removed from your contacts.</p>
         <NeededBy thing={{ kind: 'contact', id: card.id, person: contactOfCard(card) }} />
       </>
     )

@@ -42,16 +42,14 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
   const hasOlder = isCut(activity, limits)
   const card = lookup.data
 
-  const name = card?.display_name ?? null
+  const name = card?.display_name || null
   const report = useEffectEvent(onContactLoaded)
   useEffect(() => report(name), [name])
 
   async function saveNotes(change: CardInput) {
     // Another computer may have saved the number since it was looked up, and must not lose the name.
     const current = card ?? (await contacts.getByPhone(phone))
-    await (current
-      ? contacts.update(current.id, change)
-      : contacts.create({ phoneNorm: phone, displayName: formatPhone(phone), ...change }))
+    await (current ? contacts.update(current.id, change) : contacts.create({ phoneNorm: phone, ...change }))
   }
   const interactions = activity.data?.rows.length ?? 0
 
@@ -101,7 +99,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
       onDone() {
         setDraft(null)
         cardsChanged()
-        if (!card) toast.success('Contact saved')
+        if (!card?.display_name) toast.success('Contact saved')
       },
     },
   )
@@ -127,7 +125,7 @@ function CardName({ phone, card }: { phone: string; card: ContactCard | null }) 
     </form>
   )
 
-  if (!card) {
+  if (!card?.display_name) {
     return (
       <>
         <div className="kivo-contact-page__row">

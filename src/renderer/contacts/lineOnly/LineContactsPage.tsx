@@ -22,7 +22,7 @@ import { SearchField } from '#ui/SearchField.tsx'
 import { CardDetail } from './CardDetail.tsx'
 import { CardDialog } from './CardDialog.tsx'
 import { CardAvatar, LabelTag } from './CardParts.tsx'
-import { filterCards, groupCards, labelsIn, sortCards } from './cardRules.ts'
+import { cardName, filterCards, groupCards, labelsIn, sortCards } from './cardRules.ts'
 
 const NONE: ContactCard[] = []
 
@@ -93,7 +93,7 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
         </div>
       </div>
       {selected && (
-        <section className="kivo-line-contacts-page__detail" aria-label={selected.display_name}>
+        <section className="kivo-line-contacts-page__detail" aria-label={cardName(selected)}>
           <CardDetail key={selected.id} card={selected} lines={lines} onClose={() => setSelectedId(null)} />
         </section>
       )}
@@ -115,15 +115,15 @@ const CardGroups = memo(function CardGroups({ groups, selectedId, onSelect }: Ca
         <div key={cards[0]?.id}>
           <h2 className="kivo-line-contacts-page__letter">{letter}</h2>
           <RowBlocks>
-            {cards.map(({ id, display_name: name, phone_norm, company, label }) => (
+            {cards.map((card) => (
               <ListRow
-                key={id}
-                icon={<CardAvatar name={name} />}
-                title={name}
-                subtitle={dots(formatPhone(phone_norm), company)}
-                status={label && <LabelTag label={label} />}
-                selected={id === selectedId}
-                onClick={() => onSelect(id)}
+                key={card.id}
+                icon={<CardAvatar name={card.display_name} />}
+                title={cardName(card)}
+                subtitle={dots(card.display_name && formatPhone(card.phone_norm), card.company)}
+                status={card.label && <LabelTag label={card.label} />}
+                selected={card.id === selectedId}
+                onClick={() => onSelect(card.id)}
               />
             ))}
           </RowBlocks>

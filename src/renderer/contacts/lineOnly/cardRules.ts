@@ -1,4 +1,5 @@
 import type { ContactCard } from '#shared/contacts.ts'
+import { formatPhone } from '#shared/phone.ts'
 import { capitalize, searchFor } from '#shared/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
@@ -30,10 +31,13 @@ export function filterCards(cards: readonly ContactCard[], query: string, label:
   )
 }
 
+/** A note makes a card for a number that nobody has named yet. */
+export const cardName = ({ display_name, phone_norm }: ContactCard): string => display_name || formatPhone(phone_norm)
+
 const collator = new Intl.Collator()
 
 export const sortCards = (cards: readonly ContactCard[]): ContactCard[] =>
-  cards.toSorted((one, other) => collator.compare(one.display_name, other.display_name))
+  cards.toSorted((one, other) => collator.compare(cardName(one), cardName(other)))
 
 export const initialOf = (name: string): string => (Array.from(name)[0] ?? '').toUpperCase()
 
