@@ -85,6 +85,16 @@ test('an automation that didn’t load can’t be edited, and one with branches 
   expect(screen.getByRole('switch')).toHaveProperty('disabled', false)
 })
 
+test('an automation with a step of a newer version is saved until somebody changes it', async () => {
+  const stored = detail('f1', ['New'])
+  stored.spec.nodes.push({ id: 'later', type: 'action.later', position: { x: 0, y: 0 }, data: {} })
+  open('f1', { get: async () => stored })
+  await screen.findByText('Saved')
+  expect(screen.queryByText(/^Not saved yet/)).toBeNull()
+  type('Tag', 'Couples')
+  await screen.findByText(/^Not saved yet/)
+})
+
 test('Off waits for a slower save, needs no finished steps, and later saves keep it', async () => {
   const log: string[] = []
   const answers: (() => void)[] = []

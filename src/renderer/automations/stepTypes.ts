@@ -1,6 +1,12 @@
 import type { ReactNode } from 'react'
 
-import { isStepType, type StepData, type StepField, type StepType } from '#shared/automations/stepTypes.ts'
+import {
+  isStepType,
+  TEAM_EMAIL_BODY,
+  type StepData,
+  type StepField,
+  type StepType,
+} from '#shared/automations/stepTypes.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'
 import { textOf, textsIn } from '#shared/read.ts'
 import { andList } from '#shared/words.ts'
@@ -76,7 +82,7 @@ const STEP_VIEWS: Readonly<Record<StepType, StepView>> = {
       to: userEmail ? [userEmail] : [],
       subject: 'New Kivo inquiry received',
       mode: 'no_phi',
-      body_template: 'You have a new secure inquiry in Kivo. Open Kivo to view.',
+      body_template: TEAM_EMAIL_BODY,
       requested_fields: ['name', 'email', 'phone'],
     }),
     Fields: TeamEmailFields,

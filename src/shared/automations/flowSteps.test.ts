@@ -58,6 +58,11 @@ test.each([
     steps: [node('1', 'action.later')],
     says: 'Something in a step isn’t filled in.',
   },
+  {
+    why: 'a team email without the message that no field shows',
+    steps: [node('1', 'action.email_notify', { to: ['a@b.co'], subject: 'New' })],
+    says: null,
+  },
   { why: 'two steps with one id', steps: [node('1'), node('1')], says: 'Two steps are the same. Remove one of them.' },
   { why: 'the name comes first', steps: [], name: '  ', formId: null, says: 'Give it a name.' },
 ])('saveBlocker: $why', ({ steps, says, why: _why, ...more }) => expect(saveBlocker(specOf(steps, more))).toBe(says))

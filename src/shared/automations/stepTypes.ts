@@ -65,6 +65,9 @@ function webAddressProblem(url: string): Problem {
   return !(WEB_ADDRESS.test(url) && URL.canParse(url)) && 'Use a full address that starts with https://'
 }
 
+/** No screen shows it, so whoever edits a step that was stored without one couldn't add it. */
+export const TEAM_EMAIL_BODY = 'You have a new secure inquiry in Kivo. Open Kivo to view.'
+
 const RULES = {
   'action.email_notify': {
     schema: {
@@ -75,7 +78,8 @@ const RULES = {
       requested_fields: z.array(contactField).optional(),
     },
     normal: (data) => ({
-      ...withTexts('subject', 'body_template')(data),
+      ...withTexts('subject')(data),
+      body_template: textOrNull(data.body_template) ?? TEAM_EMAIL_BODY,
       to: Array.isArray(data.to) ? textsIn(data.to) : [textOrNull(data.to)].filter(Boolean),
       mode: data.mode === 'include_fields' ? 'include_fields' : 'no_phi',
     }),

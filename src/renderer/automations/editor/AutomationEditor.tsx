@@ -302,7 +302,7 @@ function AutomationName({ automation: { draft, change }, readOnly }: { automatio
 }
 
 function SaveStatus({ automation, onServer }: { automation: Automation; onServer: boolean }) {
-  const { status, failure, blocker, retry, discard } = automation
+  const { status, failure, blocker, isSaved, retry, discard } = automation
   if (status === 'failed')
     return (
       <span className="kivo-text-quiet kivo-automation-editor__status" role="alert">
@@ -311,7 +311,7 @@ function SaveStatus({ automation, onServer }: { automation: Automation; onServer
         <LinkButton onClick={() => void retry()}>Try again</LinkButton>
       </span>
     )
-  if (blocker)
+  if (blocker && !isSaved)
     return (
       <span className="kivo-text-quiet kivo-automation-editor__status" role="status">
         Not saved yet · {blocker}
