@@ -34,7 +34,13 @@ const calendar = (more: Partial<BookingCalendar> = {}): BookingCalendar => ({
 
 test('a step takes only the calendar’s settings that it allows, and keeps the rest of its own', () => {
   const own = { slot_duration_minutes: 30, buffer_minutes: 15, waitlist_enabled: true, weekly_hours: on([2]) }
-  const taken = { ...own, timezone: 'America/Denver', buffer_minutes: 0, weekly_hours: on([1]) }
+  const taken = {
+    ...own,
+    waitlist_enabled: false,
+    timezone: 'America/Denver',
+    buffer_minutes: 0,
+    weekly_hours: on([1]),
+  }
   expect(linkToCalendar(own, calendar())).toEqual({ ...taken, calendar_line_id: 'front' })
   expect(pick([0, 5], '5')).toBeUndefined()
   expect(timezoneOptions('America/Puerto_Rico').at(7)?.label).toBe('America/Puerto Rico')

@@ -117,13 +117,25 @@ export function bookingSettingsIn(formSpec: unknown): Record<string, unknown> | 
   return step ? recordOf(step.scheduling_config) : null
 }
 
-/** The form with another list of days on which its booking step takes nobody. */
-export function withDaysOff<Spec>(formSpec: Spec, change: (daysOff: string[]) => string[]): Spec {
+function withSettings<Spec>(formSpec: Spec, change: (settings: Record<string, unknown>) => void): Spec {
   const changed = structuredClone(formSpec)
   const settings = bookingSettingsIn(changed)
-  if (settings) settings.blocked_dates = change(textsIn(settings.blocked_dates)).sort()
+  if (settings) change(settings)
   return changed
 }
+
+/** The form with another list of days on which its booking step takes nobody. */
+export const withDaysOff = <Spec>(formSpec: Spec, change: (daysOff: string[]) => string[]): Spec =>
+  withSettings(formSpec, (settings) => {
+    settings.blocked_dates = change(textsIn(settings.blocked_dates)).sort()
+  })
+
+export const hasWaitlist = (config: CalendarSettings | null | undefined): boolean => config?.waitlist_enabled === true
+
+export const withWaitlist = <Spec>(formSpec: Spec, on: boolean): Spec =>
+  withSettings(formSpec, (settings) => {
+    settings.waitlist_enabled = on
+  })
 
 type WithHours = Pick<SchedulingConfig, 'weekly_hours'>
 
@@ -194,9 +206,11 @@ export function calendarRulesLine({ config }: BookingCalendar): string | null {
   return length > 0 ? dots(`${length}-minute appointments`, gap > 0 && `${gap}-minute gap`) : null
 }
 
+/** The clients' page reads the waitlist from the step, so a linked step has the calendar's. */
 export const linkToCalendar = <Config extends object>(config: Config, calendar: BookingCalendar): Config => ({
   ...config,
   ...stepSettingsFrom(calendar.config),
+  waitlist_enabled: hasWaitlist(calendar.config),
   calendar_line_id: calendar.lineId,
 })
 

@@ -33,8 +33,14 @@ afterEach(() => {
 
 function open(props: Partial<ScheduleProps>, { lines, ...others }: Parameters<typeof playKivo>[0] = {}) {
   playKivo({
+    forms: { list: async () => ({ forms: [] }) as never },
     ...others,
-    lines: { getScheduling: async () => CALENDAR, getSchedulingAppointments: async () => [], ...lines },
+    lines: {
+      getScheduling: async () => CALENDAR,
+      getSchedulingAppointments: async () => [],
+      listSendableLinks: async () => [],
+      ...lines,
+    },
     schedule: { formsBookings: async () => [], waitlist: async () => [], ...others.schedule },
   })
   render(<SchedulePage lines={LINES} canManage {...props} />, { wrapper: KivoThemeProvider })
@@ -234,7 +240,19 @@ test('a change of the booking settings keeps what a colleague has changed since 
     stored = { ...CALENDAR, data: data as never }
     return { ok: true, data }
   })
-  open({ openSettings: true }, { lines: { getScheduling: async () => stored, updateScheduling } })
+  const setWaitlist = vi.fn<KivoBridge['forms']['setWaitlist']>(async () => {})
+  const forms: Parameters<typeof playKivo>[0] = {
+    forms: {
+      list: async () =>
+        ({ forms: ['page front', 'page dana'].map((form_id) => ({ form_id, is_enabled: true })) }) as never,
+      getConfig: async (id) =>
+        ({
+          form_spec: { elements: [{ type: 'scheduling', scheduling_config: { calendar_line_id: id.slice(5) } }] },
+        }) as never,
+      setWaitlist,
+    },
+  }
+  open({ openSettings: true }, { ...forms, lines: { getScheduling: async () => stored, updateScheduling } })
   const waitlist = await screen.findByRole('switch', { name: 'Waitlist' })
   stored = { ...CALENDAR, data: { ...CALENDAR.data, blocked_dates: ['2026-03-06'] } as never }
   fireEvent.click(waitlist)
@@ -243,6 +261,8 @@ test('a change of the booking settings keeps what a colleague has changed since 
     'front',
     { waitlist_enabled: true, blocked_dates: ['2026-03-06'], weekly_hours: [MONDAY] },
   ])
+
+  expect(setWaitlist.mock.calls, 'on the pages of this calendar').toEqual([['page front', true]])
 
   // The colleague's next day off and hours lie in the same lists as the person's own change.
   const tuesday = { ...MONDAY, day: 2 }

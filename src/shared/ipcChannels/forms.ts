@@ -48,6 +48,8 @@ export const forms = {
     days: [...days],
     off,
   })).gives<string[]>(),
+  /** Offers the waitlist on the published booking step, or takes it away. */
+  setWaitlist: call('FORMS_SET_WAITLIST', (formId: string, on: boolean) => ({ formId, on })).gives<void>(),
   setEnabled: call('FORMS_SET_ENABLED', (formId: string, enabled: boolean) => ({ formId, enabled })).gives<void>(),
   setRecipients: call('FORMS_SET_RECIPIENTS', (formId: string, mode: 'all' | 'selected', ids: Newest<string[]>) => ({
     formId,

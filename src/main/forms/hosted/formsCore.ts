@@ -4,9 +4,10 @@ import { basename } from 'node:path'
 import { idInPath } from '#main/core/api/paths.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { bookingSettingsIn, withDaysOff } from '#shared/bookingStep.ts'
+import { bookingSettingsIn, hasWaitlist, withDaysOff, withWaitlist } from '#shared/bookingStep.ts'
 import type {
   EmbedCode,
+  FormConfig,
   FormDraft,
   FormPatch,
   FormRow,
@@ -24,6 +25,7 @@ import { formsError } from './formsError.ts'
 const MAX_PDF_BYTES = 20 * 1024 * 1024
 const MAX_NAME = 200
 const COPY = ' (copy)'
+const NOT_CHANGED = 'The booking page couldn’t be changed. Try again.'
 
 export interface FormsCoreDeps {
   request: ApiRequest
@@ -98,30 +100,40 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     return { config_version: published?.config_version ?? null }
   }
 
-  async function setDaysOff(formId: string, days: readonly string[], off: boolean): Promise<string[]> {
-    const failed = 'The booking page couldn’t be changed. Try again.'
-    const config = await configOf(formId, failed)
-    const before = textsIn(bookingSettingsIn(config?.form_spec)?.blocked_dates)
-    const changed = days.filter((day) => before.includes(day) !== off)
-    if (!config || changed.length === 0) return []
-    const withChange = (formSpec: unknown) =>
-      withDaysOff(recordOf(formSpec), (daysOff) => [
-        ...daysOff.filter((day) => !changed.includes(day)),
-        ...(off ? changed : []),
-      ])
-    const { config_version: begun, ...source } = config
-    const body = { ...source, form_spec: specForService(withChange(config.form_spec)) }
-    await change('PUT', formPath(formId, '/config'), body, failed, true)
+  /** Changes the published form, and the draft of it on this computer. */
+  async function changePublished(
+    formId: string,
+    { config_version: begun, ...source }: FormConfig,
+    withChange: (formSpec: Record<string, unknown>) => object,
+  ): Promise<void> {
+    const body = { ...source, form_spec: specForService(withChange(recordOf(source.form_spec))) }
+    await change('PUT', formPath(formId, '/config'), body, NOT_CHANGED, true)
     // Publishing a draft that lacks the change would undo it.
     const published = await getConfig(formId).catch(warnOf(warn, 'forms_version_not_read'))
     await deps
       .changeDraft(formId, (draft) => ({
         ...draft,
-        form_spec: withChange(draft.form_spec),
+        form_spec: withChange(recordOf(draft.form_spec)),
         ...(draft.config_version === (begun ?? 0) && published && { config_version: published.config_version ?? 0 }),
       }))
       .catch(warnOf(warn, 'forms_draft_change_failed'))
+  }
+
+  async function setDaysOff(formId: string, days: readonly string[], off: boolean): Promise<string[]> {
+    const config = await configOf(formId, NOT_CHANGED)
+    const before = textsIn(bookingSettingsIn(config?.form_spec)?.blocked_dates)
+    const changed = days.filter((day) => before.includes(day) !== off)
+    if (!config || changed.length === 0) return []
+    await changePublished(formId, config, (formSpec) =>
+      withDaysOff(formSpec, (daysOff) => [...daysOff.filter((day) => !changed.includes(day)), ...(off ? changed : [])]),
+    )
     return changed
+  }
+
+  async function setWaitlist(formId: string, on: boolean): Promise<void> {
+    const config = await configOf(formId, NOT_CHANGED)
+    if (!config || hasWaitlist(bookingSettingsIn(config.form_spec)) === on) return
+    await changePublished(formId, config, (formSpec) => withWaitlist(formSpec, on))
   }
 
   const update = (formId: string, patch: FormPatch) =>
@@ -222,6 +234,7 @@ export function createForms({ request, formsUrl, warn, ...deps }: FormsCoreDeps)
     getConfig,
     publish,
     setDaysOff,
+    setWaitlist,
     setEnabled,
     duplicate,
     preview,

@@ -108,6 +108,9 @@ export const formHandlers: HandlersOf<typeof forms> = {
     ofForm({ days: z.array(z.string().refine(isDay)).max(366), off: z.boolean() }),
     async ({ formId, days, off }) => (await service()).setDaysOff(formId, days, off),
   ),
+  FORMS_SET_WAITLIST: checked(ofForm({ on: z.boolean() }), async ({ formId, on }) =>
+    (await service()).setWaitlist(formId, on),
+  ),
   FORMS_SET_ENABLED: checked(ofForm({ enabled: z.boolean() }), async ({ formId, enabled }) =>
     (await service()).setEnabled(formId, enabled),
   ),

@@ -4,8 +4,9 @@ import { useAction } from '#renderer/data/useAction.ts'
 import { useConfirmNeeded } from '#renderer/data/useNeeds.ts'
 import { noBookingQuestion } from '#renderer/formBuilder/noBookingQuestion.tsx'
 import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
-import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
+import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
+import { previewSpec } from '#renderer/formspec/edit/preview.ts'
 import { openWhenClosed } from '#renderer/lines/hours/closeDays.ts'
 import { linkedCalendarId } from '#shared/bookingStep.ts'
 import { dayNames } from '#shared/day.ts'
@@ -76,6 +77,7 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
     document,
     problems,
     lists: data.lists,
+    calendars: data.booking.calendars,
     practiceName: data.practice.name,
     select: place.select,
     reveal: place.reveal,
@@ -98,7 +100,12 @@ export function useBuilder({ opened, row, otherSlugs, refresh, onNavigate }: Bui
   const preview = useAction(
     async () => {
       const { spec, theme, title, intro } = latest()
-      const form = { title, description: intro, form_spec: withHeader(spec, title, intro), theme_spec: theme }
+      const form = {
+        title,
+        description: intro,
+        form_spec: previewSpec(spec, title, intro, data.booking.calendars),
+        theme_spec: theme,
+      }
       const { preview_url } = await window.kivo.forms.preview(form)
       // Whoever has left the form, or locked Kivo, no longer expects a page in the browser.
       if (isMounted()) await window.kivo.system.openExternal(preview_url)

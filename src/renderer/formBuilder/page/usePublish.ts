@@ -4,8 +4,10 @@ import { failureOf } from '#renderer/data/failure.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { syncSubscribeNames } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
-import { withHeader, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
+import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { sameValue } from '#renderer/formspec/edit/elements.ts'
+import { previewSpec } from '#renderer/formspec/edit/preview.ts'
+import type { BookingCalendar } from '#shared/bookingStep.ts'
 import type { FormRow, FormToPublish } from '#shared/forms.ts'
 import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
@@ -24,6 +26,7 @@ interface PublishOptions {
   document: BuilderDocumentState
   problems: readonly BuilderProblem[]
   lists: readonly MailingList[]
+  calendars: readonly BookingCalendar[] | null
   practiceName: string
   select: (id: string) => void
   reveal: (section: SettingsSection) => void
@@ -38,7 +41,7 @@ const FAILURES = {
 
 /** Checks the form, and gives it to clients. */
 export function usePublish(options: PublishOptions) {
-  const { row, document, problems, lists, practiceName, select, reveal, refresh } = options
+  const { row, document, problems, lists, calendars, practiceName, select, reveal, refresh } = options
   const toast = useToast()
   /** Ends the question whether to replace a newer version, while it is open. */
   const [answerNewer, setAnswerNewer] = useState<((choice: NewerVersionChoice) => void) | null>(null)
@@ -57,7 +60,7 @@ export function usePublish(options: PublishOptions) {
   }
 
   function build({ spec, name, title, intro }: BuilderDocument) {
-    const built = withHeader({ ...syncSubscribeNames(spec, lists, practiceName), name }, title, intro)
+    const built = previewSpec({ ...syncSubscribeNames(spec, lists, practiceName), name }, title, intro, calendars)
     const checked = validateFormSpec(built)
     if (checked.success) return built
     const [part, index] = checked.error.issues[0]?.path ?? []

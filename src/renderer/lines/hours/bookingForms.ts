@@ -2,6 +2,8 @@ import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
 import { recordOf } from '#shared/read.ts'
 
+import { calendarInTurn } from './calendarSettings.ts'
+
 /** A line's calendar, or a booking page. */
 export type Bookable = { line_id: string } | { form_id: string }
 
@@ -29,3 +31,9 @@ export async function readBookingForms(): Promise<BookingForm[]> {
 }
 
 export const hasOwnHours = ({ settings }: BookingForm): boolean => linkedCalendarId(settings) === null
+
+/** The forms that clients book on this line's calendar with. Each has a copy of its waitlist setting. */
+export async function setWaitlistOnPages(lineId: string, on: boolean): Promise<void> {
+  const linked = (await readBookingForms()).filter(({ settings }) => linkedCalendarId(settings) === lineId)
+  for (const { form_id } of linked) await calendarInTurn(form_id, () => window.kivo.forms.setWaitlist(form_id, on))
+}

@@ -4,6 +4,7 @@ import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
+import { setWaitlistOnPages } from '#renderer/lines/hours/bookingForms.ts'
 import {
   calendarInTurn,
   readCalendarSettings,
@@ -13,6 +14,7 @@ import {
 import { namedCalendars } from '#renderer/schedule/calendars.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
+import { hasWaitlist } from '#shared/bookingStep.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { recordOf } from '#shared/read.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
@@ -71,14 +73,20 @@ export function useBookingSettings(lines: readonly LineRecord[]) {
   const saveRecord = (id: string, applyTo: (newest: SchedulingConfig) => SchedulingConfig) =>
     update(
       id,
-      () =>
-        changeNewest(
+      async () => {
+        let had = false
+        const changed = await changeNewest(
           () => readCalendarSettings(id),
           ({ config }) => {
             if (!config) throw new Error('Booking is no longer set up for this line.')
+            had = hasWaitlist(config)
             return applyTo(config)
           },
-        ),
+        )
+        // Before the calendar, so that another try after a failure finds the same change.
+        if (hasWaitlist(changed) !== had) await setWaitlistOnPages(id, !had)
+        return changed
+      },
       (_data, config) => show(id, { config }),
     )
 

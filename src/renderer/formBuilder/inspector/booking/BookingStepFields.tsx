@@ -6,6 +6,7 @@ import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarHoursLine,
   calendarRulesLine,
+  hasWaitlist,
   linkedCalendarId,
   linkToCalendar,
   type BookingCalendar,
@@ -144,6 +145,12 @@ function LinkedCalendar({ config, onChange, booking, linkedId }: LinkedCalendarP
           <dd>
             {linkedCapacityLine(calendar.config)}
             <Hint>From this calendar’s Booking settings</Hint>
+            {hasWaitlist(config) !== hasWaitlist(calendar.config) && (
+              <Hint>
+                On this form, the waitlist is still {hasWaitlist(config) ? 'on' : 'off'}.{' '}
+                <LinkButton onClick={() => onChange(linkToCalendar(config, calendar))}>Change it</LinkButton>
+              </Hint>
+            )}
           </dd>
         </dl>
       )}

@@ -1,5 +1,5 @@
 import { BUFFERS, capacityOf, rangesFor, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
-import type { BookingCalendar } from '#shared/bookingStep.ts'
+import { hasWaitlist, type BookingCalendar } from '#shared/bookingStep.ts'
 import { isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
 import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/videoLink.ts'
 import { dots } from '#shared/words.ts'
@@ -71,10 +71,11 @@ export function videoLinkProblem({ video_link }: SchedulingConfig): string | nul
 export const bookingSettingsPath = (lineId?: string): string =>
   `/schedule?booking=1${lineId ? `&calendar=${encodeURIComponent(lineId)}` : ''}`
 
-export function linkedCapacityLine({ max_per_slot, waitlist_enabled }: BookingCalendar['config']): string {
+export function linkedCapacityLine(config: BookingCalendar['config']): string {
+  const { max_per_slot } = config
   const capacity = capacityOf(typeof max_per_slot === 'number' ? { max_per_slot } : null)
   return dots(
     capacity === 1 ? 'One client per time' : `Up to ${capacity} clients per time`,
-    `Waitlist ${waitlist_enabled === true ? 'on' : 'off'}`,
+    `Waitlist ${hasWaitlist(config) ? 'on' : 'off'}`,
   )
 }
