@@ -1,10 +1,12 @@
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/neededBy.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
+import { calendarInTurn, readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
+import { formsBesideCalendar } from '#renderer/lines/hours/calendarsOf.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
-import { schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
+import { isOpenOn, schedulingConfigFrom, timezoneName } from '#shared/booking.ts'
 import { linkedCalendarId } from '#shared/bookingStep.ts'
-import { dayNames } from '#shared/day.ts'
+import { dayNames, dayOf } from '#shared/day.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'
 import { textOf, textsIn } from '#shared/read.ts'
@@ -61,6 +63,28 @@ async function bookingForms(needsOf: (form: BookingForm, name: string) => (Need 
   )
 }
 
+/** Time off on a clinician's calendar closes no form that has hours of its own. */
+async function openWhenAway(lineId: string): Promise<Need[]> {
+  // The change that asks may still be on its way.
+  const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
+  const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
+  const beside = daysOff.length > 0 && (await formsBesideCalendar(lineId))
+  if (!beside) return []
+  const first = firstName(beside.clinician.name) ?? beside.clinician.name
+  const needOf = (form: BookingForm, isShared: boolean): Need[] => {
+    const open = daysOff.filter((day) => isOpenOn(schedulingConfigFrom(form.settings), day))
+    if (open.length === 0) return []
+    return [
+      {
+        text: `Clients can still book ${first} with the form “${form.name}” on ${dayNames(open)}: it has hours of its own${isShared ? ', which others share' : ''}.`,
+        path: pathOf(form.form_id),
+        ...(!isShared && { fix: { label: 'Add time off', run: () => addTimeOff(form, open) } }),
+      },
+    ]
+  }
+  return [...beside.own.flatMap((form) => needOf(form, false)), ...beside.shared.flatMap((form) => needOf(form, true))]
+}
+
 export const formNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
   if (thing.kind === 'line')
@@ -101,6 +125,7 @@ export const formNeeds: NeedSource = async (thing) => {
         },
       ]
     })
+  if (thing.kind === 'calendarHours') return openWhenAway(thing.lineId)
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name
   const { forms } = await window.kivo.forms.list()

@@ -1,21 +1,61 @@
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
+import { clinicianOptions } from '#shared/contacts.ts'
+import type { ServerLine } from '#shared/lines.ts'
+import { recordOf, textsIn } from '#shared/read.ts'
 
+import { hasOwnHours, readBookingForms, type BookingForm } from './bookingForms.ts'
 import { readCalendarSettings } from './calendarSettings.ts'
 
+export interface Offered {
+  lineIds: string[]
+  /** Those with hours of their own. */
+  forms: BookingForm[]
+}
+
+/** Who can be booked there, as far as its settings say. Whoever has left may still be listed. */
+function cliniciansIn(settings: unknown, team: readonly string[]): string[] {
+  const { clinician_sub, clinician_subs } = recordOf(settings)
+  const listed = textsIn(clinician_subs)
+  return (listed.length > 0 ? listed : textsIn([clinician_sub])).filter((id) => team.includes(id))
+}
+
+async function cliniciansOn(line: ServerLine, team: readonly string[]): Promise<string[]> {
+  const { config } = await readCalendarSettings(line.id)
+  const listed = cliniciansIn(config, team)
+  const owner = ownerIdOf(line)
+  return config && owner && listed.length === 0 ? [owner] : listed
+}
+
 /**
- * The lines on whose calendars clients can book this clinician. Time off on a shared one would close it for colleagues too.
+ * Where clients can book this clinician: the calendars of lines, and forms with hours of their own. Time off on a shared one
+ * would close it for colleagues too.
  */
-export async function calendarsOf(clinicianId: string, team: readonly string[]) {
-  const lines = await window.kivo.lineControls.all()
-  const found = await Promise.all(
-    lines.map(async (line) => {
-      const { config } = await readCalendarSettings(line.id)
-      // Whoever has left may still be listed.
-      const listed = config?.clinician_subs?.filter((id) => team.includes(id)) ?? []
-      const isTheirs = listed.length > 0 ? listed.includes(clinicianId) : ownerIdOf(line) === clinicianId
-      return config && isTheirs ? [{ id: line.id, isShared: listed.length > 1 }] : []
-    }),
-  )
-  const idsOf = (shared: boolean) => found.flat().flatMap(({ id, isShared }) => (isShared === shared ? id : []))
-  return { own: idsOf(false), shared: idsOf(true) }
+export async function calendarsOf(
+  clinicianId: string,
+  team: readonly string[],
+): Promise<{ own: Offered; shared: Offered }> {
+  const [lines, forms] = await Promise.all([window.kivo.lineControls.all(), readBookingForms()])
+  const own: Offered = { lineIds: [], forms: [] }
+  const shared: Offered = { lineIds: [], forms: [] }
+  const found = await Promise.all(lines.map(async (line) => ({ line, clinicians: await cliniciansOn(line, team) })))
+  for (const { line, clinicians } of found)
+    if (clinicians.includes(clinicianId)) (clinicians.length > 1 ? shared : own).lineIds.push(line.id)
+  for (const form of forms.filter(hasOwnHours)) {
+    const clinicians = cliniciansIn(form.settings, team)
+    if (clinicians.includes(clinicianId)) (clinicians.length > 1 ? shared : own).forms.push(form)
+  }
+  return { own, shared }
+}
+
+/** If a line's calendar is one clinician's, the forms with hours of their own with which clients can book them too. */
+export async function formsBesideCalendar(lineId: string) {
+  const [users, lines] = await Promise.all([window.kivo.users.list(), window.kivo.lineControls.all()])
+  const clinicians = clinicianOptions(users)
+  const team = clinicians.map(({ id }) => id)
+  const line = lines.find(({ id }) => id === lineId)
+  const [only, ...others] = line ? await cliniciansOn(line, team) : []
+  const clinician = clinicians.find(({ id }) => id === only)
+  if (!clinician || others.length > 0) return null
+  const { own, shared } = await calendarsOf(clinician.id, team)
+  return { clinician, own: own.forms, shared: shared.forms }
 }

@@ -17,8 +17,8 @@ import { calendarInTurn, readCalendarSettings, readPracticeHours } from './calen
 export interface Closing {
   /** "YYYY-MM-DD" */
   days: string[]
-  /** The lines whose calendars get time off; null closes the practice. */
-  lineIds: string[] | null
+  /** Where there is time off; null closes the practice. */
+  on: readonly Bookable[] | null
 }
 
 /** The practice's closed days on which a calendar or page with these hours is open. */
@@ -105,21 +105,21 @@ async function bookableOnItsOwn(): Promise<Bookable[]> {
 }
 
 /** Closes the days everywhere or, if a part of that fails, nowhere. */
-export async function closeDays({ days, lineIds }: Closing): Promise<Undo> {
-  const open = lineIds?.map((line_id) => ({ line_id })) ?? (await bookableOnItsOwn())
+export async function closeDays({ days, on }: Closing): Promise<Undo> {
+  const open = on ?? (await bookableOnItsOwn())
   const undos: Undo[] = []
   const showChange = () => void Promise.all([reloadQueries(['schedule']), reloadQueries(['lines', 'hours'])])
   async function undo() {
     await Promise.all(undos.map((takeBack) => takeBack())).finally(showChange)
   }
   try {
-    if (!lineIds) undos.push(await closePractice(days))
+    if (!on) undos.push(await closePractice(days))
     for (const one of open) undos.push(await addTimeOff(one, days))
   } catch (error) {
     await undo().catch(reportError)
     throw error
   }
   showChange()
-  if (!lineIds) tellPages('kivo:practice-hours-saved', null)
+  if (!on) tellPages('kivo:practice-hours-saved', null)
   return undo
 }

@@ -62,7 +62,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, untold 
                 )}
                 <GroupHint>
                   {closable && closes
-                    ? `Nobody can book ${closable.lineIds ? 'there ' : ''}then. ${closable.stillOpen ?? ''}`
+                    ? `Nobody can book ${closable.on ? 'there ' : ''}then. ${closable.stillOpen ?? ''}`
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>

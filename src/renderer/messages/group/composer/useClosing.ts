@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { calendarsOf } from '#renderer/lines/hours/calendarsOf.ts'
+import { calendarsOf, type Offered } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Closing } from '#renderer/lines/hours/closeDays.ts'
 import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
 import type { ClinicianOption } from '#shared/contacts.ts'
@@ -8,17 +8,20 @@ import type { LineRecord } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { andList, firstName } from '#shared/words.ts'
 
-/** Whoever is away with the cancelled appointments: everybody, the calendar of one line, or a clinician. */
-type Away = { lineId: string } | { clinicianId: string } | 'everybody'
+const NOWHERE: Offered = { lineIds: [], forms: [] }
 
-function awayIn(moment: GroupMoment, audience: BulkTextAudience, lineId: string | undefined): Away {
+/** Whoever is away with the cancelled appointments: everybody, or the calendar of a line, a clinician, or both. */
+type Away = { lineId?: string; clinicianId?: string } | 'everybody'
+
+function awayIn(audience: BulkTextAudience, { moment, concerned, lineId }: ClosingOptions): Away {
   if (audience.kind === 'clinician_day') return { clinicianId: audience.clinician_sub }
   if (audience.kind === 'appointments' && audience.line_id) return { lineId: audience.line_id }
-  return moment === 'clinician_out' && audience.kind === 'appointment_ids' && lineId ? { lineId } : 'everybody'
+  if (moment !== 'clinician_out' || audience.kind !== 'appointment_ids' || !lineId) return 'everybody'
+  return { lineId, ...(concerned?.kind === 'clinician_day' && { clinicianId: concerned.clinician_sub }) }
 }
 
 export interface Closable extends Closing {
-  /** "Willow Counseling", "the calendar of Front desk" */
+  /** "Willow Counseling", "the calendar of Front desk and the form “Intake”" */
   what: string
   /** Says where the clinician who is away can still be booked. */
   stillOpen?: string
@@ -28,6 +31,8 @@ interface ClosingOptions {
   moment: GroupMoment | null
   /** Null while no appointments are to be cancelled. */
   audience: BulkTextAudience | null
+  /** Everybody who has to hear of it. */
+  concerned: BulkTextAudience | null
   /** The calendar from which the appointments were chosen. */
   lineId: string | undefined
   today: string
@@ -39,8 +44,8 @@ interface ClosingOptions {
 /** What can be closed for bookings along with the appointments, or all their times would be open again. */
 export function useClosing(options: ClosingOptions): Closable | null {
   const { moment, audience, today, practiceName, lines, clinicians } = options
-  const away = moment && audience && awayIn(moment, audience, options.lineId)
-  const clinicianId = away && typeof away === 'object' && 'clinicianId' in away ? away.clinicianId : null
+  const away = moment && audience && awayIn(audience, options)
+  const { lineId, clinicianId = null } = away && away !== 'everybody' ? away : {}
   const team = clinicians.map(({ id }) => id)
   const theirs = useLoad({
     key: ['lines', 'calendarsOf', clinicianId, team],
@@ -50,15 +55,23 @@ export function useClosing(options: ClosingOptions): Closable | null {
   if (!away || !('from' in audience) || !audience.from || !audience.to) return null
   const days = datesBetween({ from: audience.from > today ? audience.from : today, to: audience.to })
   if (days.length === 0) return null
-  if (away === 'everybody') return { days, lineIds: null, what: practiceName }
-  const { own, shared } =
-    'lineId' in away ? { own: [away.lineId], shared: [] } : (theirs.data ?? { own: [], shared: [] })
+  if (away === 'everybody') return { days, on: null, what: practiceName }
+  const { own, shared } = theirs.data ?? { own: NOWHERE, shared: NOWHERE }
+  const closed = lineId ? [lineId, ...own.lineIds.filter((id) => id !== lineId)] : own.lineIds
   const namesOf = (ids: readonly string[]) => lines.filter(({ id }) => ids.includes(id)).map(lineLabel)
-  const names = namesOf(own)
-  if (names.length === 0) return null
-  const what = `the calendar${names.length > 1 ? 's' : ''} of ${andList(names)}`
-  if (shared.length === 0) return { days, lineIds: own, what }
+  const formsIn = ({ forms }: Offered) => forms.map(({ name }) => `the form “${name}”`)
+  const names = namesOf(closed)
+  const calendars = names.length > 0 ? [`the calendar${names.length > 1 ? 's' : ''} of ${andList(names)}`] : []
+  const what = andList([...calendars, ...formsIn(own)])
+  if (!what) return null
+  const on = [...closed.map((line_id) => ({ line_id })), ...own.forms.map(({ form_id }) => ({ form_id }))]
+  const sharedLines = namesOf(shared.lineIds.filter((id) => id !== lineId))
+  const ways = [
+    ...(sharedLines.length > 0 ? [`on ${andList(sharedLines)}`] : []),
+    ...formsIn(shared).map((form) => `with ${form}`),
+  ]
+  if (ways.length === 0) return { days, on, what }
   const name = firstName(clinicians.find(({ id }) => id === clinicianId)?.name) ?? 'The clinician'
-  const stillOpen = `${name} can still be booked on ${andList(namesOf(shared))}, which others share.`
-  return { days, lineIds: own, what, stillOpen }
+  const stillOpen = `${name} can still be booked ${andList(ways)}, which others share.`
+  return { days, on, what, stillOpen }
 }

@@ -111,17 +111,18 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
       ? { lineId: line.id, audience, options: { moment, ...(cancelOn && { cancel_appointments: true }) } }
       : null
   const count = useGroupCount(target, body)
+  const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
+  const concerned = (isAsOpened && prefill?.concerned) || audience
   const closable = useClosing({
     moment,
     audience: cancelOn ? audience : null,
+    concerned,
     lineId: prefill?.lineId,
     today,
     practiceName,
     lines,
     clinicians: clinicians.data ?? [],
   })
-  const isAsOpened = prefill?.audience ? draft.row === fixedRow : prefill && draft.row === prefillAudienceKind(prefill)
-  const concerned = (isAsOpened && prefill?.concerned) || audience
   const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
   const sending = useGroupSend(count.count, (item) => {
     keepUntold(item.id, untold)
