@@ -88,7 +88,7 @@ export function OwnHoursFields({ config, onChange, practiceZone }: OwnHoursField
       />
       <Labelled
         label="Days and hours"
-        hint="Clients can book in these hours, in this time zone. Times already booked aren’t offered."
+        hint="Clients can book in these hours, in this time zone. Times booked on this form aren’t offered, but times taken on your calendars are."
       >
         <ul className="kivo-inspector__days">
           {BOOKING_WEEK.map((day) => (
