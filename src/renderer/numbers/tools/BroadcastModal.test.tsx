@@ -22,8 +22,13 @@ test('a broadcast goes to everyone in the number field, and to nobody while one 
   const type = (value: string) => fireEvent.change(field, { target: { value } })
   const press = () => fireEvent.click(screen.getByRole('button', { name: 'Send Broadcast' }))
 
-  fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We are closed today' } })
+  const write = (value: string) =>
+    fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value } })
   type('503 555 0142, 503 555 014')
+  write('{first_name}, we are closed today')
+  press()
+  await screen.findByText('A broadcast can’t fill in {first_name}.')
+  write('We are closed today')
   press()
   await screen.findByText('Not a US number: 503 555 014')
   expect(reached).toEqual([])

@@ -12,6 +12,7 @@ import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { BULK_MAX_BODY, MAX_RECIPIENTS, type BroadcastResult } from '#shared/bulkTexts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
+import { placeholdersIn } from '#shared/placeholders.ts'
 import { andList, dots, plural } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
@@ -45,6 +46,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
   /** Whom the last broadcast didn't reach. */
   const [leftOut, setLeftOut] = useState<readonly SkippedPerson[]>([])
   const count = recipients.length
+  const unfilled = placeholdersIn(message)
 
   const send = useAction(
     async (from: string, to: string[]) => refusalIn(await window.kivo.lines.sendBroadcast(from, to, message.trim())),
@@ -114,7 +116,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             <SendIcon size={14} /> Send Broadcast
           </>
         ),
-        disabled: !lineId || (count === 0 && !typed.trim()) || !message.trim(),
+        disabled: !lineId || (count === 0 && !typed.trim()) || !message.trim() || unfilled.length > 0,
         onClick: sendNow,
       }}
     >
@@ -171,6 +173,7 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
             value={message}
             onChange={({ target }) => setMessage(target.value)}
           />
+          <ErrorLine>{unfilled.length > 0 && `A broadcast can’t fill in ${andList(unfilled)}.`}</ErrorLine>
           <Hint>{NOT_ENCRYPTED}</Hint>
         </Labelled>
         {count > MANY && (
