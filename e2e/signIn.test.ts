@@ -5,9 +5,10 @@ import { expect, test, vi } from 'vitest'
 
 import { revokeComputer } from '#standin/account/account.ts'
 import { refuse } from '#standin/router.ts'
+import { endSessions } from '#standin/world.ts'
 
 import { filesWith } from './support/filesWith.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn } from './support/signIn.ts'
 import { run, serve, soon } from './support/steps.ts'
@@ -57,6 +58,14 @@ test('five wrong passwords lock every unlock method, also after a restart; an ou
   const again = await kivo.screen()
   expect(await again.evaluate(verify(PASSWORD))).toContain('UNLOCK_LOCKED_OUT')
   expect(await again.evaluate('kivo.session.unlock().catch((e) => e.message)')).toContain('UNLOCK_LOCKED_OUT')
+})
+
+test('a new password at the lock asks for a sign-in if the reset has ended the last one', async () => {
+  const service = await serve()
+  const page = await signIn(await launchMainProcess({ service }))
+  for (const person of service.world.records.people) person.password = 'reset password'
+  endSessions(service.world, () => true, 'AUTH_EXPIRED')
+  await expect(run(page, `auth.verifyPassword('reset password')`)).rejects.toThrow('No active session')
 })
 
 test('a practice switch killed half way ends in the new practice, with nothing of the old one', async () => {

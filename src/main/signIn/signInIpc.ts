@@ -26,7 +26,12 @@ async function getSessionAndStart() {
 /** The account accepts a password that somebody else has just reset, so keys that are open ask for more than that. */
 async function verifyAtLock(password: string) {
   const answer = await unlockAttempts.guarded(() => verifyPassword(password), failsWith('INVALID_CREDENTIALS'))
-  if (keysAreOpen.run()) await openKeysWithPassword.run(password)
+  if (!keysAreOpen.run()) return answer
+  await openKeysWithPassword.run(password).catch(async (error: unknown) => {
+    // A reset ends every sign-in, and the same password would fail again and again.
+    const session = await authService.getSession().catch(() => undefined)
+    throw session === null ? new Error('No active session') : error
+  })
   return answer
 }
 
