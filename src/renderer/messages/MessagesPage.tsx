@@ -75,7 +75,7 @@ export function MessagesPage(props: PageProps<'MessagesPage'>) {
   return (
     <ListDetailLayout
       listLabel="Messages"
-      listWidth="clamp(288px, 35%, 380px)"
+      listWidth="clamp(332px, 35%, 380px)"
       openedId={openedId}
       onBack={() => select(null)}
       list={
