@@ -54,9 +54,13 @@ export function ListDetailLayout(props: ListDetailLayoutProps) {
 export function useFollowsFocus(openedId: string | null) {
   const detail = useRef<HTMLElement>(null)
   useLayoutEffect(() => {
-    const opener = document.activeElement
+    const focused = document.activeElement
+    // A composer has taken the focus by now, and the list marks the row that opened it.
+    const isInside = detail.current?.contains(focused)
+    const opener = isInside ? detail.current?.previousElementSibling?.querySelector('[aria-current="true"]') : focused
     if (openedId === null || !(opener instanceof HTMLElement) || opener === document.body) return
-    if (!opener.checkVisibility()) detail.current?.focus()
+    if (isInside && opener.checkVisibility()) return
+    if (!isInside && !opener.checkVisibility()) detail.current?.focus()
     return () => {
       if (document.activeElement === document.body) opener.focus()
     }
