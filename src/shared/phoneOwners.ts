@@ -49,7 +49,7 @@ export const pastOwnerAt = (
   owners.filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone)).toSorted(byEnd)[0]
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
-export const reachAt = (owners: readonly PastOwner[], phone: string, at: number): string =>
+export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number): string =>
   pastOwnerAt(owners, phone, at)?.phoneNow ?? phone
 
 /** Who had the number at that moment beside whoever kept it. */

@@ -43,9 +43,9 @@ const timeUntil = (moment: string) =>
       async () => {
         const startedAt = now()
         const { inPage, end } = start()
-        const reachedAt = await inPage<number>(moment)
+        const lastContactAt = await inPage<number>(moment)
         await end()
-        return reachedAt - startedAt
+        return lastContactAt - startedAt
       },
       async () => {
         const startedAt = now()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { samePhone } from '#shared/phone.ts'
-import { ownersNameAt, reachAt, wasTheirsOf } from '#shared/phoneOwners.ts'
+import { ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/phoneOwners.ts'
 import { recordOf } from '#shared/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
@@ -113,10 +113,10 @@ test('a number that passes on is still its first client’s for what happened be
   const yes = { v: 1, number: ANA, kind: 'recorded_consent', wording_version: 'w1', source: 'yes_reply' } as const
   expect(await people.applyConsent({ ...yes, date: at(-1) })).toBe('unchanged')
   expect(await people.applyConsent({ ...yes, date: at(1) })).toBe('updated')
-  expect([-1, 1].map((hours) => reachAt(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
+  expect([-1, 1].map((hours) => phoneNowOf(owners, ANA, Date.parse(at(hours))))).toEqual([BEN, ANA])
   // She has it again, beside the new one.
   await api.update(ana.person_id, { phones: [BEN, ANA] })
-  expect(reachAt(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
+  expect(phoneNowOf(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
 })
 
 test('a deleted client’s history and wishes don’t pass to whoever gets the number next', async () => {

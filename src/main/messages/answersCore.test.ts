@@ -178,7 +178,7 @@ test('a group text from elsewhere contacts nobody', async () => {
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
   const { answers, text, call } = practice()
-  const reached = async () => ((await answers.reachedAt(['(503) 555-0142'], 0))['(503) 555-0142'] ?? 0) - NOON
+  const reached = async () => ((await answers.lastContactAt(['(503) 555-0142'], 0))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)

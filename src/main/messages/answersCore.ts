@@ -107,7 +107,7 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
   }
 
   /** When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. */
-  async function reachedAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
+  async function lastContactAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
     for (const phone of phones) {
@@ -132,7 +132,7 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
     const groups: UnreachedByGroup[] = []
     for (const text of store.refused(now() - UNREACHED_MS)) {
       const { id, line_id, at, phone } = text
-      const reached = (await reachedAt([phone], at))[phone] ?? 0
+      const reached = (await lastContactAt([phone], at))[phone] ?? 0
       if (reached > at || !(await isGroupText(text))) continue
       const body = await open(text.body_enc)
       const group = groups.find(
@@ -150,7 +150,7 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
     markUnreachedDone: (ids: string[]) => store.markHandled(ids, now()),
     stillOpen,
     isAnswered,
-    reachedAt,
+    lastContactAt,
     writtenAt,
     isPartOfGroupText: async (id: string): Promise<boolean> => {
       const text = store.written(id)

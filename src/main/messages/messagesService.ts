@@ -193,7 +193,7 @@ export const messagesService = {
   ...createScheduledTexts({ ...deps, textSent }),
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
-  reachedAt: answers.reachedAt,
+  lastContactAt: answers.lastContactAt,
   unreachedByGroups: answers.unreachedByGroups,
   markUnreachedDone: answers.markUnreachedDone,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,

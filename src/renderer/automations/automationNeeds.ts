@@ -1,4 +1,4 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import {
@@ -8,7 +8,7 @@ import {
   type NeedSource,
   type Removable,
   type Successor,
-} from '#renderer/data/neededBy.ts'
+} from '#renderer/data/removable.ts'
 import { BUILTIN_NAMES, builtinPath } from '#renderer/practice/reminders/builtinWords.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
@@ -44,7 +44,7 @@ function withAddress(step: FlowNode, from: string, to: string | null): FlowNode 
 async function handOverFlow(flowId: string, from: string, { email }: Successor): Promise<void> {
   const { formsAutomations } = window.kivo
   await inFlow(flowId, async () => {
-    const flow = await readBeforeWrite(formsAutomations.get(flowId))
+    const flow = await beforeSending(formsAutomations.get(flowId))
     if (!flow) return
     const { name, enabled, spec } = flow
     const nodes = spec.nodes.map((step) => withAddress(step, from, email))
@@ -126,7 +126,7 @@ async function linkingTo(thing: Removable, flows: readonly AutomationSummary[]):
 
 async function handOverJourney(leaver: Leaver, successor: Successor): Promise<void> {
   const { clientJourney } = window.kivo
-  const newest = await readBeforeWrite(clientJourney.getSettings())
+  const newest = await beforeSending(clientJourney.getSettings())
   if (newest?.assignee_sub !== leaver.id) return
   const saved = await clientJourney.saveSettings({ ...draftOf(newest), assignee_sub: successor.user_id })
   if (!saved.ok) throw new Error(saved.error)

@@ -1,8 +1,8 @@
 import './neededBy.css'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
-import type { Need, Removable } from './neededBy.ts'
 import { tellPages } from './pageEvents.ts'
+import type { Need, Removable } from './removable.ts'
 import { useAction } from './useAction.ts'
 import { useNeedsLoad, type Needs } from './useNeeds.ts'
 

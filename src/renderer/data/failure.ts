@@ -124,7 +124,7 @@ export function failureOf(error: unknown, words: FailureWords = {}): Failure {
  * For the read that precedes a write. When it gets no answer, the write was certainly not sent; when the answer comes after
  * a practice switch, the write must not follow, since it would reach the next practice.
  */
-export async function readBeforeWrite<Value>(read: Promise<Value>): Promise<Value> {
+export async function beforeSending<Value>(read: Promise<Value>): Promise<Value> {
   const isCurrent = sameSession()
   const value = await read.catch((error: unknown) => {
     throw failureOf(error).kind === 'unknown' ? new Error('NOT_SENT', { cause: error }) : error

@@ -1,4 +1,4 @@
-import type { Removable } from './neededBy.ts'
+import type { Removable } from './removable.ts'
 
 /** The address that clients can't open any more, and what to call it beside the question. */
 export async function lostLink({ kind, id }: Removable): Promise<{ address: string; words: string } | null> {

@@ -1,8 +1,8 @@
 import { render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 
-import { NeedSourcesContext } from './neededBy.ts'
 import { NeededBy } from './NeededBy.tsx'
+import { NeedSourcesContext } from './removable.ts'
 import { playKivo } from './testBridge.ts'
 
 test('what still needs a thing is listed, and a source that can’t be read is no "nothing"', async () => {

@@ -2,7 +2,7 @@ import { use, useId } from 'react'
 
 import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 
-import { NeedSourcesContext, type Need, type NeedSource, type Removable } from './neededBy.ts'
+import { NeedSourcesContext, type Need, type NeedSource, type Removable } from './removable.ts'
 import { useLoad, type Load } from './useLoad.ts'
 
 export interface Needs {

@@ -2,7 +2,7 @@ import { renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from './testBridge.ts'
-import { useReachNow } from './usePastOwners.ts'
+import { usePhoneNow } from './usePastOwners.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -12,9 +12,9 @@ test('a number that a client gave goes on leading to that client, once somebody 
   const anna = { phone: old, until, personId: 'anna', name: 'Anna', phoneNow: now, shared: false }
   playKivo({ people: { pastOwners: async () => [anna] } })
   const { result } = renderHook(() => [
-    useReachNow('(503) 555-0201', '2026-03-01T18:00:00Z'),
-    useReachNow(old, '2026-03-05T18:00:00Z'),
-    useReachNow(null, null),
+    usePhoneNow('(503) 555-0201', '2026-03-01T18:00:00Z'),
+    usePhoneNow(old, '2026-03-05T18:00:00Z'),
+    usePhoneNow(null, null),
   ])
   await waitFor(() => expect(result.current).toEqual([now, old, '']))
 })

@@ -1,4 +1,4 @@
-import { reachAt, type PastOwner } from '#shared/phoneOwners.ts'
+import { phoneNowOf, type PastOwner } from '#shared/phoneOwners.ts'
 
 import { useLoad } from './useLoad.ts'
 
@@ -15,7 +15,7 @@ export function usePastOwners(): readonly PastOwner[] {
 }
 
 /** Where whoever gave that number at that moment is reached now. Empty without a number. */
-export function useReachNow(phone: string | null | undefined, givenAt: string | number | null): string {
+export function usePhoneNow(phone: string | null | undefined, givenAt: string | number | null): string {
   const owners = usePastOwners()
-  return phone ? reachAt(owners, phone, new Date(givenAt ?? NaN).getTime()) : ''
+  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime()) : ''
 }

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
-import { readBeforeWrite } from './failure.ts'
+import { beforeSending } from './failure.ts'
 import { replaceSession, resetPage } from './resets.ts'
 import { useLoad, type Load } from './useLoad.ts'
 import { usePatched } from './usePatched.ts'
@@ -149,7 +149,7 @@ test('patches show at once, go out in order, and a refusal takes back only its o
 test('a save that still waits for its read when the practice is switched writes nothing into the next one', async () => {
   const reads = slowService<string>()
   const write = vi.fn<(value: string) => Promise<object>>(async () => ({}))
-  const save = async (value: string) => write((await readBeforeWrite(reads.send())) + value)
+  const save = async (value: string) => write((await beforeSending(reads.send())) + value)
   const { result } = renderHook(() => useSaver({ name: null, key: 'hours', saved: '', save }))
   const type = (value: string) => {
     act(() => result.current.change(value))

@@ -1,6 +1,6 @@
 import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/neededBy.ts'
+import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/removable.ts'
 import { formsOf } from '#renderer/data/whoWrote.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { ALL_ROWS } from '#shared/formsInbox.ts'

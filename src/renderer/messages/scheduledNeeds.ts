@@ -1,5 +1,5 @@
 import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
-import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/neededBy.ts'
+import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/removable.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { firstName, plural } from '#shared/words.ts'
 

@@ -7,7 +7,7 @@ import {
   type NeedSource,
   type Removable,
   type Successor,
-} from '#renderer/data/neededBy.ts'
+} from '#renderer/data/removable.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/crisis.ts'
 import type { ServerLine } from '#shared/lines.ts'

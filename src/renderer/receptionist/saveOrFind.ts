@@ -1,5 +1,5 @@
 // Settings that the service keeps without versions, while colleagues may be editing them too.
-import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
+import { failureOf, beforeSending } from '#renderer/data/failure.ts'
 import { isRecordObject, listOf, recordOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { stableStringify } from '#shared/stableStringify.ts'
@@ -64,7 +64,7 @@ export async function saveOrFind<Settings extends object>(
 ): Promise<Settings> {
   const sent = { ...changes }
   if (Object.values(changes).some(Array.isArray)) {
-    const newest = await readBeforeWrite(read())
+    const newest = await beforeSending(read())
     for (const [field, value] of Object.entries(changes)) {
       const key = field as keyof Settings
       if (Array.isArray(value)) Object.assign(sent, { [field]: mergeLists(before[key], value, newest?.[key]) })

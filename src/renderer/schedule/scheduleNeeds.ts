@@ -1,5 +1,5 @@
 import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
-import { addressText, type Need, type NeedSource } from '#renderer/data/neededBy.ts'
+import { addressText, type Need, type NeedSource } from '#renderer/data/removable.ts'
 import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import {
   businessDetailsOf,
   businessFormOf,
@@ -31,7 +31,7 @@ export function useBusinessForm() {
     const edited = { ...form, state: form.state.trim().toUpperCase(), ...(website.trim() && { website }) }
     const changes = changedBusinessInfo({ ...stored.data, ...saved }, edited)
     if (Object.keys(changes).length === 0) return
-    await readBeforeWrite(window.kivo.lines.saveBusinessInfo(changes))
+    await beforeSending(window.kivo.lines.saveBusinessInfo(changes))
     setSaved((before) => ({ ...before, ...changes }))
   }
 

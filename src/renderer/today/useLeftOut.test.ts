@@ -49,7 +49,7 @@ test('whoever a closing group text neither tells nor cancels is named until some
     messages: {
       listDecrypted: async (id) =>
         id.endsWith(told ?? '') ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never) : [],
-      reachedAt: async (phones) =>
+      lastContactAt: async (phones) =>
         Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
     },
   })

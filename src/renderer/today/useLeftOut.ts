@@ -7,7 +7,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
-import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { isOpenOn } from '#shared/booking.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
 import { DAY_MS, dayOf, isDay, MINUTE_MS } from '#shared/day.ts'
@@ -104,14 +104,14 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
   })
   const done = useStore(doneIds, (ids) => ids)
   const phones = [...new Set(data.flatMap((group) => group.phones))]
-  const { reachedAt, knows } = useReachedAt(phones, Math.min(...data.map(({ created_at }) => created_at)))
+  const { lastContactAt, knows } = useLastContact(phones, Math.min(...data.map(({ created_at }) => created_at)))
   return {
     groups: data
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
       .map((group) => ({
         ...group,
         phones: group.phones.filter(
-          (phone) => knows(phone) && reachedAt(phone) <= group.created_at && !refused.includes(phone),
+          (phone) => knows(phone) && lastContactAt(phone) <= group.created_at && !refused.includes(phone),
         ),
       }))
       .filter((group) => group.phones.length > 0),

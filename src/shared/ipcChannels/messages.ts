@@ -89,7 +89,7 @@ export const messages = {
     filename,
   })).gives<string>(),
   /** By number: when somebody at the practice last wrote to it alone, or talked with it; 0 for not since then. */
-  reachedAt: call('MESSAGES_REACHED_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
+  lastContactAt: call('MESSAGES_LAST_CONTACT_AT', (phones: string[], since: number = 0) => ({ phones, since })).gives<
     Record<string, number>
   >(),
   /** Oldest first. */

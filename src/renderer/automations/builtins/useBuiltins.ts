@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useBrokenLinks } from '#renderer/automations/useBuiltinSending.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
@@ -18,7 +18,7 @@ export const useBuiltins = (enabled = true) =>
 
 async function withNewest(change: BuiltinChange, shown: BuiltinAutomation | undefined): Promise<BuiltinChange> {
   if (!shown || !('hours_before' in change || 'channels' in change)) return change
-  const answer = await readBeforeWrite(window.kivo.emailAutomations.list())
+  const answer = await beforeSending(window.kivo.emailAutomations.list())
   const newest = answer.state === 'ok' && answer.builtins.find(({ key }) => key === change.key)
   return newest ? mergeBuiltinChange(change, shown, newest) : change
 }

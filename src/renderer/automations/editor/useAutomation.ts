@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 
 import { AUTOMATION_FAILURE, automationErrText, repeatable } from '#renderer/automations/automationFailure.ts'
 import { inFlow, LIST_KEY } from '#renderer/automations/flowRequests.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useAction } from '#renderer/data/useAction.ts'
@@ -85,7 +85,7 @@ export function useAutomation({ flowId, practiceId, stored, set, reload, onCreat
    * turned off, or deleted.
    */
   async function followColleagues(draft: AutomationDraft): Promise<AutomationDraft> {
-    const found = await readBeforeWrite(window.kivo.formsAutomations.get(flowId))
+    const found = await beforeSending(window.kivo.formsAutomations.get(flowId))
     if (!found) throw new Error('NOT_FOUND')
     if (found.enabled !== enabled.current) {
       enabled.current = found.enabled

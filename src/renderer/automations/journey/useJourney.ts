@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/createStore.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { Load } from '#renderer/data/useLoad.ts'
@@ -35,7 +35,7 @@ export function useJourney(
 
   /** The whole record is sent, so the edits go over the newest one: it must not turn on again what a colleague turned off. */
   async function withNewest(changes: Edits): Promise<JourneyDraft> {
-    const newest = await readBeforeWrite(window.kivo.clientJourney.getSettings()).catch((error: unknown) => {
+    const newest = await beforeSending(window.kivo.clientJourney.getSettings()).catch((error: unknown) => {
       if (changes.enabled === false) return saved
       throw error
     })

@@ -13,7 +13,7 @@ import { callerShutText, useShutLines } from '#renderer/data/useShutLines.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { pastOwnerAt, reachAt } from '#shared/phoneOwners.ts'
+import { pastOwnerAt, phoneNowOf } from '#shared/phoneOwners.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -68,7 +68,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
   const { call, kind, phone } = item
   const toast = useToast()
   const owners = usePastOwners()
-  const reach = reachAt(owners, phone, call.created_at)
+  const reach = phoneNowOf(owners, phone, call.created_at)
   const holderAt = (at: number) => pastOwnerAt(owners, phone, at)
   // Whoever has a deleted client's number now isn't the caller.
   const isDeleted = holderAt(call.created_at)?.name === ''

@@ -20,7 +20,7 @@ import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/useP
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { currentLines, linesOfOthers } from '#shared/lines.ts'
-import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt, phoneNowOf } from '#shared/phoneOwners.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
@@ -103,7 +103,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   const onRow = useStableCallback(async (intent: RowIntent, item: CallItem) => {
     if (intent === 'done') return void (await markDone(item))
     const { id, line_id, created_at } = item.call
-    const reach = reachAt(owners, item.phone, created_at)
+    const reach = phoneNowOf(owners, item.phone, created_at)
     if (intent === 'text') return navigateTo(textsPath(reach, line_id))
     setAutoPlay(intent === 'play' ? { callId: id, token: Date.now() } : null)
     show({ call: id })

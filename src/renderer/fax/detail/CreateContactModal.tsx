@@ -1,7 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { pagesText } from '#renderer/fax/model/faxWords.ts'
@@ -44,7 +44,7 @@ export function CreateContactModal({ fax, office, contactsOn, onClose, onCreated
     if (!asksReferrer || !name || !fax.number) return office?.id ?? null
     const saving = window.kivo.fax.saveContact({ name, faxNumber: fax.number, kind: 'provider' })
     // After a practice switch the client must not be created in the next practice.
-    const saved = await readBeforeWrite(saving.catch(() => null))
+    const saved = await beforeSending(saving.catch(() => null))
     if (saved?.ok) upsertFaxContact(saved.contact)
     else toast.warning('The office couldn’t be saved as a fax contact. The client is still created.')
     return saved?.ok ? saved.contact.id : null

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { editedSince } from '#renderer/data/editedSince.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { ClientDetailsFields } from '#renderer/forms/send/ClientDetailsFields.tsx'
@@ -44,7 +44,7 @@ export function EditClientDialog({ detail, newAddress, onClose }: EditClientDial
 
   /** A colleague may have corrected the email meanwhile, and the old one would get a new link. */
   async function saveEdits() {
-    const newest = clientOf(await readBeforeWrite(readDetail(detail.id)))
+    const newest = clientOf(await beforeSending(readDetail(detail.id)))
     return window.kivo.formsSent.editRecipient(detail.id, { ...newest, ...editedSince(client, opened) })
   }
 

@@ -4,7 +4,7 @@ import { reloadQueries } from '#renderer/data/queryClient.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useChannelPref } from '#renderer/data/useChannelPref.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { useReachNow } from '#renderer/data/usePastOwners.ts'
+import { usePhoneNow } from '#renderer/data/usePastOwners.ts'
 import { dueLabel } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { permitFor } from '#shared/clientReach.ts'
@@ -66,7 +66,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const { formsSent } = window.kivo
   const { busy, error } = action
   const first = firstName(row.recipient_name)
-  const phone = toE164Number(useReachNow(detail?.recipient_phone, row.sent_at))
+  const phone = toE164Number(usePhoneNow(detail?.recipient_phone, row.sent_at))
   const email = detail?.recipient_email
   const { data: newAddress } = useLoad({
     key: [...SENT_KEY, 'newAddress', id, email],

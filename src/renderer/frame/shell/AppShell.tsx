@@ -1,9 +1,9 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 
-import { NeedSourcesContext } from '#renderer/data/neededBy.ts'
 import { usePageEvent } from '#renderer/data/pageEvents.ts'
 import { useInputWatch } from '#renderer/data/presence.ts'
+import { NeedSourcesContext } from '#renderer/data/removable.ts'
 import { sameSession } from '#renderer/data/resets.ts'
 import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
 import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'

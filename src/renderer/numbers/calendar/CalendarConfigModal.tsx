@@ -3,7 +3,7 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useOpenLink } from '#renderer/data/useOpenLink.ts'
@@ -215,7 +215,7 @@ function useConnection(lineId: string, change: CalendarFieldsProps['change']) {
   const start = useAction(
     async (provider: SignInProvider) => {
       // A connection that was removed here is still stored until the dialog is saved, and isn't the new one.
-      const before = tokenIn(await readBeforeWrite(readConfig(lineId)), provider)
+      const before = tokenIn(await beforeSending(readConfig(lineId)), provider)
       const url = await window.kivo.lines.calendarConnectUrl(lineId, provider)
       // Whoever has closed the dialog, or locked Kivo, no longer expects a page in the browser.
       if (!isMounted()) return null

@@ -4,7 +4,7 @@ import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { changeNewest } from '#renderer/data/changeNewest.ts'
 import { editedSince } from '#renderer/data/editedSince.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { mergeList } from '#shared/mergeList.ts'
@@ -35,7 +35,7 @@ const NEW_REPLY: Draft = { opened: null, label: '', body: '' }
 /** A colleague may have changed the other field since the reply was opened. */
 async function update({ id, label, body }: QuickReply, typed: QuickReplyWords) {
   const { quickReplies } = window.kivo
-  const { replies } = await readBeforeWrite(quickReplies.state())
+  const { replies } = await beforeSending(quickReplies.state())
   const newest = replies.find((reply) => reply.id === id)
   const words = { ...typed, ...newest, ...editedSince(typed, { label, body }) }
   await quickReplies.update(id, words.label, words.body)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import './lineAnswers.css'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { Loaded } from '#renderer/data/Loaded.tsx'
 import { useAction } from '#renderer/data/useAction.ts'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
@@ -27,7 +27,7 @@ export interface LineAnswersProps {
 /** A colleague may have changed the other field since the answer was opened. */
 async function updateAnswer(lineId: string, before: LineFaq, words: Pick<LineFaq, 'question' | 'answer'>) {
   const { aiPanel } = window.kivo
-  const faqs = await readBeforeWrite(aiPanel.faqs(lineId))
+  const faqs = await beforeSending(aiPanel.faqs(lineId))
   const newest = faqs?.find(({ id }) => id === before.id) ?? before
   const { question, answer } = mergeChange(before, { ...before, ...words }, newest)
   await aiPanel.updateFaq(lineId, before.id, question, answer)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { CHAT_IMAGE_CODES, type ChatImageKind } from '#shared/chatPictures.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
@@ -24,7 +24,7 @@ export function useChatUpload(kind: ChatImageKind, onUploaded: (url: string) => 
     async (picked: File | PictureFile) => {
       // If the new file can't be read, "Try again" must not send the one before it.
       if (picked instanceof File) setSent(null)
-      const file = picked instanceof File ? await readBeforeWrite(prepareChatImage(kind, picked)) : picked
+      const file = picked instanceof File ? await beforeSending(prepareChatImage(kind, picked)) : picked
       setSent({ file })
       const { url } = await (kind === 'avatar'
         ? window.kivo.chatbot.uploadAvatar(file)

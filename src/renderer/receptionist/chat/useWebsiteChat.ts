@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { failureOf, readBeforeWrite } from '#renderer/data/failure.ts'
+import { failureOf, beforeSending } from '#renderer/data/failure.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePatched } from '#renderer/data/usePatched.ts'
@@ -19,7 +19,7 @@ async function readConfig(): Promise<ChatWidgetConfig> {
   return config
 }
 
-const readInstructions = async () => (await readBeforeWrite(window.kivo.aiPanel.knowledge())).data.system_prompt ?? ''
+const readInstructions = async () => (await beforeSending(window.kivo.aiPanel.knowledge())).data.system_prompt ?? ''
 
 async function saveInstructions(system_prompt: string) {
   try {

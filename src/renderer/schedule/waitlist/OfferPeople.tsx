@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/useAction.ts'
-import { useReachNow } from '#renderer/data/usePastOwners.ts'
+import { usePhoneNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import { useReach } from '#renderer/data/useReach.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
@@ -102,7 +102,7 @@ function TextFromHere({
   )
 
   const lineId = entry?.action_line_id ?? undefined
-  const { phone, text: permit } = useReach(useReachNow(entry?.client_phone, entry?.created_at ?? null), { lineId })
+  const { phone, text: permit } = useReach(usePhoneNow(entry?.client_phone, entry?.created_at ?? null), { lineId })
   if (offer.dry_run)
     return (
       <>

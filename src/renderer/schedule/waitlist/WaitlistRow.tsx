@@ -1,6 +1,6 @@
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useReachNow } from '#renderer/data/usePastOwners.ts'
+import { usePhoneNow } from '#renderer/data/usePastOwners.ts'
 import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo, submissionPath, textsPath } from '#renderer/frame/shell/navigation.ts'
@@ -36,7 +36,7 @@ interface WaitlistRowProps {
 
 export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, onBook }: WaitlistRowProps) {
   const { id, client_name, client_email, submission_id } = entry
-  const phone = useReachNow(entry.client_phone, entry.created_at)
+  const phone = usePhoneNow(entry.client_phone, entry.created_at)
   const { name, known, hint, openForm } = waitlistWho(entry)
   const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'

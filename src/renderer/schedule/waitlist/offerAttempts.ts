@@ -1,5 +1,5 @@
 // The service has no idempotency key for offers. After a lost answer, a changed `offered_at` shows who was reached.
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { ChannelResult, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
@@ -22,7 +22,7 @@ async function watchOffers(shown: readonly Offers[]): Promise<() => Promise<Wait
   const readShown = async () =>
     (await window.kivo.schedule.waitlist()).filter((entry) => shown.some(({ id }) => id === entry.id))
   const wasOffered = ({ id, offered_at }: Offers) => offered_at !== shown.find((one) => one.id === id)?.offered_at
-  const entries = await readBeforeWrite(readShown())
+  const entries = await beforeSending(readShown())
   if (entries.length < shown.length || entries.some(wasOffered)) throw new Error(CHANGED)
   return async () => (await readShown()).filter(wasOffered)
 }
@@ -54,7 +54,7 @@ export async function offerOpeningAttempt(
 ): Promise<Attempt<OfferOpeningResult | null>> {
   const { line_id, form_id = '', slot_start } = request
   const isOpen =
-    !slot_start || (await readBeforeWrite(isTimeOpen(line_id ? { line_id } : { form_id }, Date.parse(slot_start))))
+    !slot_start || (await beforeSending(isTimeOpen(line_id ? { line_id } : { form_id }, Date.parse(slot_start))))
   if (!isOpen) throw new Error(CLOSED)
   const offeredSince = await watchOffers(entries.filter(({ id }) => preview.results.some((person) => person.id === id)))
   const outcome = (planned: ChannelResult, confirmed: boolean): ChannelResult =>

@@ -1,4 +1,4 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { kivoConfig } from '#renderer/data/kivoConfig.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
 import type { PracticeSpecialty } from '#shared/businessDetails.ts'
@@ -29,8 +29,8 @@ export async function submitCampaign(submission: Submission): Promise<CampaignOu
   const { lineId, specialty, content, feeCents } = submission
   try {
     // The registration doesn't depend on the practice's type.
-    if (specialty) await readBeforeWrite(lines.saveBusinessInfo({ specialty }).catch(() => {}))
-    await readBeforeWrite(submission.saveBusiness())
+    if (specialty) await beforeSending(lines.saveBusinessInfo({ specialty }).catch(() => {}))
+    await beforeSending(submission.saveBusiness())
     const { ok, message, already_submitted } = await lines.submit10dlc(lineId, content, feeCents)
     if (already_submitted) return { kind: 'alreadySubmitted', message }
     return ok ? { kind: 'submitted' } : { kind: 'keptBack', message }

@@ -1,4 +1,4 @@
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
 import type { TollFreeContent, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
 
@@ -21,7 +21,7 @@ export type TollFreeOutcome =
 export async function submitTollFree(submission: TollFreeSubmission): Promise<TollFreeOutcome> {
   const { lineId, content, feeCents } = submission
   try {
-    await readBeforeWrite(submission.saveBusiness())
+    await beforeSending(submission.saveBusiness())
     const answer = await window.kivo.lines.submitTollFreeVerification(lineId, content, feeCents || undefined)
     return answer.already_submitted ? { kind: 'alreadySubmitted', message: answer.message } : { kind: 'submitted' }
   } catch (error) {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { readBeforeWrite } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/failure.ts'
 import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
 import { useAction } from '#renderer/data/useAction.ts'
 import type { useBusinessForm } from '#renderer/textingRegistration/useBusinessForm.ts'
@@ -101,7 +101,7 @@ export function useTollFree({ line, record, business, onRecord, onChanged }: Tol
   const check = useAction(
     () =>
       whileOpen(async () => {
-        await readBeforeWrite(saveBusiness())
+        await beforeSending(saveBusiness())
         return { key, ...(await lines.checkTollFreeVerification(line.id, tollFreeContentOf(form))) }
       }),
     { ...words("Couldn't check the details. Please try again."), onDone: (found) => found && setResult(found) },
@@ -111,7 +111,7 @@ export function useTollFree({ line, record, business, onRecord, onChanged }: Tol
   const preview = useAction(
     () =>
       whileOpen(async () => {
-        await readBeforeWrite(saveBusiness())
+        await beforeSending(saveBusiness())
         const { url } = await lines.publishOptInPage(
           line.id,
           form.opt_in_methods,

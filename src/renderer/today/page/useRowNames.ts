@@ -7,7 +7,7 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { formatPhone } from '#shared/phone.ts'
-import { ownersNameAt, reachAt } from '#shared/phoneOwners.ts'
+import { ownersNameAt, phoneNowOf } from '#shared/phoneOwners.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {
@@ -23,7 +23,7 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
     /** Whoever had the number at that moment. */
     saved: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]),
     person: (phone: string, at: number) => ownersNameAt(owners, phone, at, saved[phone]) ?? formatPhone(phone),
-    reach: (phone: string, at: number) => reachAt(owners, phone, at),
+    reach: (phone: string, at: number) => phoneNowOf(owners, phone, at),
     /** Why a row names no caller. */
     whyShut: ({ kind, lineId, followed = null }: NeedYouRow) =>
       callerShutText(shutLines, lineId, plainLine(lineId), {

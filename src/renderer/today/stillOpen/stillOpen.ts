@@ -23,11 +23,11 @@ export const begunItems = (calls: readonly CallHistoryRow[]): OpenItem[] =>
     }))
 
 /** The newest of each client whom nobody has written to or talked with since, newest first. */
-export function stillOpen(items: readonly OpenItem[], reachedAt: (item: OpenItem) => number): OpenItem[] {
+export function stillOpen(items: readonly OpenItem[], lastContactAt: (item: OpenItem) => number): OpenItem[] {
   const newest = new Map<string, OpenItem>()
   for (const item of items.toSorted((one, other) => other.at - one.at)) {
     const key = phoneKey(item.phone) || item.phone
-    if (reachedAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
+    if (lastContactAt(item) <= item.at && !newest.has(key)) newest.set(key, item)
   }
   return [...newest.values()]
 }

@@ -5,13 +5,13 @@ import { useLoad } from '#renderer/data/useLoad.ts'
 import { usePastOwners } from '#renderer/data/usePastOwners.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
-import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { addDays, HOUR_MS, startOfDay } from '#shared/day.ts'
 import { groupBy } from '#shared/groupBy.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { phoneKey, samePhone } from '#shared/phone.ts'
-import { reachAt } from '#shared/phoneOwners.ts'
+import { phoneNowOf } from '#shared/phoneOwners.ts'
 import { textsIn } from '#shared/read.ts'
 
 import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
@@ -50,14 +50,14 @@ export function useStillOpen(
     ({ callId, phone, lineId, at }) => phone && at > since && !others.has(lineId) && !closed.includes(callId),
   )
   /** Whoever has given the number up since is answered at another. */
-  const phonesOf = ({ phone, at }: OpenItem) => [phone, reachAt(owners, phone, at)].filter(Boolean)
-  const reached = useReachedAt([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
+  const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
+  const reached = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
   const known = begun.filter((item) => phonesOf(item).every(reached.knows))
   /** What is private is answered in a secure chat, which tells by itself of what is unread there. */
   const invitedAt = (phone: string) =>
     sessions.filter(({ patient_phone }) => samePhone(patient_phone, phone)).map(({ created_at }) => created_at)
   const open = stillOpen(known, (item) =>
-    Math.max(...phonesOf(item).flatMap((phone) => [reached.reachedAt(phone), ...invitedAt(phone)])),
+    Math.max(...phonesOf(item).flatMap((phone) => [reached.lastContactAt(phone), ...invitedAt(phone)])),
   )
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true

@@ -3,7 +3,7 @@ import { useContext, useId, useMemo, useState } from 'react'
 import './inboxDetail.css'
 import { useAction } from '#renderer/data/useAction.ts'
 import { useLoad } from '#renderer/data/useLoad.ts'
-import { useReachNow } from '#renderer/data/usePastOwners.ts'
+import { usePhoneNow } from '#renderer/data/usePastOwners.ts'
 import { useReach } from '#renderer/data/useReach.ts'
 import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
 import { useWhoWrote } from '#renderer/data/whoWrote.ts'
@@ -12,7 +12,7 @@ import { detailEyebrow, formName, senderOf, submissionIdsOf, type InboxItem } fr
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
-import { useReachedAt } from '#renderer/messages/useReachedAt.ts'
+import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { shortWhen } from '#shared/day.ts'
 import type { ExportResult, SubmissionStatus } from '#shared/formsInbox.ts'
 import { mayBeSamePerson } from '#shared/nameSearch.ts'
@@ -50,11 +50,11 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   const ids = submissionIdsOf(item)
   const sender = useMemo(() => senderOf(item), [item])
   const contact = useWhoWrote(sender)
-  const given = useReachNow(item.phone, item.receivedAt)
+  const given = usePhoneNow(item.phone, item.receivedAt)
   const known = contact?.phones[0] ?? ''
   const { phone, call, text, hint } = useReach(given || known)
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
-  const reachedAt = useReachedAt(phone ? [phone] : []).reachedAt(phone)
+  const lastContactAt = useLastContact(phone ? [phone] : []).lastContactAt(phone)
   const faxThis = useFaxThis(ids, sender)
   const hintId = useId()
   const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null
@@ -110,8 +110,8 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         <SectionMarker variant="eyebrow">{detailEyebrow(item, now)}</SectionMarker>
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
-        {item.status === 'new' && reachedAt > item.receivedAt && (
-          <p>Somebody at your practice has been in touch since: {shortWhen(reachedAt, now)}</p>
+        {item.status === 'new' && lastContactAt > item.receivedAt && (
+          <p>Somebody at your practice has been in touch since: {shortWhen(lastContactAt, now)}</p>
         )}
         <p className="kivo-inbox-detail__privacy">
           <LockIcon size={14} />

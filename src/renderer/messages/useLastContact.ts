@@ -4,18 +4,18 @@ import { useLoad } from '#renderer/data/useLoad.ts'
  * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't
  * known.
  */
-export function useReachedAt(phones: readonly string[], since = 0) {
+export function useLastContact(phones: readonly string[], since = 0) {
   const { data, loading } = useLoad({
-    key: ['messages', 'reachedAt', since, ...phones],
-    load: () => window.kivo.messages.reachedAt([...phones], since),
+    key: ['messages', 'lastContactAt', since, ...phones],
+    load: () => window.kivo.messages.lastContactAt([...phones], since),
     enabled: phones.length > 0,
     // Each time is looked up by its own number.
     keepPrevious: true,
     live: { signals: ['sms', 'calls'], pollMs: false },
   })
   return {
-    reachedAt: (phone: string | null): number => (phone && data?.[phone]) || 0,
-    /** Whether `reachedAt` knows of the number. */
+    lastContactAt: (phone: string | null): number => (phone && data?.[phone]) || 0,
+    /** Whether `lastContactAt` knows of the number. */
     knows: (phone: string): boolean => data?.[phone] !== undefined,
     loading,
   }
