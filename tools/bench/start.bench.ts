@@ -43,9 +43,9 @@ const timeUntil = (moment: string) =>
       async () => {
         const startedAt = now()
         const { inPage, end } = start()
-        const lastContactAt = await inPage<number>(moment)
+        const reachedAt = await inPage<number>(moment)
         await end()
-        return lastContactAt - startedAt
+        return reachedAt - startedAt
       },
       async () => {
         const startedAt = now()
