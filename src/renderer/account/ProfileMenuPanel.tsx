@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'

@@ -1,5 +1,5 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { onReset } from '#renderer/data/resets.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { onReset } from '#renderer/data/kept/resets.ts'
 import type { MyCalls } from '#shared/lines.ts'
 
 import { pausedUntil } from './profileCopy.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
 import type { MyCalls } from '#shared/lines.ts'
 import { capitalize, dots } from '#shared/words.ts'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import type { MyCalls } from '#shared/lines.ts'
 
 import { myCallsStore } from './myCallsStore.ts'

@@ -1,4 +1,4 @@
-import { failureOf, type FailureWords } from '#renderer/data/failure.ts'
+import { failureOf, type FailureWords } from '#renderer/data/reading/failure.ts'
 
 const CODES = {
   INVALID_WEBHOOK_URL: 'That web address can’t be used. Use a public https:// address.',

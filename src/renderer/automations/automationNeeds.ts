@@ -1,6 +1,3 @@
-import { beforeSending } from '#renderer/data/failure.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import {
   needsOfEach,
   type Leaver,
@@ -8,7 +5,10 @@ import {
   type NeedSource,
   type Removable,
   type Successor,
-} from '#renderer/data/removable.ts'
+} from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { BUILTIN_NAMES, builtinPath } from '#renderer/practice/reminders/builtinWords.ts'
 import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'

@@ -1,4 +1,4 @@
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 
 export const LIST_KEY = ['automations', 'list'] as const

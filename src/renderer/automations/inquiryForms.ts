@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** The names of the published forms that start the client journey; null where nobody can tell. */
 export async function readInquiryForms(): Promise<string[] | null> {

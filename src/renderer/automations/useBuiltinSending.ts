@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { sendingOf, type Sending } from '#renderer/practice/reminders/sending.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
 import type { BuiltinAutomation } from '#shared/emailAutomations.ts'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** The practice's forms, for naming and choosing what starts an automation. Members may not read them. */
 export function useFormNames() {

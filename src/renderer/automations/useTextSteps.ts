@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** Whether the service runs steps that text. Null or undefined while nobody can tell. */
 export const useTextSteps = (): boolean | null | undefined =>

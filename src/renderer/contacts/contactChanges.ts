@@ -1,8 +1,8 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { withChanges } from '#renderer/data/directory.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { currentDirectory, type Directory } from '#renderer/data/useDirectory.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import { withChanges } from '#renderer/data/clients/directory.ts'
+import { currentDirectory, type Directory } from '#renderer/data/clients/useDirectory.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import type { ContactInput, PersonRecord } from '#shared/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 

@@ -1,4 +1,4 @@
-import type { Need, NeedSource } from '#renderer/data/removable.ts'
+import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import { firstName, plural } from '#shared/words.ts'

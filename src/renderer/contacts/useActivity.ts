@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import type { LatestCall } from '#shared/callKind.ts'

@@ -4,7 +4,7 @@ import { afterEach } from 'vitest'
 
 import { forgetRunningWork } from '#ui/beforeLeaving.ts'
 
-import { resetPage } from './resets.ts'
+import { resetPage } from './kept/resets.ts'
 
 // A page's first import has to be compiled, which takes seconds on a busy machine.
 configure({ asyncUtilTimeout: 15_000 })

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 import { faxRoute } from '#shared/fax.ts'
 

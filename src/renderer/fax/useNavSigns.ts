@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useRetry } from '#renderer/data/useLiveRefresh.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useRetry } from '#renderer/data/reading/useLiveRefresh.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 
 import { newFaxCount, todayFaxCount } from './model/faxRules.ts'

@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/removable.ts'
+import { type Leaver, type Need, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { hasOwnHours, readBookingForms, type BookingForm } from '#renderer/lines/hours/bookingForms.ts'
 import { calendarInTurn, readCalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import { formsBesideCalendar } from '#renderer/lines/hours/calendarsOf.ts'

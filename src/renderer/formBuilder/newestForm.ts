@@ -1,4 +1,4 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import type { FormRow } from '#shared/forms.ts'
 import type { Newest } from '#shared/newest.ts'
 

@@ -1,4 +1,4 @@
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import type { FormRow } from '#shared/forms.ts'
 import type { ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 

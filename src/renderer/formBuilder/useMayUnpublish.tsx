@@ -1,5 +1,5 @@
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
-import { useConfirmNeeded } from '#renderer/data/useNeeds.ts'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
+import { useConfirmNeeded } from '#renderer/data/needs/useNeeds.ts'
 import type { FormRow } from '#shared/forms.ts'
 
 /** Asks only if something still leads clients to the form, since it can be published again at once. */

@@ -1,7 +1,7 @@
 import './formPicture.css'
 import { useEffect, useRef, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { baseCss } from '#renderer/formspec/look/styleSheets.ts'
 import { renderForm } from '#renderer/formspec/page/renderForm.ts'
 import type { FormTemplate } from '#shared/formTemplates.ts'

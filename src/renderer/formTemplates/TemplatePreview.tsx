@@ -2,7 +2,7 @@ import './templatePreview.css'
 import { Button } from 'antd'
 import { useEffect, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FormFrame } from '#renderer/formspec/FormFrame.tsx'
 import { baseCss } from '#renderer/formspec/look/styleSheets.ts'
 import { renderForm } from '#renderer/formspec/page/renderForm.ts'

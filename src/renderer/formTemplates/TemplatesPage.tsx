@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useCreateForm } from '#renderer/formspec/useCreateForm.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { TemplateSummary } from '#shared/formTemplates.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { Feature } from '#renderer/frame/shell/feature.ts'
 
 export const formsFeature: Feature = {

@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import type { NewForm } from '#shared/forms.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'

@@ -1,7 +1,7 @@
 import './lineDialog.css'
 import { useState, type ReactNode } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { canTextFrom, type ServerLine } from '#shared/lines.ts'
 import type { Newest } from '#shared/newest.ts'
 import { formatPhone } from '#shared/phone.ts'

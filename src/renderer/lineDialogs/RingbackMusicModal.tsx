@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import './tracks.css'
 import { useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { TRACKS, type HoldMusic } from '#shared/lineSettings.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,7 +1,7 @@
 // Days, times and spans of time in the line dialogs.
 import { Input, Select, Tooltip } from 'antd'
 
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { DAY_KEYS } from '#shared/practiceHours.ts'
 import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
 import { capitalize } from '#shared/words.ts'

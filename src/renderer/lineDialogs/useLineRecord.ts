@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { mergeFields } from '#shared/mergeChange.ts'
 import type { Newest } from '#shared/newest.ts'
 

@@ -1,5 +1,5 @@
-import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
-import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/removable.ts'
+import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { forwardNumbers } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { formatPhone, samePhone } from '#shared/phone.ts'

@@ -1,5 +1,5 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
 import { recordOf } from '#shared/read.ts'

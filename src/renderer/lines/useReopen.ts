@@ -1,5 +1,5 @@
-import { failureOf } from '#renderer/data/failure.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { activeClosure } from '#shared/lineRouting.ts'
 
 import { showLineChange } from './useServerLines.ts'

@@ -1,5 +1,5 @@
-import { queryClient } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { RingingPeople } from '#shared/lines.ts'
 
 const LIVE = { signals: ['line', 'my-calls'], pollMs: false } as const

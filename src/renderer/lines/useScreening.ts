@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** How a line screens new callers. Null for a line without call screening. */
 export const useScreening = (lineId: string) =>

@@ -1,5 +1,5 @@
-import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { ServerLine } from '#shared/lines.ts'
 

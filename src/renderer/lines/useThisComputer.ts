@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { deviceKind } from '#shared/devices.ts'
 import { usePolling } from '#ui/usePolling.ts'
 

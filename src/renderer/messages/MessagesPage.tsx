@@ -1,9 +1,9 @@
 import './messagesPage.css'
 import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 
-import { loadDrafts } from '#renderer/data/drafts.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { loadDrafts } from '#renderer/data/saving/drafts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'

@@ -1,5 +1,5 @@
-import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
-import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/removable.ts'
+import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
+import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { lineLabel } from '#shared/placeText.ts'
 import { firstName, plural } from '#shared/words.ts'
 

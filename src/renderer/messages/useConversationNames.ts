@@ -1,6 +1,6 @@
 import { useDeferredValue, useState } from 'react'
 
-import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 
 import type { Conversations } from './useConversations.ts'
 

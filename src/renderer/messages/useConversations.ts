@@ -1,5 +1,5 @@
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { ConversationCursor, ListedConversation } from '#shared/messages.ts'
 import { samePhone } from '#shared/phone.ts'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /**
  * When somebody at the practice last wrote to a number, or talked with it, whichever colleague it was; 0 while that isn't

@@ -1,6 +1,6 @@
-import { queryClient, reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { queryClient, reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { MailingList, MailingListsAnswer } from '#shared/mailingLists.ts'
 import { errText } from '#ui/errText.ts'
 

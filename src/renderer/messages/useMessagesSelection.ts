@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 
-import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
+import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { conversationId } from '#shared/messages.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { ServerHtmlFrame } from '#ui/ServerHtmlFrame.tsx'
 
 const PICTURE_HOSTS = [kivoConfig.storageUrl, kivoConfig.picturesUrl]

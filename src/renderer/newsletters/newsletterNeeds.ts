@@ -1,7 +1,7 @@
-import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
-import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/removable.ts'
+import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
+import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { samePhone } from '#shared/phone.ts'
 import { sameEmail } from '#shared/sameEmail.ts'
 

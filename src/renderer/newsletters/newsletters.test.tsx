@@ -3,7 +3,7 @@ import { userEvent } from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import type { ListFields, ListSaved, MailingList } from '#shared/mailingLists.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 import { newSubscriberTotal, useMailingLists } from '#renderer/messages/useMailingLists.ts'
 

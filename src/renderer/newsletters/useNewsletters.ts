@@ -1,6 +1,6 @@
-import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import type { DesignsAnswer, NewsletterList, NewsletterState, WordSet } from '#shared/newsletters/newsletters.ts'
 
 const STATE_KEY = ['newsletters', 'state'] as const

@@ -1,5 +1,5 @@
-import { settle, type Failure, type Settled } from '#renderer/data/failure.ts'
-import { capabilityStaleCode, markPaymentsCapabilityStale } from '#renderer/data/usePaymentsCapability.ts'
+import { capabilityStaleCode, markPaymentsCapabilityStale } from '#renderer/data/practice/usePaymentsCapability.ts'
+import { settle, type Failure, type Settled } from '#renderer/data/reading/failure.ts'
 
 export const isOfflineCode = (code: string | null | undefined): boolean =>
   code === 'OFFLINE' || code === 'OFFLINE_LIMIT'

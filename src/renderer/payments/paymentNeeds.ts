@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { addressText, type NeedSource } from '#renderer/data/removable.ts'
+import { addressText, type NeedSource } from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { idsOf } from '#shared/contacts.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'

@@ -1,6 +1,6 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useRetry } from '#renderer/data/useLiveRefresh.ts'
-import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { usePaymentsCapability } from '#renderer/data/practice/usePaymentsCapability.ts'
+import { useRetry } from '#renderer/data/reading/useLiveRefresh.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 import { paymentsRouteHidden } from '#renderer/frame/shell/navRoutes.ts'
 

@@ -1,7 +1,7 @@
 import './transferSheet.css'
 import { Button } from 'antd'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'

@@ -1,5 +1,5 @@
-import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
-import { FAILURE_COPY, failureOf } from '#renderer/data/failure.ts'
+import { routeE911Gate } from '#renderer/data/reading/apiErrorMessage.ts'
+import { FAILURE_COPY, failureOf } from '#renderer/data/reading/failure.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { DAY_MS, formatDate } from '#shared/day.ts'
 import { isPortFinished, type PortCorrection, type PortRecord, type PortStage } from '#shared/porting.ts'

@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import type { NeedSource } from '#renderer/data/removable.ts'
+import type { NeedSource } from '#renderer/data/needs/removable.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 

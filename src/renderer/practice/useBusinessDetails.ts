@@ -1,5 +1,5 @@
-import type { FailureWords } from '#renderer/data/failure.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import type { FailureWords } from '#renderer/data/reading/failure.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { businessDetailsOf } from '#shared/businessDetails.ts'
 
 /** What the practice's business is called, where it is, and how far its registration with the carriers has come. */

@@ -1,4 +1,4 @@
-import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { DEFAULT_BRAND_COLOR } from '#shared/brand.ts'
 import { poweredByFrom, type PoweredBy } from '#shared/poweredBy.ts'

@@ -1,5 +1,3 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { leadsTo, lostLink } from '#renderer/data/lostLink.ts'
 import {
   needsOfEach,
   type Leaver,
@@ -7,7 +5,9 @@ import {
   type NeedSource,
   type Removable,
   type Successor,
-} from '#renderer/data/removable.ts'
+} from '#renderer/data/needs/removable.ts'
+import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/crisis.ts'
 import type { ServerLine } from '#shared/lines.ts'

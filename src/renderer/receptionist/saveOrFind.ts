@@ -1,5 +1,5 @@
 // Settings that the service keeps without versions, while colleagues may be editing them too.
-import { failureOf, beforeSending } from '#renderer/data/failure.ts'
+import { failureOf, beforeSending } from '#renderer/data/reading/failure.ts'
 import { isRecordObject, listOf, recordOf } from '#shared/read.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { stableStringify } from '#shared/stableStringify.ts'

@@ -1,6 +1,6 @@
 import './schedule.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 
 import { NewAppointmentSheet } from './booking/NewAppointmentSheet.tsx'
 import { useBookedToast } from './booking/useBookedToast.ts'

@@ -1,6 +1,6 @@
-import { readIsInNameOf } from '#renderer/data/isInNameOf.ts'
-import { addressText, type Need, type NeedSource } from '#renderer/data/removable.ts'
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
+import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {

@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
 
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/day.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { failureOf } from '#renderer/data/failure.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 
 export interface Attempt<Result> {
   send: () => Promise<Result>

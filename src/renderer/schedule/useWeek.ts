@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
-import { queryClient } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { FORMS_CALENDAR, mergeItems, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 
 import './conversationPane.css'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

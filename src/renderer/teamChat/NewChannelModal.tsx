@@ -2,7 +2,7 @@ import './newChannelModal.css'
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { MAX_CHANNEL_NAME, type TeamChannel, type TeamChatPerson } from '#shared/teamChat.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'

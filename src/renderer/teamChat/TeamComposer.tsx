@@ -3,8 +3,8 @@ import { Popover } from 'antd'
 import './teamComposer.css'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useDirectory } from '#renderer/data/useDirectory.ts'
+import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
 import { searchPeople } from '#shared/nameSearch.ts'
 import {

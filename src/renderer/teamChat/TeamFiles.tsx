@@ -1,6 +1,6 @@
 import './teamFiles.css'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { TeamChatFile } from '#shared/teamChat.ts'
 import { dots, fileSize } from '#shared/words.ts'
 import { errText } from '#ui/errText.ts'

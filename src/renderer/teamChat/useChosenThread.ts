@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { TEAM_COPY } from './teamChatCopy.ts'

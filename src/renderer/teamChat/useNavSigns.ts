@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
 import type { TeamChatCounts } from '#shared/teamChat.ts'
 

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { TeamChatOverview } from '#shared/teamChat.ts'
 
 export type TeamOverview = TeamChatOverview & { me: string | null }

@@ -1,6 +1,6 @@
-import { queryClient, setQuery } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSeen } from '#renderer/data/useSeen.ts'
+import { useSeen } from '#renderer/data/kept/useSeen.ts'
+import { queryClient, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { TeamChatMessage } from '#shared/teamChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 

@@ -1,4 +1,4 @@
-import { failureOf } from '#renderer/data/failure.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 
 export interface Refusal {

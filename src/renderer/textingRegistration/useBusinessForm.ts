@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { beforeSending } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import {
   businessDetailsOf,
   businessFormOf,

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** Reads for this mount alone. Each `again` forgets the answer before it, and drops it if it is still under way. */
 export function useFreshRead<Data>(load: () => Promise<Data>) {

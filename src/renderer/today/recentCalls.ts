@@ -1,9 +1,9 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { storedValue } from '#renderer/data/storedValue.ts'
-import type { LiveOptions } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { storedValue } from '#renderer/data/kept/storedValue.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import type { LiveOptions } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
 import { numberOrNull } from '#shared/read.ts'
 
 const CALLS_KEY = ['today', 'calls'] as const

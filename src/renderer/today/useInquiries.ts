@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useFormsCounts } from '#renderer/frame/shell/useFormsCounts.ts'
 import { useWaitingVisitors } from '#renderer/messages/website/useWebChats.ts'
 

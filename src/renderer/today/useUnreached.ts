@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines.ts'
 import type { UnreachedByGroup } from '#shared/messages.ts'

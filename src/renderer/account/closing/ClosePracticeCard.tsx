@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useCloseStatus } from '#renderer/frame/shell/useCloseStatus.ts'
 import type { CloseRequest } from '#shared/account.ts'

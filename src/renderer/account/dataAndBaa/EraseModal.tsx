@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { unsavedWork } from '#renderer/frame/start/unsavedWork.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react'
 import { createElement } from 'react'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 
-import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { onPageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'

@@ -1,4 +1,4 @@
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { isRunning, type ActiveCall } from '#shared/calls.ts'
 
 export interface Erased {

@@ -1,8 +1,8 @@
 import { Button } from 'antd'
 import { useId } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { AccountDevice } from '#shared/account.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

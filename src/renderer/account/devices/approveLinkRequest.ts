@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { firstName } from '#shared/words.ts'
 

@@ -1,8 +1,8 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
-import { SNAPSHOT_KEY } from '#renderer/data/useSettingsSnapshot.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { SNAPSHOT_KEY } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 
 /** Picks up what changed in the browser without reloading the page, which would end a running call. */
 function refreshAfterPortal() {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { refusalCodeIn } from '#renderer/data/failure.ts'
+import { refusalCodeIn } from '#renderer/data/reading/failure.ts'
 import { lockSignInOutcome } from '#renderer/frame/lock/useReSignIn.ts'
 import type { AuthFlowStatus } from '#shared/session.ts'
 import { usePolling } from '#ui/usePolling.ts'

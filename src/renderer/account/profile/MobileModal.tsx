@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { formatPhone, readDialled, toUsE164 } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

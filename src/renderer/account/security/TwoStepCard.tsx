@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { TwoStepMember } from '#shared/account.ts'
 import { firstName } from '#shared/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'

@@ -1,4 +1,4 @@
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 

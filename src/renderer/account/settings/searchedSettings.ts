@@ -1,6 +1,6 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { fetchSettingsSnapshot, SNAPSHOT_KEY } from '#renderer/data/useSettingsSnapshot.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { fetchSettingsSnapshot, SNAPSHOT_KEY } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { SEARCH_KEY } from '#renderer/frame/search/searchKey.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ComputerPrefsPatch } from '#shared/computerPrefs.ts'
 import { useToast } from '#ui/useToast.ts'
 

@@ -2,7 +2,7 @@ import { useState, type ReactNode } from 'react'
 
 import './builtinEditor.css'
 import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { AUTOMATIONS_PATH, EMAIL_SETTINGS_PATH } from '#renderer/frame/shell/navigation.ts'
 import {

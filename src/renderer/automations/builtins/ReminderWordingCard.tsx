@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { editedSince } from '#renderer/data/editedSince.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { wordingProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import { WordingFields, type ReminderWording } from '#renderer/practice/reminders/WordingFields.tsx'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 
 import { useBrokenLinks } from '#renderer/automations/useBuiltinSending.ts'
-import { beforeSending } from '#renderer/data/failure.ts'
-import { reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { replaceBuiltin, SAVE_TEXT, toggleInput } from '#renderer/practice/reminders/builtinWords.ts'
 import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
 

@@ -6,7 +6,7 @@ import { addableSteps, stepLabel, stepView } from '#renderer/automations/stepTyp
 import { useFlowSending } from '#renderer/automations/useFlowSending.ts'
 import { useFormNames } from '#renderer/automations/useFormNames.ts'
 import { useTextSteps } from '#renderer/automations/useTextSteps.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
 import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import { AlertCircleIcon, CheckIcon, MinusIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'

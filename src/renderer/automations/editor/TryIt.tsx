@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { AUTOMATION_FAILURE } from '#renderer/automations/automationFailure.ts'
 import { stepView } from '#renderer/automations/stepTypes.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { TestMode, TestRunResult } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { SAMPLE_CLIENT } from '#shared/email.ts'

@@ -1,8 +1,8 @@
 import { useId } from 'react'
 
 import { inFlow } from '#renderer/automations/flowRequests.ts'
-import { onReset } from '#renderer/data/resets.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { onReset } from '#renderer/data/kept/resets.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { AutomationDetail } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { orderedSteps } from '#shared/automations/flowSteps.ts'

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { editedSince } from '#renderer/data/editedSince.ts'
-import { beforeSending } from '#renderer/data/failure.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { draftOf, type JourneyDraft, type JourneySettings } from '#shared/automations/clientJourney.ts'
 
 import { journeyProblems } from './journeyWords.ts'

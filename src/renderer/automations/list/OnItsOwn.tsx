@@ -4,8 +4,8 @@ import { builtinIcon } from '#renderer/automations/builtins/builtinIcon.ts'
 import { useBuiltins, useChangeBuiltin } from '#renderer/automations/builtins/useBuiltins.ts'
 import { JourneyCard } from '#renderer/automations/journey/JourneyCard.tsx'
 import { useBuiltinSending } from '#renderer/automations/useBuiltinSending.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import {
   BUILTIN_NAMES,

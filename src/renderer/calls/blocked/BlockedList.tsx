@@ -1,5 +1,5 @@
 import './blockedList.css'
-import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ShieldCheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

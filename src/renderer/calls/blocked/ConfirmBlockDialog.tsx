@@ -2,7 +2,7 @@ import './confirmBlock.css'
 import { Button } from 'antd'
 import { useTransition } from 'react'
 
-import { useContactCard } from '#renderer/data/useContactCard.ts'
+import { useContactCard } from '#renderer/data/clients/useContactCard.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { firstName } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

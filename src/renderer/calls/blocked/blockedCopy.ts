@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 export const BLOCKED_COPY = {
   intro: 'Calls Kivo kept away in the last 30 days. Nobody was notified.',

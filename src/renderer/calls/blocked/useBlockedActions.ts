@@ -1,6 +1,6 @@
 import { use, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { BlockedNumberRow } from '#shared/callHistory.ts'
 import { phoneKey } from '#shared/phone.ts'
 import { SpineDoneContext } from '#ui/spine/spineDone.ts'

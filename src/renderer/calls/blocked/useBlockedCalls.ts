@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { BLOCKED_CALLS_DAYS } from '#shared/callHistory.ts'
 
 import { BLOCKED_NUMBERS_KEY } from './useConfirmBlock.tsx'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { setQuery } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { BlockSource } from '#shared/callHistory.ts'
 import { formatPhone, toE164 } from '#shared/phone.ts'
 import { useToast } from '#ui/useToast.ts'

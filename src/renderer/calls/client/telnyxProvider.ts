@@ -2,7 +2,7 @@ import type { Call, IClientOptions, INotification, ITelnyxErrorEvent, TelnyxRTC 
 
 import { ensureRemoteAudio } from '#renderer/calls/sound/remoteAudio.ts'
 import ringbackUrl from '#renderer/calls/sound/ringback.wav'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 import type { CallProvider, CallState, ProviderCall, ProviderInvite, ProviderLogin } from './callProvider.ts'
 

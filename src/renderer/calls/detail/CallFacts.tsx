@@ -1,5 +1,5 @@
 import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { KnownLine } from '#shared/lines.ts'

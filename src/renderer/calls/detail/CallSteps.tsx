@@ -1,7 +1,7 @@
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
 import { crisisSteps } from '#renderer/calls/model/crisisLabels.ts'
 import { screeningChangeLabel, screeningSteps } from '#renderer/calls/model/screeningLabels.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { timeLabel } from '#shared/day.ts'
 import { dots, fmtClock } from '#shared/words.ts'

@@ -2,7 +2,7 @@ import { Button, Input } from 'antd'
 import { useState } from 'react'
 
 import { isScreenedCrisis } from '#renderer/calls/model/callItems.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useToast } from '#ui/useToast.ts'

@@ -1,5 +1,5 @@
 import { type CallItem } from '#renderer/calls/model/callItems.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 import { isCrisisOutcome } from '#shared/callKind.ts'
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { samePhone } from '#shared/phone.ts'
 
 const MOST = 200

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { STATUS_LABEL } from '#shared/contacts.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { samePhone } from '#shared/phone.ts'

@@ -2,7 +2,7 @@ import './dialer.css'
 import { Button } from 'antd'
 
 import { E911Notice } from '#renderer/calls/emergency/E911Notice.tsx'
-import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { DTMF_KEYPAD } from '#shared/keypad.ts'
 import { readDialled } from '#shared/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

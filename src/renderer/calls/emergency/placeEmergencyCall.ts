@@ -1,7 +1,7 @@
 import { dialerDefaultLine, loadCallFromLines } from '#renderer/calls/place/callFromLines.ts'
 import { notStarted, type PlaceCallResult } from '#renderer/calls/place/placeCallResult.ts'
 import { startAndDial } from '#renderer/calls/place/startAndDial.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { EMERGENCY_TEXT, emergencyBuildRefusal, emergencyFailureText } from '#shared/emergencyWording.ts'
 import { emergencyCodeOf } from '#shared/phone.ts'
 

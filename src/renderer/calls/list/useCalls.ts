@@ -1,11 +1,11 @@
 import { useMemo, useRef, useState } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
-import { markCallDone } from '#renderer/data/markCallDone.ts'
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { markCallDone } from '#renderer/data/kept/markCallDone.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'
 
 const CALLS_READ = 200

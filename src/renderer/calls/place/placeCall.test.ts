@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { callEmergencyFrom } from '#renderer/calls/emergency/placeEmergencyCall.ts'
-import { onPageEvent } from '#renderer/data/pageEvents.ts'
+import { onPageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ActiveCall } from '#shared/calls.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'

@@ -1,6 +1,6 @@
 // Every outgoing call starts here. Nothing throws: show `placeCallErrorText` of the result, or use `usePlaceCall`.
 import { placeEmergencyCall } from '#renderer/calls/emergency/placeEmergencyCall.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
 import { emergencyCodeOf, readDialled } from '#shared/phone.ts'
 

@@ -1,4 +1,4 @@
-import { apiErrorMessage } from '#renderer/data/apiErrorMessage.ts'
+import { apiErrorMessage } from '#renderer/data/reading/apiErrorMessage.ts'
 import { parseApiError } from '#shared/apiErrorText.ts'
 import type { EmergencyCode } from '#shared/phone.ts'
 import { thrownText } from '#ui/errText.ts'

@@ -1,4 +1,4 @@
-import { useAction, type Action } from '#renderer/data/useAction.ts'
+import { useAction, type Action } from '#renderer/data/saving/useAction.ts'
 
 import { callBack } from './placeCall.ts'
 import { usePlaceCall } from './usePlaceCall.ts'

@@ -1,4 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 
 const store = createStore<{ ids: readonly string[] | null }>({ ids: null }, { keep: true })
 

@@ -1,5 +1,5 @@
 import { listAudioDevices } from '#renderer/calls/sound/audioDevices.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 function onDeviceChange(changed: () => void) {
   navigator.mediaDevices.addEventListener('devicechange', changed)

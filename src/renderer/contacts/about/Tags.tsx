@@ -3,7 +3,7 @@ import { useRef, type KeyboardEvent } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { hasTag } from '#renderer/contacts/list/contactRules.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { TAG_LENGTH, TAGS_MAX, type PersonRecord } from '#shared/contacts.ts'
 import { searchFor } from '#shared/words.ts'
 import { Chip, Chips } from '#ui/Chips.tsx'

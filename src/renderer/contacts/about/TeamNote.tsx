@@ -2,8 +2,8 @@ import { Input } from 'antd'
 import { useEffect, useState } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { createDraftStore } from '#renderer/data/drafts.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { createDraftStore } from '#renderer/data/saving/drafts.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'

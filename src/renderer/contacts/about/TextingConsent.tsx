@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import type { StoryText } from '#renderer/contacts/story/buildStory.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'

@@ -1,5 +1,5 @@
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** Which payment and language groups a contact shows. */
 export interface ContactPaymentsView {

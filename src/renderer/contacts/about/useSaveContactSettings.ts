@@ -1,5 +1,5 @@
 import { markHandover } from '#renderer/contacts/contactChanges.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ContactPaymentsResult } from '#shared/contactPayments.ts'
 import type { PersonRecord } from '#shared/contacts.ts'
 

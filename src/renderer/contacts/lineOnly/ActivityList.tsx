@@ -1,5 +1,5 @@
 import './activityList.css'
-import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
+import { Loaded, StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import { shortDate, timeLabel } from '#shared/day.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { dots } from '#shared/words.ts'

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 
 import './cardDetail.css'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'

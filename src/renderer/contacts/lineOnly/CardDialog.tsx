@@ -1,7 +1,7 @@
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ContactCard } from '#shared/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import { formatPhone, readDialled } from '#shared/phone.ts'

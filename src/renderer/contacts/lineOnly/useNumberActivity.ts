@@ -1,5 +1,5 @@
-import { gather, type Gathered } from '#renderer/data/gather.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { gather, type Gathered } from '#renderer/data/reading/gather.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
 import { remoteNumber } from '#shared/callKind.ts'
 import { SAID, type DecryptedMessage } from '#shared/messages.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
-import { withChanges } from '#renderer/data/directory.ts'
+import { withChanges } from '#renderer/data/clients/directory.ts'
 import { testConversation } from '#renderer/messages/testTexts.ts'
 
 import { contactFilter, NO_FILTER, possibleDuplicates } from './contactRules.ts'

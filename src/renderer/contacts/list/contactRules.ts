@@ -1,4 +1,4 @@
-import { contactSearch } from '#renderer/data/directory.ts'
+import { contactSearch } from '#renderer/data/clients/directory.ts'
 import { tidyTags, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
 import { samePhone } from '#shared/phone.ts'
 

@@ -1,7 +1,7 @@
 import { useDeferredValue, useMemo, useState } from 'react'
 
-import type { Directory } from '#renderer/data/useDirectory.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Directory } from '#renderer/data/clients/useDirectory.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 
 import { allTags, contactFilter, NO_FILTER, statusCounts, type ContactFilter } from './contactRules.ts'
 

@@ -3,10 +3,10 @@ import { Button, Input, Select } from 'antd'
 import { useId, useMemo, useState, type FormEvent } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/contactsCopy.ts'
-import { listName } from '#renderer/data/directory.ts'
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import type { Writer } from '#renderer/data/writtenBy.ts'
+import { listName } from '#renderer/data/clients/directory.ts'
+import type { Writer } from '#renderer/data/clients/writtenBy.ts'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
   CONTACT_STATUSES,
   STATUS_LABEL,

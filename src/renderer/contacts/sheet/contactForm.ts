@@ -1,5 +1,5 @@
 import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
-import type { Writer } from '#renderer/data/writtenBy.ts'
+import type { Writer } from '#renderer/data/clients/writtenBy.ts'
 import {
   fullName,
   normalizeEmail,

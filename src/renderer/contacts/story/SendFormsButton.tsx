@@ -1,4 +1,4 @@
-import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import { fullName, type PersonRecord } from '#shared/contacts.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon } from '#ui/icons/icons.ts'

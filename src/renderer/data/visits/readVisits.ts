@@ -1,4 +1,4 @@
-import { gather, type Gathered } from '#renderer/data/gather.ts'
+import { gather, type Gathered } from '#renderer/data/reading/gather.ts'
 import type { LineRecord } from '#shared/lines.ts'
 
 import { FORMS_CALENDAR, fromAppointment, fromBooking, mergeItems, type ScheduleItem } from './scheduleItems.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import { TEST_TEXT } from '#shared/emailDomains.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,7 +1,7 @@
 import type { Dispatch } from 'react'
 
 import './guidedPanel.css'
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
 import type { DomainRecord } from '#shared/emailDomains.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

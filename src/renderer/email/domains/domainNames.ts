@@ -1,5 +1,5 @@
 // The own domain and the address on it, as people type them.
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { oneLine } from '#shared/email.ts'
 import { isDomainName } from '#shared/emailDomains.ts'
 import { LOCAL_PART_RE } from '#shared/emailSettings.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 
 import './editorCanvas.css'
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import type { PracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import type { BlockContext, BlockType } from '#shared/email.ts'
 import { shortcutText } from '#shared/emailEditorKeys.ts'

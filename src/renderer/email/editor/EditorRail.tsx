@@ -3,7 +3,7 @@ import { Button, Checkbox, Input, Select } from 'antd'
 import './editorRail.css'
 import { useId, useState, type ReactNode } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import {
   BLOCK_FIELD_LABELS,
   BLOCK_FONTS,

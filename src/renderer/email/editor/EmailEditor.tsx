@@ -1,7 +1,7 @@
 import './emailEditor.css'
 import { useImperativeHandle, useLayoutEffect, useMemo, useState, type ReactNode, type Ref } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { onMac } from '#renderer/frame/shell/accelerators.ts'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 import type { BlockContext, EmailBlock, EmailBlockSpec } from '#shared/email.ts'

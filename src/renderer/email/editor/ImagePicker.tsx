@@ -3,9 +3,9 @@ import { Button } from 'antd'
 import './imagePicker.css'
 import { useRef, useState } from 'react'
 
-import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
+import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
   EMAIL_IMAGE_ERRORS,
   EMAIL_IMAGE_MAX_BYTES,

@@ -1,4 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 import { historyOf, pushHistory, redo, undo, type EditHistory } from '#shared/editHistory.ts'
 import {
   BLOCK_FIELD_LABELS,

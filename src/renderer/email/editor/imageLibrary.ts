@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { EmailImage } from '#shared/emailImages.ts'
 
 export interface ImageLibrary {

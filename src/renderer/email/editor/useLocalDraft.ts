@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { stableStringify } from '#shared/stableStringify.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { savedSetup } from '#renderer/email/setup/savedSetup.ts'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
 import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { EmailTermsAnswer } from '#shared/emailSettings.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import type { DomainsApi } from '#renderer/email/domains/domainsApi.ts'
 import type { EmailSetupAnswer, EmailSetupInput, EmailTermsAnswer, EmailTermsVersions } from '#shared/emailSettings.ts'
 import { recordOf, textOf, textOrNull } from '#shared/read.ts'

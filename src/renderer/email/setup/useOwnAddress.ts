@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 
 import type { OwnAddress, SetupApi } from './setupApi.ts'
 import { addressMissing, SETUP_COPY } from './setupCopy.ts'

@@ -2,7 +2,7 @@ import './templateEditor.css'
 import { Button, Input } from 'antd'
 import { useMemo, useRef, useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { railFields } from '#renderer/email/editor/blockWords.ts'
 import { DraftOffer } from '#renderer/email/editor/DraftOffer.tsx'
 import type { EditorController } from '#renderer/email/editor/editorController.ts'

@@ -1,7 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { beforeSending } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { pagesText } from '#renderer/fax/model/faxWords.ts'

@@ -1,7 +1,7 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 import './faxDetail.css'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FaxPane, Line } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { pagesText } from '#renderer/fax/model/faxWords.ts'

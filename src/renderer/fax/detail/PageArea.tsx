@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Line } from '#renderer/fax/FaxPane.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { labelWords, pagesText } from '#renderer/fax/model/faxWords.ts'

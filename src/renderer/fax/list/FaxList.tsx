@@ -1,8 +1,8 @@
 import { useId, useState } from 'react'
 
 import './faxList.css'
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { Loaded, StaleNote } from '#renderer/data/Loaded.tsx'
+import { Loaded, StaleNote } from '#renderer/data/reading/Loaded.tsx'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { lastFaxWith, newFaxCount, searchFaxContacts } from '#renderer/fax/model/faxRules.ts'
 import { faxContactSub, lastFaxWhen } from '#renderer/fax/model/faxWords.ts'

@@ -1,7 +1,7 @@
 import './faxList.css'
 import type { ReactNode } from 'react'
 
-import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
+import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxLook, faxNumberName, isFailedSend } from '#renderer/fax/model/faxRules.ts'
 import { faxClock, faxDay, faxRowSubtitle } from '#renderer/fax/model/faxWords.ts'

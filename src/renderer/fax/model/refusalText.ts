@@ -1,4 +1,4 @@
-import { FAILURE_COPY } from '#renderer/data/failure.ts'
+import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 
 import { FAX_COPY } from './faxCopy.ts'
 

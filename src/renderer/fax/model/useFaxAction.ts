@@ -1,4 +1,4 @@
-import { useAction, type Action, type CheckedOptions } from '#renderer/data/useAction.ts'
+import { useAction, type Action, type CheckedOptions } from '#renderer/data/saving/useAction.ts'
 import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
 import { useToast } from '#ui/useToast.ts'
 

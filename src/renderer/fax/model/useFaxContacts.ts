@@ -1,5 +1,5 @@
-import { queryClient, setQuery } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { byName, type FaxContact } from '#shared/fax.ts'
 
 import { CONTACTS_KEY, FOCUS_REREAD_MS } from './useFaxes.ts'

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
-import { useDirectory } from '#renderer/data/useDirectory.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { clinicianOptions } from '#shared/contacts.ts'
 
 const NONE: never[] = []

@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { FaxAnswer, FaxListResult, FaxRecord } from '#shared/fax.ts'
 

@@ -1,11 +1,11 @@
 // The one list of faxes that every screen shares. It lives in the request cache, so a lock or a sign-out empties it.
 import { useEffect, useMemo } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { queryClient, reloadQueries, setQuery } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { queryClient, reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { newestFirst, type FaxAnswer, type FaxFeatures, type FaxRecord } from '#shared/fax.ts'
 
 export const FOCUS_REREAD_MS = 30_000

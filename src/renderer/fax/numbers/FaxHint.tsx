@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import './faxNumbers.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
+import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { FAX_HINT_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import type { SessionContext } from '#shared/session.ts'

@@ -1,5 +1,5 @@
 import './faxNumbers.css'
-import { andReload } from '#renderer/data/queryClient.ts'
+import { andReload } from '#renderer/data/reading/queryClient.ts'
 import { FaxPane, Line, Quiet } from '#renderer/fax/FaxPane.tsx'
 import { formatDate } from '#shared/day.ts'
 import { formatPhone } from '#shared/phone.ts'

@@ -1,4 +1,4 @@
-import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
+import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
 import { FaxPane, Line, Quiet, Row, Rows } from '#renderer/fax/FaxPane.tsx'
 import { FaxSpine } from '#renderer/fax/list/FaxRows.tsx'
 import type { FaxesPageModel } from '#renderer/fax/list/useFaxesPage.ts'

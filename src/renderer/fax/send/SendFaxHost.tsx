@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { reloadFaxes, upsertFax } from '#renderer/fax/model/useFaxes.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import type { FaxRecord, SentFax } from '#shared/fax.ts'

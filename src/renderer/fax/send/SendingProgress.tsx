@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useEffect, useEffectEvent } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { FAX_COPY, FAX_WORDS } from '#renderer/fax/model/faxCopy.ts'
 import { faxFailureText, pagesText } from '#renderer/fax/model/faxWords.ts'
 import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'

@@ -1,5 +1,5 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { displayName, type PersonRecord } from '#shared/contacts.ts'
 import type { FaxLabel, FaxRecord } from '#shared/fax.ts'
 import { textOrNull } from '#shared/read.ts'

@@ -1,4 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 
 /** A fax sent from this computer. The recipient's and the client's names are as the dialog showed them. */
 export interface SendingNote {

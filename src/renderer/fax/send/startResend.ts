@@ -1,4 +1,4 @@
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { labelWords } from '#renderer/fax/model/faxWords.ts'
 import { idsOf } from '#shared/contacts.ts'
 import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'

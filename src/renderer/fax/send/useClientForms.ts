@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { formatDate } from '#shared/day.ts'
 import { dots } from '#shared/words.ts'

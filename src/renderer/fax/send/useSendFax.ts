@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { MINUTE_MS } from '#shared/day.ts'

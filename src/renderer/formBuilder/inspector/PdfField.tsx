@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { updateElement } from '#renderer/formspec/edit/elements.ts'
 import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
 import { Labelled } from '#ui/Field.tsx'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
 import './myForms.css'
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { MyFormsListProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { ShareDialog } from '#renderer/formBuilder/share/ShareDialog.tsx'
 import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'

@@ -1,4 +1,4 @@
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { Canvas } from '#renderer/formBuilder/canvas/Canvas.tsx'
 import type { ElementActions } from '#renderer/formBuilder/canvas/canvasProps.ts'
 import { PaperCanvas } from '#renderer/formBuilder/paper/PaperCanvas.tsx'

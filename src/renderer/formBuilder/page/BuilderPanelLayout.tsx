@@ -1,4 +1,4 @@
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 
 import './builder.css'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,4 +1,4 @@
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { QuestionEditor } from '#renderer/formBuilder/inspector/QuestionEditor.tsx'
 import { SignupListCallout } from '#renderer/formBuilder/inspector/SignupListCallout.tsx'
 import { FormSettings } from '#renderer/formBuilder/settings/FormSettings.tsx'

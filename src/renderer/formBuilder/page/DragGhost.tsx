@@ -1,6 +1,6 @@
 import { createPortal } from 'react-dom'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { cx } from '#ui/cx.ts'
 
 import { PALETTE_ICONS } from './palette/palette.ts'

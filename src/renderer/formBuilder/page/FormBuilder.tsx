@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
 import './builder.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { setQuery } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { errText } from '#ui/errText.ts'
 import { FormIcon } from '#ui/icons/icons.ts'

@@ -1,6 +1,6 @@
 // What the builder's page hands to each panel that it mounts. A panel keeps no copy of the document: it hands back a
 // whole new one, which becomes one undo step.
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import type { BookingCalendar, PracticeBooking } from '#shared/bookingStep.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useConfirmNeeded } from '#renderer/data/useNeeds.ts'
+import { useConfirmNeeded } from '#renderer/data/needs/useNeeds.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { noBookingQuestion } from '#renderer/formBuilder/noBookingQuestion.tsx'
 import { useMayUnpublish } from '#renderer/formBuilder/useMayUnpublish.tsx'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'

@@ -1,5 +1,5 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
 

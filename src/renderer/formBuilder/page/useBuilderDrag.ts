@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type PointerEvent as PressEvent } from 'react'
 
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState, type RefObject } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 
 import type { BuilderDrag, DropTarget, HitTest } from './dragging.ts'
 

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 
-import { failureOf } from '#renderer/data/failure.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 import { syncSubscribeNames } from '#renderer/formBuilder/inspector/subscribeEdits.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'

@@ -1,7 +1,7 @@
 import './formSettings.css'
 import type { ReactNode } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { HideSettings } from '#renderer/formBuilder/HideSettings.tsx'
 import type { FormSettingsProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { TAB_OF, type SettingsSection } from '#renderer/formBuilder/page/rail.ts'

@@ -1,8 +1,8 @@
 import { Input } from 'antd'
 import { useMemo, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { mapNewest } from '#shared/newest.ts'

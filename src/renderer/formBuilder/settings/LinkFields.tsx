@@ -1,8 +1,8 @@
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { displayLink } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'

@@ -1,4 +1,4 @@
-import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import { hostOf } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow } from '#shared/forms.ts'
 import { dots } from '#shared/words.ts'

@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { FormPatch, FormRow } from '#shared/forms.ts'
 import { useToast } from '#ui/useToast.ts'
 

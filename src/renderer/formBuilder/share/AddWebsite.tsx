@@ -1,7 +1,7 @@
 import { Button, Input } from 'antd'
 import { useId, useState, type FormEvent } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { domainFromInput } from '#renderer/formspec/edit/formSharing.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 

@@ -2,7 +2,7 @@ import { QRCode } from 'antd'
 import { useRef } from 'react'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { DownloadIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,8 +1,8 @@
 import { useState, type ReactNode } from 'react'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
-import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import type { ShareDialogProps } from '#renderer/formBuilder/page/panelProps.ts'
 import { displayLink, shareNotice } from '#renderer/formspec/edit/formSharing.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

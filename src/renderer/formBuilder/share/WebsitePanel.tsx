@@ -1,9 +1,9 @@
 import { Select } from 'antd'
 import { useEffect, useEffectEvent, useState, type ReactNode } from 'react'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { emailStepsBody, hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { FormRow, PracticeWebsite } from '#shared/forms.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { settle } from '#renderer/data/failure.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { settle } from '#renderer/data/reading/failure.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import { hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
 import type { EmbedCode, FormRow } from '#shared/forms.ts'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { shortWhen } from '#shared/day.ts'
 import { dots, plural } from '#shared/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

@@ -1,6 +1,6 @@
 import { memo, useDeferredValue, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isLive, tabOf } from '#renderer/forms/sent/sentWords.ts'
 import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { FormRow, InboxPerson } from '#shared/forms.ts'
 import { andList } from '#shared/words.ts'
 import { InboxIcon } from '#ui/icons/icons.ts'

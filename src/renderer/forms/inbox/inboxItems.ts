@@ -1,4 +1,4 @@
-import type { Sender } from '#renderer/data/whoWrote.ts'
+import type { Sender } from '#renderer/data/clients/whoWrote.ts'
 import { dayLabel, timeLabel } from '#shared/day.ts'
 import {
   displayNameFor,

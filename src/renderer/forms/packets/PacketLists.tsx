@@ -1,4 +1,4 @@
-import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import type { Packet, PacketFormOption } from '#shared/packets.ts'
 import { dots } from '#shared/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import './packetsPage.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { NewPacket, Packet } from '#shared/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,4 +1,4 @@
-import type { FailureWords } from '#renderer/data/failure.ts'
+import type { FailureWords } from '#renderer/data/reading/failure.ts'
 import type { Packet, PacketFormOption, PacketItem } from '#shared/packets.ts'
 import { dots, plural } from '#shared/words.ts'
 

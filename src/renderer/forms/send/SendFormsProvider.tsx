@@ -1,8 +1,8 @@
 import { lazy, Suspense, useMemo, useState, type ReactNode } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { SendFormsContext, type SendForms, type SendFormsRequest } from '#renderer/data/useSendForms.ts'
+import { SendFormsContext, type SendForms, type SendFormsRequest } from '#renderer/data/clients/useSendForms.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { FORMS_SENT_CHANGED_EVENT } from '#renderer/forms/sent/useSentList.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { PartGuard } from '#renderer/frame/shell/PartGuard.tsx'

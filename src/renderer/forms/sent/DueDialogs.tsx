@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { defaultDueDate, dueHint } from '#renderer/forms/send/invitation.ts'
 import { isDay } from '#shared/day.ts'
 import { minDueDate, SEND_PROBLEMS } from '#shared/formsSending.ts'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { editedSince } from '#renderer/data/editedSince.ts'
-import { beforeSending } from '#renderer/data/failure.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ClientDetailsFields } from '#renderer/forms/send/ClientDetailsFields.tsx'
 import { useFieldErrors } from '#renderer/forms/send/useFieldErrors.ts'
 import { normalEmail, validateClient } from '#shared/formsSending.ts'

@@ -1,7 +1,7 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 
 import './sentDetail.css'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePacketForms } from '#renderer/forms/packets/usePackets.ts'
 import { submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { SentItem, SentRow } from '#shared/formsSent.ts'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { SentDetail } from '#shared/formsSent.ts'
 
 export const FORMS_SENT_CHANGED_EVENT = 'kivo:forms-sent-changed'

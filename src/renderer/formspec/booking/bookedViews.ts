@@ -1,5 +1,5 @@
 // What the client look shows once a form with a booking step was sent.
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { FormValues } from '#renderer/formspec/answers/formValues.ts'
 import { button, h, NEW_WINDOW, type Child } from '#renderer/formspec/page/dom.ts'
 import { icon, type IconName } from '#renderer/formspec/page/icons.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
 import type { PageChrome } from '#renderer/formspec/look/pageChrome.ts'
 

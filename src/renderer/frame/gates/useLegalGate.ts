@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
-import { queryClient } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
+import { queryClient } from '#renderer/data/reading/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
 
 import { LEGAL_COPY } from './legalCopy.ts'

@@ -1,7 +1,7 @@
 import './helpPage.css'
 import { useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { EMERGENCY_COPY } from '#shared/emergencyWording.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

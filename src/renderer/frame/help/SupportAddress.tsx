@@ -1,5 +1,5 @@
 import './support.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { SUPPORT_COPY } from './helpCopy.ts'

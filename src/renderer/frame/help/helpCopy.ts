@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 import { DIAGNOSTICS_PLACEHOLDER } from './supportMail.ts'
 

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 /** Where the person pastes what they copied. */
 export const DIAGNOSTICS_PLACEHOLDER = '[diagnostics pasted below]'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 import { SUPPORT_COPY } from './helpCopy.ts'
 import { readDiagnostics } from './readDiagnostics.ts'

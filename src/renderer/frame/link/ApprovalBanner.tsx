@@ -1,6 +1,6 @@
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useShutLines } from '#renderer/data/useShutLines.ts'
+import { useShutLines } from '#renderer/data/practice/useShutLines.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { andList, firstName } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 

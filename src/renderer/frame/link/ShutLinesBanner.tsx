@@ -1,5 +1,5 @@
-import { useAction } from '#renderer/data/useAction.ts'
-import { shutLinesText, useShutLines } from '#renderer/data/useShutLines.ts'
+import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { andList } from '#shared/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 

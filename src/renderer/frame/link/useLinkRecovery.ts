@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { codeComplete } from '#renderer/frame/recovery/recoveryCode.ts'
 import { useForgetTyped } from '#renderer/frame/unlock/useForgetTyped.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'

@@ -2,7 +2,7 @@ import './lockScreen.css'
 import { useEffect, useEffectEvent, useRef } from 'react'
 
 import { LockEmergency } from '#renderer/calls/emergency/LockEmergency.tsx'
-import { clearAllDrafts } from '#renderer/data/drafts.ts'
+import { clearAllDrafts } from '#renderer/data/saving/drafts.ts'
 import { cx } from '#ui/cx.ts'
 import { BrandMoment } from '#ui/moments/BrandMoment.tsx'
 

@@ -1,4 +1,4 @@
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 
 import './closedPractice.css'
 import { supportMail } from '#renderer/frame/help/supportMail.ts'

@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 
 import { e911Addresses } from '#renderer/calls/emergency/e911Addresses.ts'
-import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
+import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { emergencyCallingOn, firstRunAddress, needsE911FirstRun } from '#renderer/lines/emergency/firstRun.ts'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { MINUTE_MS, timeLabel } from '#shared/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { PartGuard } from '#renderer/frame/shell/PartGuard.tsx'
 import {

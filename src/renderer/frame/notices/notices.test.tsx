@@ -2,7 +2,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
 import type { LineRecord } from '#shared/lines.ts'

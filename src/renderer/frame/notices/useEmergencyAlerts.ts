@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 
 const ALERTS_KEPT = 3
 

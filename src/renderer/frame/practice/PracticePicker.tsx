@@ -4,7 +4,7 @@ import { useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
-import { replaceSession, resetPage } from '#renderer/data/resets.ts'
+import { replaceSession, resetPage } from '#renderer/data/kept/resets.ts'
 import type { PracticeEntry } from '#renderer/frame/start/decideStart.ts'
 import { unsavedWork } from '#renderer/frame/start/unsavedWork.ts'
 import { isRunning } from '#shared/calls.ts'

@@ -1,5 +1,5 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
 import { practiceCallerId } from '#shared/placeText.ts'
 import { listOf, recordOf, textOrNull } from '#shared/read.ts'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
 
 import { practiceInitials } from './nameWords.ts'

@@ -2,7 +2,7 @@ import './recoveryDialog.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { keysAtRisk, wouldLoseKeys } from './keysAtRisk.ts'

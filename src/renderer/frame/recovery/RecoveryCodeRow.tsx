@@ -1,7 +1,7 @@
 import './recoveryCodeRow.css'
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'

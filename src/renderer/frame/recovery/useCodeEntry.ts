@@ -1,6 +1,6 @@
 import { useState, type FormEvent } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { useForgetTyped } from '#renderer/frame/unlock/useForgetTyped.ts'
 
 import { codeComplete } from './recoveryCode.ts'

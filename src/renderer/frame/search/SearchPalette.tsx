@@ -1,8 +1,8 @@
 import './search.css'
 import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useFeeds } from '#renderer/data/useFeeds.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useFeeds } from '#renderer/data/practice/useFeeds.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { arrowIndex } from '#ui/arrowIndex.ts'

@@ -1,7 +1,7 @@
 import { useQueries, type UseQueryResult } from '@tanstack/react-query'
 import { useMemo } from 'react'
 
-import { queryClient } from '#renderer/data/queryClient.ts'
+import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import type { SearchData, SearchSource, ShellProps } from '#renderer/frame/shell/feature.ts'
 
 import { SEARCH_KEY } from './searchKey.ts'

@@ -1,7 +1,7 @@
 import { useNavigate } from 'react-router'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useLineAdmins } from '#renderer/data/useLineAdmins.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLineAdmins } from '#renderer/data/practice/useLineAdmins.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 import { NoLineState } from '#ui/states/NoLineState.tsx'
 

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { otherClock } from '#shared/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SearchIcon } from '#ui/icons/icons.ts'

@@ -1,6 +1,6 @@
 import { Navigate, Route, Routes } from 'react-router'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { sections } from '#renderer/frame/routes.tsx'
 
 import { CallsRoute } from './CallsRoute.tsx'

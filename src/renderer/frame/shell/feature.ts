@@ -1,7 +1,7 @@
 // What a feature registers with the frame. Each is listed in routes.tsx.
 import type { ComponentType, ReactNode } from 'react'
 
-import type { NeedSource } from '#renderer/data/removable.ts'
+import type { NeedSource } from '#renderer/data/needs/removable.ts'
 import type { OnboardingStep } from '#renderer/onboarding/gate/stepCopy.ts'
 import type { CloseRequest } from '#shared/account.ts'
 import type { ScreeningState } from '#shared/callScreening.ts'

@@ -1,4 +1,4 @@
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 
 const covers = createStore(false, { keep: true })
 

@@ -1,4 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 
 /** Null until the main process has said whether Kivo is locked. */
 const locked = createStore<boolean | null>(null, { keep: true })

@@ -1,4 +1,4 @@
-import { keepItem } from '#renderer/data/keptItems.ts'
+import { keepItem } from '#renderer/data/kept/keptItems.ts'
 import { recordOf } from '#shared/read.ts'
 
 import type { OptionalRoute } from './feature.ts'

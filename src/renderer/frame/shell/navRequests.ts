@@ -1,5 +1,5 @@
-import { onPageEvent } from '#renderer/data/pageEvents.ts'
-import { onReset } from '#renderer/data/resets.ts'
+import { onPageEvent } from '#renderer/data/kept/pageEvents.ts'
+import { onReset } from '#renderer/data/kept/resets.ts'
 
 /**
  * Every request to open a path, from the main process and from the pages. One that comes before the shell shows waits for

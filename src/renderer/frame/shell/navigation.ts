@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { readDialled } from '#shared/phone.ts'
 
 /** Opens any path that `resolveNavPath` understands. */

@@ -1,5 +1,5 @@
-import type { Sender } from '#renderer/data/whoWrote.ts'
-import { writtenBy } from '#renderer/data/writtenBy.ts'
+import type { Sender } from '#renderer/data/clients/whoWrote.ts'
+import { writtenBy } from '#renderer/data/clients/writtenBy.ts'
 
 import { contactPath, navigateTo } from './navigation.ts'
 

@@ -1,8 +1,8 @@
 // Turn the rest of a page's address into its properties.
 import { Navigate, useLocation, useNavigate } from 'react-router'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { usePaymentsCapability } from '#renderer/data/usePaymentsCapability.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { usePaymentsCapability } from '#renderer/data/practice/usePaymentsCapability.ts'
 import { oneOf } from '#shared/read.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 

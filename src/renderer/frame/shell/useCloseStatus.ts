@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** The practice's request to be closed, or null if it made none. */
 export const useCloseStatus = () =>

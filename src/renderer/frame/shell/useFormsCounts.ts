@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** New submissions; nothing until the inbox has told. */
 export function useFormsCounts(enabled: boolean): { inbox: number | undefined } {

@@ -1,8 +1,8 @@
 import { renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
 
 import { useSessionLock } from './useSessionLock.ts'
 

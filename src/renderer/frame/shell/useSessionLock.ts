@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { clearAllDrafts } from '#renderer/data/drafts.ts'
-import { forgetQueries, retryFailedQueries } from '#renderer/data/queryClient.ts'
-import { resetPage } from '#renderer/data/resets.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
+import { forgetQueries, retryFailedQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { clearAllDrafts } from '#renderer/data/saving/drafts.ts'
 import type { LockReason } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 

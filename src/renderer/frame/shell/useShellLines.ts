@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 
-import { useLiveRefresh, useRetry } from '#renderer/data/useLiveRefresh.ts'
+import { useLiveRefresh, useRetry } from '#renderer/data/reading/useLiveRefresh.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'

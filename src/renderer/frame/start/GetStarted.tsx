@@ -1,7 +1,7 @@
 import { SignedOutEmergencyNote } from '#renderer/calls/emergency/SignedOutEmergencyNote.tsx'
 
 import './getStarted.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { SignInHelp } from '#renderer/frame/help/SignInHelp.tsx'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { KivoLogo } from '#ui/KivoLogo.tsx'

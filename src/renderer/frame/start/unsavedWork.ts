@@ -1,4 +1,4 @@
-import { countUnsaved } from '#renderer/data/useSaver.ts'
+import { countUnsaved } from '#renderer/data/saving/useSaver.ts'
 import { andList, plural } from '#shared/words.ts'
 
 /** How often, and how many times, it looks whether the last texts have gone out. */

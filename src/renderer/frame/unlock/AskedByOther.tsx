@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { usePolling } from '#ui/usePolling.ts'

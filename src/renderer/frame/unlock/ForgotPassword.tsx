@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import './forgotPassword.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { OPENED_BY_KEYS } from '#renderer/frame/recovery/openedByKeys.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 

@@ -1,7 +1,7 @@
 import { useMemo, type ReactNode } from 'react'
 
-import { retryFailedQueries } from '#renderer/data/queryClient.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { retryFailedQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { KeysShutContext } from '#ui/states/keysShut.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { addDays, startOfDay } from '#shared/day.ts'
 import type { UpdateChoice } from '#shared/updates.ts'
 import { describeInstallTime, nextQuietTime, quietTimeLabel } from '#shared/updateTimes.ts'

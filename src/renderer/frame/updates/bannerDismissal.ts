@@ -1,4 +1,4 @@
-import { createStore } from '#renderer/data/createStore.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
 import { recordOf } from '#shared/read.ts'
 
 import type { BannerDismissal } from './updateViews.ts'

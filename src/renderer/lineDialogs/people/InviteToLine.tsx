@@ -1,8 +1,8 @@
 import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { lineOnlyRoleLabel } from '#shared/roles.ts'

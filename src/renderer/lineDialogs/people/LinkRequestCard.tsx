@@ -2,7 +2,7 @@ import { Button } from 'antd'
 
 import { DeviceIcon } from '#renderer/account/devices/DeviceIcon.tsx'
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { formatExpiry, type PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { deviceKind } from '#shared/devices.ts'
 import type { DeviceLink } from '#shared/keyApi.ts'

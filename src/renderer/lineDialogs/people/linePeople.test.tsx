@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { FAILURE_COPY } from '#renderer/data/failure.ts'
+import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { SessionContext } from '#shared/session.ts'

@@ -1,7 +1,7 @@
 import { useId } from 'react'
 
-import { useAction, type ActionOptions } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction, type ActionOptions } from '#renderer/data/saving/useAction.ts'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 

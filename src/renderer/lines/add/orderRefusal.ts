@@ -1,5 +1,5 @@
-import { routeE911Gate } from '#renderer/data/apiErrorMessage.ts'
-import { failureOf } from '#renderer/data/failure.ts'
+import { routeE911Gate } from '#renderer/data/reading/apiErrorMessage.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 
 const CODE_WORDS = {
   NUMBER_UNAVAILABLE: 'Someone just took that number. Choose another.',

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { usePageEvent } from '#renderer/data/pageEvents.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'
 import { outgoingNote } from '#renderer/lines/forwarding/forwardingCopy.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'

@@ -1,4 +1,4 @@
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
 import type { SessionContext } from '#shared/session.ts'
 

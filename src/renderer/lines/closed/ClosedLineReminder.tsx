@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CornerCard } from '#ui/dialogs/CornerCard.tsx'

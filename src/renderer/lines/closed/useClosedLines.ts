@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { storedValue } from '#renderer/data/storedValue.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { storedValue } from '#renderer/data/kept/storedValue.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { e911Rows, type E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { CALLER_ID_COPY } from '#renderer/frame/practice/callerIdCopy.ts'
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { callerIdFromPerson, checkCallerId } from '#renderer/frame/practice/callerIdRules.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ownerIdOf, ownerWords } from '#renderer/lines/lineWords.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import type { LineOwner } from '#shared/lines.ts'

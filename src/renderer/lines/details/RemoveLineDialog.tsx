@@ -1,4 +1,4 @@
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import type { ServerLine } from '#shared/lines.ts'

@@ -1,4 +1,4 @@
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 /** Keeps a failed read from passing for a practice without a 911 address. */

@@ -1,8 +1,8 @@
 import './e911Address.css'
 import { useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { EmergencyAddresses } from '#shared/lines.ts'
 
 import { addressInOneLine } from './addressForm.ts'

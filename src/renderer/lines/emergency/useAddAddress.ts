@@ -1,5 +1,5 @@
-import { setQuery } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { setQuery } from '#renderer/data/reading/queryClient.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import type { EmergencyAddressInput } from '#shared/lines.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'

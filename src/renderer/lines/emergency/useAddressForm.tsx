@@ -1,7 +1,7 @@
 import type { InputRef } from 'antd'
 import { useRef, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { EmergencyAddress, EmergencyAddressInput } from '#shared/lines.ts'
 
 import { AddressFields } from './AddressFields.tsx'

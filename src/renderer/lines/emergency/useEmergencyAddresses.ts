@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 export const ADDRESSES_KEY = ['lines', 'emergencyAddresses'] as const
 

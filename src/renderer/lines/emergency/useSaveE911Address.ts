@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { failureOf } from '#renderer/data/failure.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 import type { ServerLine } from '#shared/lines.ts'
 
 import { e911State } from './e911State.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { forwardingState, type ForwardingState } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'

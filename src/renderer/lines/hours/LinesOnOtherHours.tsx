@@ -1,5 +1,5 @@
-import { NeedList } from '#renderer/data/NeededBy.tsx'
-import type { Need } from '#renderer/data/removable.ts'
+import { NeedList } from '#renderer/data/needs/NeededBy.tsx'
+import type { Need } from '#renderer/data/needs/removable.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { reloadServerLines, showLineChange, useServerLines } from '#renderer/lines/useServerLines.ts'

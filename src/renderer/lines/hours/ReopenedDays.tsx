@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { practiceToday } from '#shared/lineRouting.ts'
 import { daysClosedFrom, type PracticeHours } from '#shared/practiceHours.ts'
 import { useNow } from '#ui/useNow.ts'

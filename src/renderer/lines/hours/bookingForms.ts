@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
 import { recordOf } from '#shared/read.ts'
 

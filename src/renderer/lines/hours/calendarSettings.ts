@@ -1,4 +1,4 @@
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'

@@ -1,6 +1,6 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { isOpenOn, type SchedulingConfig } from '#shared/booking.ts'
 import { practiceToday } from '#shared/lineRouting.ts'
 import {

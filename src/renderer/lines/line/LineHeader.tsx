@@ -1,7 +1,7 @@
-import type { Action } from '#renderer/data/useAction.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 import './linePage.css'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import type { Action } from '#renderer/data/saving/useAction.ts'
 import { PracticeMark } from '#renderer/frame/practice/PracticeBadge.tsx'
 import { usePracticeBadge } from '#renderer/frame/practice/usePractice.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'

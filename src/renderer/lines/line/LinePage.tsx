@@ -1,5 +1,5 @@
 import './linePage.css'
-import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { BesideLines } from '#renderer/lines/list/BesideLines.tsx'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'

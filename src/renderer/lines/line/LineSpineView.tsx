@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { myCallsStore } from '#renderer/account/myCallsStore.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { Part } from '#renderer/frame/shell/Part.tsx'
 import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'

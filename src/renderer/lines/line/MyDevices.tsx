@@ -1,7 +1,7 @@
 import { Switch } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { COMPUTER_LABEL, myDevices, withDeviceRings, type ComputerRing } from '#renderer/lines/routing/whoRings.ts'
 import { deviceKind } from '#shared/devices.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 
 import './linesList.css'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import { faxSectionFirst } from '#renderer/fax/numbers/faxPorts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { AddLineSheet } from '#renderer/lines/add/AddLineSheet.tsx'

@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { faxNumberPath } from '#renderer/lines/linesPaths.ts'
 import { BesideLines } from '#renderer/lines/list/BesideLines.tsx'

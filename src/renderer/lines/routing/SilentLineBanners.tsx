@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
 import { temporaryForward } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'

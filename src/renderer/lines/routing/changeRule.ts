@@ -1,4 +1,4 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import type { ForwardingRule } from '#shared/lineRouting.ts'
 import { mapNewest } from '#shared/newest.ts'
 

@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'

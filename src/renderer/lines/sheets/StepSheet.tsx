@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { SIDE_LABEL } from '#renderer/lines/routing/flowRows.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'

@@ -1,7 +1,7 @@
 import { Button, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'

@@ -1,9 +1,9 @@
 import { Button, Select } from 'antd'
 import { useEffect, useRef, useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
 import { whoStays } from '#renderer/lineDialogs/people/whoStays.ts'

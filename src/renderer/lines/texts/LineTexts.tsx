@@ -2,7 +2,7 @@ import { Select, Switch } from 'antd'
 import { useState } from 'react'
 
 import './lineTexts.css'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
 import { dayOf, formatDate } from '#shared/day.ts'

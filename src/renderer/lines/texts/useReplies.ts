@@ -1,6 +1,6 @@
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePatched } from '#renderer/data/usePatched.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
+import { usePatched } from '#renderer/data/saving/usePatched.ts'
 import {
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,

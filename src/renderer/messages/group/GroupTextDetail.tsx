@@ -1,5 +1,5 @@
 import './groupDetail.css'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { BulkStatus, BulkText } from '#shared/bulkTexts.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import { lineLabel } from '#shared/placeText.ts'

@@ -1,5 +1,5 @@
-import { createStore } from '#renderer/data/createStore.ts'
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import type { AudienceKind, BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
 
 export const GROUP_TEXT_EVENT = 'kivo:group-text'

@@ -1,4 +1,4 @@
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 
 /** Clients whom a group text doesn't tell what they need to know, so that somebody calls them. Each with hour and phone. */

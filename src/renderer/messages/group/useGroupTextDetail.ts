@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
 import { peopleCount } from '#shared/words.ts'
 import { createLatest } from '#ui/createLatest.ts'

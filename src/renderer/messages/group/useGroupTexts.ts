@@ -1,6 +1,6 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { BulkText } from '#shared/bulkTexts.ts'
 
 /** How often a group text is read again while it is under way. */

@@ -1,4 +1,4 @@
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { hourForClient } from '#shared/clientReach.ts'

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { fetchAllowed, isKivoHost, looksSecret, shownHost } from '#shared/links.ts'
 
 export interface LinkPlace {

@@ -1,5 +1,5 @@
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { HOUR_MS } from '#shared/day.ts'
 import type { LinkPreviewCard } from '#shared/links.ts'
 

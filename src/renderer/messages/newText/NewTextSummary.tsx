@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { cancelManyNotice } from '#renderer/messages/texting/sendTexts.ts'
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
 import { peopleCount } from '#shared/words.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 
-import { useContactNames } from '#renderer/data/useContactNames.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
 import type { RecipientCheck } from '#shared/bulkTexts.ts'
 import { permitFor } from '#shared/clientReach.ts'

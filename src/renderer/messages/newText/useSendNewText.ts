@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { sendFailureText, sendManyTexts, sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import { noteSendRefusal, TEXTING_PAUSED_CODE } from '#renderer/messages/texting/textingPause.ts'

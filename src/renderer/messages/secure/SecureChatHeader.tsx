@@ -1,4 +1,4 @@
-import { andReload } from '#renderer/data/queryClient.ts'
+import { andReload } from '#renderer/data/reading/queryClient.ts'
 
 import './secureThread.css'
 import { timeLabel } from '#shared/day.ts'

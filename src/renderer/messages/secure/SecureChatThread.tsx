@@ -1,7 +1,7 @@
 import './secureThread.css'
 import { Fragment, useState } from 'react'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { dayLabel } from '#shared/day.ts'
 import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { Banner } from '#ui/Banner.tsx'

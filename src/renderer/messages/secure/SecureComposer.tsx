@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 
 import './secureComposer.css'
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isSent, type PreparedImage, type SecureChatMessage } from '#shared/secureChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'

@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { PasswordBeforeExport } from '#renderer/data/PasswordBeforeExport.tsx'
+import { PasswordBeforeExport } from '#renderer/data/saving/PasswordBeforeExport.tsx'
 import { PhotoViewer } from '#ui/chat/PhotoViewer.tsx'
 import { DownloadIcon } from '#ui/icons/icons.ts'
 import { useToast } from '#ui/useToast.ts'

@@ -1,7 +1,7 @@
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { withTimeout } from '#renderer/data/withTimeout.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
 import type { KnownLine } from '#shared/lines.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 

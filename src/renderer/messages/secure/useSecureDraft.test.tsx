@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
 
-import { clearAllDrafts } from '#renderer/data/drafts.ts'
+import { clearAllDrafts } from '#renderer/data/saving/drafts.ts'
 
 import { useSecureDraft } from './useSecureDraft.ts'
 

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { createDraftStore } from '#renderer/data/drafts.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { createDraftStore } from '#renderer/data/saving/drafts.ts'
 import { isSent, type SecureChatMessage } from '#shared/secureChat.ts'
 
 interface Draft {

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSeen } from '#renderer/data/useSeen.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { useSeen } from '#renderer/data/kept/useSeen.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'

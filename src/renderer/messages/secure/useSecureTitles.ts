@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
-import { useContactNames } from '#renderer/data/useContactNames.ts'
-import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { ownersNameAt } from '#shared/phoneOwners.ts'
 import type { SecureChatSession } from '#shared/secureChat.ts'
 

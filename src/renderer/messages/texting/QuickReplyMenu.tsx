@@ -1,7 +1,7 @@
 import { Dropdown } from 'antd'
 import { useState, type RefObject } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { consume } from '#ui/consume.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 
 import { insertQuickReply } from './insertQuickReply.ts'

@@ -1,6 +1,6 @@
 // The service limits a practice's texts per UTC day. After a refusal the screens remember when texting starts again.
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { onReset } from '#renderer/data/resets.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { onReset } from '#renderer/data/kept/resets.ts'
 import { DAY_MS, timeLabel } from '#shared/day.ts'
 
 export const TEXTING_PAUSED_CODE = 'texting_paused'

@@ -1,5 +1,5 @@
-import { fetchDirectory } from '#renderer/data/useDirectory.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { fetchDirectory } from '#renderer/data/clients/useDirectory.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { fullName } from '#shared/contacts.ts'
 
 export interface TextContact {

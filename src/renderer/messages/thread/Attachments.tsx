@@ -1,8 +1,8 @@
 import './attachments.css'
 import { useCallback, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { AttachedFile } from '#shared/messages.ts'
 import { dots, fileSize } from '#shared/words.ts'
 import { BlobImage } from '#ui/chat/BlobImage.tsx'

@@ -2,9 +2,9 @@ import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-li
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { loadDraft } from '#renderer/data/drafts.ts'
-import { useInputWatch } from '#renderer/data/presence.ts'
-import { resetPage } from '#renderer/data/resets.ts'
+import { useInputWatch } from '#renderer/data/kept/presence.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
+import { loadDraft } from '#renderer/data/saving/drafts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { testConversation, testText } from '#renderer/messages/testTexts.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'

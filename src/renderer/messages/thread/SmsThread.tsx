@@ -1,9 +1,9 @@
 import './smsThread.css'
 import { useEffect, useRef, useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useChannelPref } from '#renderer/data/useChannelPref.ts'
-import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { navigateTo, TEXTING_PATH, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { EmergencyTextBanner } from '#renderer/messages/texting/EmergencyTextBanner.tsx'
 import { lineName } from '#renderer/messages/texting/lineName.ts'

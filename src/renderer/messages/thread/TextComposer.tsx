@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, type RefObject } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { loadDraft, saveDraft } from '#renderer/data/drafts.ts'
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
 import { QuickReplyMenu } from '#renderer/messages/texting/QuickReplyMenu.tsx'
 import { SendLater } from '#renderer/messages/texting/SendLater.tsx'
 import { ENTER_HINT } from '#renderer/messages/texting/sendTexts.ts'

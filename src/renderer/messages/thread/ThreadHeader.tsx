@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { formatPhone, isNamedSender } from '#shared/phone.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'

@@ -1,9 +1,9 @@
 import { startTransition, useEffect, useMemo, useState } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
-import { useFeeds } from '#renderer/data/useFeeds.ts'
-import { usePastOwners } from '#renderer/data/usePastOwners.ts'
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { useFeeds } from '#renderer/data/practice/useFeeds.ts'
+import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
 import { shortDate } from '#shared/day.ts'
 import type { DecryptedMessage } from '#shared/messages.ts'
 import { lastOwnerOf } from '#shared/phoneOwners.ts'

@@ -1,4 +1,4 @@
-import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
+import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
 
 const MAX_FILES = 5
 const MAX_SIZE = 5 * 1024 * 1024

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { appointmentPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { DecryptedMessage, OptOutHint } from '#shared/messages.ts'

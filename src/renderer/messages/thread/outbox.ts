@@ -1,8 +1,8 @@
 // A text leaves the composer the moment Send is pressed. It waits here until the main process has answered, so that it
 // neither depends on the pane staying open nor touches what is typed next.
-import { createStore } from '#renderer/data/createStore.ts'
-import { createDraftStore, draftKey, loadDraft, saveDraft } from '#renderer/data/drafts.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { createStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { createDraftStore, draftKey, loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { sendFailureText, sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'

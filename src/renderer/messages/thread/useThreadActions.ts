@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'

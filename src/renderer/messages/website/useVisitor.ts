@@ -1,7 +1,7 @@
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { findWhoWrote } from '#renderer/data/whoWrote.ts'
+import { findWhoWrote } from '#renderer/data/clients/whoWrote.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { displayName, STATUS_LABEL } from '#shared/contacts.ts'
 import type { LineRecord } from '#shared/lines.ts'
 

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSeen } from '#renderer/data/useSeen.ts'
+import { useSeen } from '#renderer/data/kept/useSeen.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { WebChatContact, WebChatSession } from '#shared/webChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 

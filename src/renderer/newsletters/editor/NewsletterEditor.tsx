@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { ImportedNewsletterEditor } from '#renderer/newsletters/imports/ImportedNewsletterEditor.tsx'

@@ -1,9 +1,9 @@
 import { useState, type ReactNode } from 'react'
 
 import './ruleNotes.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { NOTE_SEEN_FAILED, type NewsletterNote, type NoteId } from '#shared/newsletters/newsletters.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,4 +1,4 @@
-import type { SaverState } from '#renderer/data/saver.ts'
+import type { SaverState } from '#renderer/data/saving/saver.ts'
 
 export type SaveState = 'saved' | 'editing' | 'saving' | 'failed' | 'offline' | 'conflict'
 

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
-import type { SaverOptions } from '#renderer/data/saver.ts'
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import type { SaverOptions } from '#renderer/data/saving/saver.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 import { CONFLICT_CODE, saveStateOf, type SaveState } from './saveState.ts'

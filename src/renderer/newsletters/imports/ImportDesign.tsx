@@ -3,8 +3,8 @@ import { Input } from 'antd'
 import './importDesign.css'
 import { useId, useState } from 'react'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ForeignHtmlFrame } from '#renderer/newsletters/ForeignHtmlFrame.tsx'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import {

@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import './importedNewsletter.css'
 import { useEffect, useMemo, useRef, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { FooterSection } from '#renderer/newsletters/editor/LockedFooter.tsx'

@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import './replaceImage.css'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useImageLibrary } from '#renderer/email/editor/imageLibrary.ts'
 import { ImagePicker } from '#renderer/email/editor/ImagePicker.tsx'
 import { EMAIL_IMAGE_WARNING } from '#shared/emailImages.ts'

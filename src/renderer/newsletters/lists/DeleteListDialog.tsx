@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 import { useId, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import type { MailingList } from '#shared/mailingLists.ts'
 import { formatCount } from '#shared/words.ts'

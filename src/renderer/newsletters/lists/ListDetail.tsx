@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { openGroupText } from '#renderer/messages/group/openGroupText.ts'
 import { useBulkAvailable } from '#renderer/messages/group/useGroupTexts.ts'

@@ -1,8 +1,8 @@
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
-import { editedSince } from '#renderer/data/editedSince.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { putList, reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { LIST_LIMITS, type MailingList } from '#shared/mailingLists.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

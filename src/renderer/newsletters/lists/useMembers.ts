@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { markListSeen } from '#renderer/messages/useMailingLists.ts'
 import type { MailingListMember, MembersPage, MemberStatus } from '#shared/mailingLists.ts'
 

@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 
 import './newslettersTab.css'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'

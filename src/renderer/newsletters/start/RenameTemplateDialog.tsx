@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
 import { cleanTemplateName, templateNameProblem } from '#shared/newsletters/templateName.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { NewsletterTemplate, TemplateSource } from '#shared/newsletters/newsletters.ts'
 import { cleanTemplateName, TEMPLATE_NAME_MAX, templateNameProblem } from '#shared/newsletters/templateName.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

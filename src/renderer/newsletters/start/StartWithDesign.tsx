@@ -3,7 +3,7 @@ import { Switch } from 'antd'
 import './startWithDesign.css'
 import { useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { NEWSLETTERS_PATH } from '#renderer/newsletters/addresses.ts'
 import { useNewsletterDesigns } from '#renderer/newsletters/useNewsletters.ts'

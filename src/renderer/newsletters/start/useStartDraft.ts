@@ -1,4 +1,4 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { draftPath } from '#renderer/newsletters/addresses.ts'
 import { reloadNewsletters } from '#renderer/newsletters/useNewsletters.ts'
 import type { DraftSource } from '#shared/newsletters/newsletters.ts'

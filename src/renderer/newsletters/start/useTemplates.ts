@@ -1,5 +1,5 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import type { NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
 import { cleanTemplateName, TEMPLATE_NAME_MAX } from '#shared/newsletters/templateName.ts'
 

@@ -1,4 +1,4 @@
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { closedCalls, closureText } from '#renderer/lines/routing/lineStatus.ts'
 import { SilentLineBanners } from '#renderer/lines/routing/SilentLineBanners.tsx'
 import { useAiOff } from '#renderer/lines/useAiOff.ts'

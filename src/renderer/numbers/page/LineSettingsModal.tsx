@@ -1,8 +1,8 @@
 import { Button, Input, Select } from 'antd'
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { CNAM_MAX } from '#renderer/frame/practice/callerIdRules.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'

@@ -1,6 +1,6 @@
 import { Button } from 'antd'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
 import { deviceKind, deviceWord, spacedCode } from '#shared/devices.ts'
 import type { LineRecord } from '#shared/lines.ts'

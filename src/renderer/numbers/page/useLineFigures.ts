@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { LINE_FEATURE_KEYS, setUpFeatures } from '#renderer/onboarding/configure/features.ts'
 import { storedRecord } from '#renderer/onboarding/configure/useLineRecords.ts'
 import { deviceKind } from '#shared/devices.ts'

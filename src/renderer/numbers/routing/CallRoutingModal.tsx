@@ -1,9 +1,9 @@
 import { useState, type ReactNode } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 
 import './routing.css'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'

@@ -1,8 +1,8 @@
 import './brandTab.css'
 import { useState, type CSSProperties } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { initialsOf } from '#renderer/practice/brand/brandMark.ts'
 import { ColorRow } from '#renderer/practice/brand/ColorRow.tsx'
 import { useBrandColor, type BrandColor } from '#renderer/practice/brand/useBrandColor.ts'

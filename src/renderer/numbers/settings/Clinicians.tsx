@@ -1,7 +1,7 @@
 import { Button, Input, Select, type RefSelectProps } from 'antd'
 import { useRef, useState } from 'react'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 import { nameOptions, specialtiesIn, type Clinician } from './knowledgeForm.ts'

@@ -3,7 +3,7 @@ import { Button, Input, Select } from 'antd'
 import './broadcast.css'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'

@@ -2,7 +2,7 @@ import './ehr.css'
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
 import { formatPhone } from '#shared/phone.ts'
 import { dots } from '#shared/words.ts'

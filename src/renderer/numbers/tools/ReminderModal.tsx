@@ -1,9 +1,9 @@
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { useReach } from '#renderer/data/useReach.ts'
+import { useReach } from '#renderer/data/clients/useReach.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 
 import './reminder.css'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'

@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { useToast } from '#ui/useToast.ts'
 

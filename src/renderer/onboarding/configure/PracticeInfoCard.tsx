@@ -1,7 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 import { useState } from 'react'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'

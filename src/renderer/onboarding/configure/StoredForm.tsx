@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-import { changeNewest } from '#renderer/data/changeNewest.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import type { Newest } from '#shared/newest.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 

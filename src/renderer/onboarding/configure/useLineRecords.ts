@@ -1,6 +1,6 @@
 import { useId } from 'react'
 
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import type { ForwardingRule } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { AutoReplyRules, MissedCallText } from '#shared/lineSettings.ts'

@@ -1,4 +1,4 @@
-import { apiErrorMessage } from '#renderer/data/apiErrorMessage.ts'
+import { apiErrorMessage } from '#renderer/data/reading/apiErrorMessage.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { useToast } from '#ui/useToast.ts'

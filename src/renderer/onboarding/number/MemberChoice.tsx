@@ -2,7 +2,7 @@ import './memberChoice.css'
 import { Button, Checkbox, Select } from 'antd'
 import type { ReactNode } from 'react'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { PersonPlusIcon, ShieldIcon, TeamIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 

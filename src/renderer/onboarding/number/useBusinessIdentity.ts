@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { BUSINESS_SAVE_WORDS, useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { businessDetailsOf } from '#shared/businessDetails.ts'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { findNumbers, type AvailableNumber, type WantedNumber } from '#renderer/lines/add/availableNumbers.ts'
 import { createLatest } from '#ui/createLatest.ts'
 import { useToast } from '#ui/useToast.ts'

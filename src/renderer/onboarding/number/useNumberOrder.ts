@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { orderRefusal } from '#renderer/lines/add/orderRefusal.ts'
 import { emergencyLineForNewTollFree } from '#renderer/lines/add/tollFree.ts'
 import { useEmergencyAddresses } from '#renderer/lines/emergency/useEmergencyAddresses.ts'

@@ -1,6 +1,6 @@
 import { Button } from 'antd'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { E911Row } from '#renderer/lines/add/NewLineFields.tsx'
 import { callerIdPreview, userLabel, type LinePeople } from '#renderer/onboarding/number/numberRules.ts'
 import { OrderProblem } from '#renderer/onboarding/number/OrderProblem.tsx'

@@ -1,4 +1,4 @@
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { MemberChoice } from '#renderer/onboarding/number/MemberChoice.tsx'
 import { userIdOf, type LinePeople } from '#renderer/onboarding/number/numberRules.ts'
 

@@ -1,7 +1,7 @@
 import { Button } from 'antd'
 import { useEffect, useState } from 'react'
 
-import { usePageEvent } from '#renderer/data/pageEvents.ts'
+import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { E911LocationPanel } from '#renderer/lines/emergency/E911LocationPanel.tsx'
 import { ConfigureLineStep } from '#renderer/onboarding/configure/ConfigureLineStep.tsx'

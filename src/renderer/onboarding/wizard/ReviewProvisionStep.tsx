@@ -1,7 +1,7 @@
 import './reviewProvisionStep.css'
 import { Button } from 'antd'
 
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { E911Row } from '#renderer/lines/add/NewLineFields.tsx'
 import { callerIdPreview } from '#renderer/onboarding/number/numberRules.ts'
 import { OrderProblem } from '#renderer/onboarding/number/OrderProblem.tsx'

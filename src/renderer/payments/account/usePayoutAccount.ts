@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { markPaymentsCapabilityStale } from '#renderer/data/usePaymentsCapability.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { markPaymentsCapabilityStale } from '#renderer/data/practice/usePaymentsCapability.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PayoutAccountView } from '#shared/payments.ts'
 

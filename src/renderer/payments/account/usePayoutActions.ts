@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
-import type { Failure } from '#renderer/data/failure.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import type { Failure } from '#renderer/data/reading/failure.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { askPayments } from '#renderer/payments/paymentCalls.ts'
 
 import { payoutErrorText } from './payoutState.ts'

@@ -1,4 +1,4 @@
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { askOwnerWords, PAYOUTS_COPY, type PayoutBanner, type PayoutsRole } from './payoutWords.ts'

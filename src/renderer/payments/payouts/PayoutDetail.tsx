@@ -1,6 +1,6 @@
 import './payoutDetail.css'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import { timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'

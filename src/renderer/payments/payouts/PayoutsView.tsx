@@ -1,8 +1,8 @@
-import { useAction } from '#renderer/data/useAction.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 
 import './payouts.css'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
 import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentsViewProps } from '#renderer/payments/requests/RequestsView.tsx'

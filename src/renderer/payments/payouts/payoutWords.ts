@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { formatDay } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'
 import type {

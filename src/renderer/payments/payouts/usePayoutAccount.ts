@@ -1,5 +1,5 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import { firstName } from '#shared/words.ts'
 

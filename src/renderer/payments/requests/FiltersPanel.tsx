@@ -1,7 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import { PAYMENTS_METHODS, type PaymentsFilters } from '#shared/payments.ts'
 import { oneOf } from '#shared/read.ts'

@@ -1,5 +1,5 @@
 import './requestDetail.css'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import { formatDate, timeLabel } from '#shared/day.ts'
 import { moneyWords } from '#shared/moneyWords.ts'

@@ -3,7 +3,7 @@ import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { testContact } from '#renderer/contacts/testContacts.ts'
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PaymentRequestPage, PaymentRequestRow, PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
 

@@ -1,9 +1,9 @@
 import { useMemo, useState, type ReactNode } from 'react'
 
 import './payreq.css'
-import { useStore } from '#renderer/data/createStore.ts'
-import { storedValue } from '#renderer/data/storedValue.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { storedValue } from '#renderer/data/kept/storedValue.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { PaymentsPanes } from '#renderer/payments/page/PaymentsPanes.tsx'
 import { PayoutBanners } from '#renderer/payments/payouts/PayoutBanners.tsx'
 import { chargesBanner, payoutsRole } from '#renderer/payments/payouts/payoutWords.ts'

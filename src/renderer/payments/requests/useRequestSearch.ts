@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
 

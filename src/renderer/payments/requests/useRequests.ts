@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-import { queryClient } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { queryClient } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { askPayments, isOfflineCode, readPayments } from '#renderer/payments/paymentCalls.ts'
 import type { PaymentRequestRow, PaymentsChange, PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
 import { useNow } from '#ui/useNow.ts'

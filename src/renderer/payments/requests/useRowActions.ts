@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
 import { idsOf } from '#shared/contacts.ts'
 import type { PaymentRequestRow } from '#shared/payments.ts'

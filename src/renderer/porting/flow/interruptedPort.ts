@@ -1,4 +1,4 @@
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import type { GuideStepKey } from '#renderer/porting/guides/guideSteps.ts'
 import type { PortRecord } from '#shared/porting.ts'
 

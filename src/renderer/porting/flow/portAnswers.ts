@@ -1,5 +1,5 @@
 // What the service's answers do to the flow.
-import { FAILURE_COPY } from '#renderer/data/failure.ts'
+import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 import type { LoaPreview, PortCheck, PortRecord } from '#shared/porting.ts'
 
 import { goOn, openPort, showSent } from './flowSteps.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { FAILURE_COPY } from '#renderer/data/failure.ts'
+import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 import type { PortRecord } from '#shared/porting.ts'
 import { testPort } from '#shared/testPort.ts'
 

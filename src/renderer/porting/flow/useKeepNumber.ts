@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
-import { sameSession } from '#renderer/data/resets.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
 import { onBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { useMounted } from '#ui/useMounted.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import './guideChecklist.css'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ArrowRightIcon, ExternalLinkIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

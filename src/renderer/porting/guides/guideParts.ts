@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { CarrierHelpPage } from '#shared/carrierHelp.ts'
 
 import type { SourceVariant } from './sources.ts'

@@ -2,9 +2,9 @@ import './portDetails.css'
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
-import { andReload } from '#renderer/data/queryClient.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { andReload } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
   actionableCorrections,
   carrierLabel,

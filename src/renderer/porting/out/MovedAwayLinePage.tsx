@@ -1,9 +1,9 @@
 import './movedAway.css'
 import { useRef, useState } from 'react'
 
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { ShowOlder } from '#renderer/data/ShowOlder.tsx'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
 import { conversationPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { CallHistoryRow } from '#shared/callHistory.ts'

@@ -1,6 +1,6 @@
 import './movePage.css'
 import { freshFailText, type useFreshSignIn } from '#renderer/account/freshSignIn/useFreshSignIn.ts'
-import type { Action } from '#renderer/data/useAction.ts'
+import type { Action } from '#renderer/data/saving/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PasskeyIcon } from '#ui/icons/icons.ts'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { MovedAwayNumber, PortOutResult } from '#shared/portOut.ts'
 
 import { wentUnanswered } from './portOutWords.ts'

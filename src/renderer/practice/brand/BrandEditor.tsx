@@ -1,7 +1,7 @@
 import { useState, type CSSProperties } from 'react'
 
 import { Column } from '#renderer/account/settings/SectionLayout.tsx'
-import type { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import type { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { PhonePreview } from '#renderer/practice/callerId/PhonePreview.tsx'
 import { PracticeCallerId } from '#renderer/practice/callerId/PracticeCallerId.tsx'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'

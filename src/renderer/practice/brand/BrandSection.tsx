@@ -1,6 +1,6 @@
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { AdminOnly } from '#renderer/practice/AdminOnly.tsx'
 

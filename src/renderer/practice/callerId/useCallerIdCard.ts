@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { checkCallerId, initialsWithKeyWord } from '#renderer/frame/practice/callerIdRules.ts'
 import { applyCallerIdSaved, reloadCallerId } from '#renderer/frame/practice/practiceContext.ts'
 import { usePracticeCallerId } from '#renderer/frame/practice/usePractice.ts'

@@ -1,6 +1,6 @@
 import { Input, Select } from 'antd'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import {
   businessDetailsErrors,
   einLast4OnFile,

@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { NeededBy } from '#renderer/data/NeededBy.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import type { useSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import type { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 

@@ -2,8 +2,8 @@ import { Button, Input, Select } from 'antd'
 import { useState, type FormEvent } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { editedSince } from '#renderer/data/editedSince.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { BUSINESS_SAVE_WORDS } from '#renderer/practice/useBusinessDetails.ts'
 import {
   changedBusinessInfo,

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
 import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'

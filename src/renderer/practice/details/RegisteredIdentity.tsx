@@ -1,5 +1,5 @@
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import {
   einOnFile,
   entityTypeLabel,

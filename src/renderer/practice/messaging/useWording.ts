@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { editedSince } from '#renderer/data/editedSince.ts'
+import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { remindersProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
 import type { ReminderSettings } from '#shared/messagingSettings.ts'
 

@@ -1,5 +1,5 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { fetchSettingsSnapshot } from '#renderer/data/useSettingsSnapshot.ts'
+import { fetchSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** Whether appointment reminders are set among the automations. Until that is certain, the settings keep them. */
 export function useRemindersMoved(enabled = true): boolean {

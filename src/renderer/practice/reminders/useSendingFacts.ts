@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { isEmailPaused } from '#shared/emailSettings.ts'
 
 import type { SendingFacts } from './sending.ts'

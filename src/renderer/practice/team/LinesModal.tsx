@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
 import { readWhoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'

@@ -2,7 +2,7 @@ import { Button } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

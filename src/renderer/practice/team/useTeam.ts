@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { listOf, recordOf } from '#shared/read.ts'
 

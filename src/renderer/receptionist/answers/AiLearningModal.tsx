@@ -1,9 +1,9 @@
 import { Button, Input, Tag } from 'antd'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
 import './lineAnswers.css'
-import { beforeSending } from '#renderer/data/failure.ts'
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Item, ItemList } from '#renderer/receptionist/ItemList.tsx'
 import { mergeChange } from '#shared/mergeChange.ts'
 import type { LineFaq } from '#shared/receptionist.ts'

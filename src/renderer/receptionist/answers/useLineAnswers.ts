@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { LineFaq } from '#shared/receptionist.ts'
 import { plural } from '#shared/words.ts'
 

@@ -2,7 +2,7 @@ import './avatarRow.css'
 import { useId, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { CHAT_AVATAR_DEFAULT } from '#shared/chatPictures.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

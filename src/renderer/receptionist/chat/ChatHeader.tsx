@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { plural } from '#shared/words.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'

@@ -1,5 +1,5 @@
 import { readBookingPages } from '#renderer/automations/bookingPages.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { webLink } from '#shared/links.ts'
 import { hoursSummary } from '#shared/practiceHours.ts'

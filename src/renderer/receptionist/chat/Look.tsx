@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { WebsiteChatPoweredBy } from '#renderer/practice/brand/WebsiteChatPoweredBy.tsx'
 import { normalizeBrandColor } from '#shared/brand.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'

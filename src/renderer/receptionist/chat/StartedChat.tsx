@@ -1,7 +1,7 @@
 import './websiteChat.css'
 import { useState } from 'react'
 
-import { StaleNote } from '#renderer/data/Loaded.tsx'
+import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { usePoweredBy } from '#renderer/practice/brand/usePoweredBy.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'

@@ -1,5 +1,5 @@
 // A photo or logo on its way from the person's files to the service.
-import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
+import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
 import {
   CHAT_AVATAR_MAX_MB,
   CHAT_IMAGE_CODES,

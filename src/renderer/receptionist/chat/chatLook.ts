@@ -1,5 +1,5 @@
 // How the chat looks on the practice's website.
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { normalizeBrandColor } from '#shared/brand.ts'
 import { CHAT_AVATAR_DEFAULT, STOCK_AVATARS } from '#shared/chatPictures.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'

@@ -1,5 +1,5 @@
-import { useStore } from '#renderer/data/createStore.ts'
-import { storedValue } from '#renderer/data/storedValue.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
+import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { textOrNull } from '#shared/read.ts'
 
 /** A photo that was removed here although the service couldn't delete it. */

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { beforeSending } from '#renderer/data/failure.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { CHAT_IMAGE_CODES, type ChatImageKind } from '#shared/chatPictures.ts'
 import type { PictureFile } from '#shared/pictureFile.ts'
 import { useBriefly } from '#ui/useBriefly.ts'

@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { App } from 'antd'
 import { expect, test, vi } from 'vitest'
 
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import type { ChatWidgetConfig } from '#shared/webChat.ts'

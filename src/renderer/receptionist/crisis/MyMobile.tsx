@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { MobileModal } from '#renderer/account/profile/MobileModal.tsx'
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 /** Lets whoever wants to be on call add the phone that it takes. */

@@ -1,4 +1,4 @@
-import { usePracticeUsers } from '#renderer/data/usePracticeUsers.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { crisisSummary, type CrisisConfig } from '#shared/crisis.ts'
 
 /** Who of those on call can be rung. Someone who has left the practice stays on the list. */

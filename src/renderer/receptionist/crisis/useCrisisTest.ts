@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { crisisTestTimeoutMs, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
 import { usePolling } from '#ui/usePolling.ts'
 

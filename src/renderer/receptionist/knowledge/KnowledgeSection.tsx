@@ -1,5 +1,5 @@
 import { SectionLayout } from '#renderer/account/settings/SectionLayout.tsx'
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'

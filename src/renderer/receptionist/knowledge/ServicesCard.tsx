@@ -1,8 +1,8 @@
 import { Input } from 'antd'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { failureOf } from '#renderer/data/failure.ts'
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
-import { usePatched } from '#renderer/data/usePatched.ts'
+import { usePatched } from '#renderer/data/saving/usePatched.ts'
 import { savePracticeKnowledge } from '#renderer/receptionist/saveOrFind.ts'
 import type { PracticeKnowledge } from '#shared/receptionist.ts'
 

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** What the practice's AI receptionists and its website chat know. */
 export const usePracticeKnowledge = () =>

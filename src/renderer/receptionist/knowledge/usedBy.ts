@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
 import type { ServerLine } from '#shared/lines.ts'
 

@@ -3,7 +3,7 @@ import { Button, Input, Select, Switch } from 'antd'
 import './assistant.css'
 import type { ComponentType, ReactNode } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { Box } from '#renderer/lineDialogs/FormParts.tsx'
 import { recordOf, textOf } from '#shared/read.ts'
 import type { LinkAction, TeamContact } from '#shared/receptionist.ts'

@@ -1,6 +1,6 @@
 import { useState, type ReactNode } from 'react'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { Item } from '#renderer/receptionist/ItemList.tsx'
 import type { AiTransferOptions, LinkAction } from '#shared/receptionist.ts'

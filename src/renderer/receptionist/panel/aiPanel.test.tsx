@@ -1,7 +1,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { resetPage } from '#renderer/data/resets.ts'
+import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { CrisisConfig } from '#shared/crisis.ts'
 import type { ServerLine } from '#shared/lines.ts'

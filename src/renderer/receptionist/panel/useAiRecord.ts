@@ -1,8 +1,8 @@
 import { useEffect, useId, useMemo } from 'react'
 
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { createInTurn } from '#shared/inTurn.ts'
 import { mergeFields } from '#shared/mergeChange.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'

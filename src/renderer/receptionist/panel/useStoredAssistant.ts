@@ -1,5 +1,5 @@
-import { setQuery } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { setQuery } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { AiAssistantConfig } from '#shared/receptionist.ts'
 
 const keyOf = (lineId: string) => ['receptionist', 'assistant', lineId] as const

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 /** Whom the line's AI could transfer callers to. Only owners and admins may know. */
 export const useTransferOptions = (lineId: string, admin: boolean) =>

@@ -1,8 +1,8 @@
 import './aiTab.css'
 import { useState, type ReactNode } from 'react'
 
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'

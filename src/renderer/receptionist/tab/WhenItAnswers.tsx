@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'

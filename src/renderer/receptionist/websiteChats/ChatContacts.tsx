@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import './chatbotPage.css'
-import { Loaded } from '#renderer/data/Loaded.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useCallVisitor } from '#renderer/messages/website/useVisitor.ts'
 import {
   markVisitorDone,

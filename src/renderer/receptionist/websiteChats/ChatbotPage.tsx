@@ -1,8 +1,8 @@
 import './chatbotPage.css'
 import { useState, type CSSProperties } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { useWaitingVisitors, useWebContacts, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'

@@ -1,5 +1,5 @@
 import './chatbotPage.css'
-import { Loaded } from '#renderer/data/Loaded.tsx'
+import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useWebChatMessages, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { suggestedVideo } from '#renderer/messages/website/webChatWords.ts'
 import { formatDate, shortWhen, timeLabel } from '#shared/day.ts'

@@ -1,8 +1,8 @@
 import { Select } from 'antd'
 import { useMemo, useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useDirectory } from '#renderer/data/useDirectory.ts'
+import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { displayName, fullName, STATUS_LABEL } from '#shared/contacts.ts'
 import { searchPeople } from '#shared/nameSearch.ts'
 import { formatPhone, toE164Number } from '#shared/phone.ts'

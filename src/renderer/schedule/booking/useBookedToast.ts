@@ -1,4 +1,4 @@
-import { useSendForms } from '#renderer/data/useSendForms.ts'
+import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import type { Booked } from './bookingAttempt.ts'

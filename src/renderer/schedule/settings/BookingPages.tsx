@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 
-import { CopyButton } from '#renderer/data/CopyButton.tsx'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import './bookingSettings.css'
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { CalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'

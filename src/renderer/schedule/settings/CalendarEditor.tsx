@@ -1,9 +1,9 @@
 import { Select, Switch } from 'antd'
 import { useEffect, useMemo, useState } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
-import { useSaver } from '#renderer/data/useSaver.ts'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { timezoneOptions, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'

@@ -1,6 +1,6 @@
 import { useId } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { ReminderSignpost } from '#renderer/practice/reminders/ReminderSignpost.tsx'
 import { useRemindersMoved } from '#renderer/practice/reminders/useRemindersMoved.ts'
 

@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { formatAddressLine } from '#shared/businessDetails.ts'

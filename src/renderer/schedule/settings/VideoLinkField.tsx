@@ -1,8 +1,8 @@
 import { Input } from 'antd'
 import { useId, useState } from 'react'
 
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { useBriefly } from '#ui/useBriefly.ts'

@@ -1,9 +1,9 @@
 import { useId, useState } from 'react'
 
-import { changeNewest } from '#renderer/data/changeNewest.ts'
-import { queryClient, reloadQueries } from '#renderer/data/queryClient.ts'
-import { sameSession } from '#renderer/data/resets.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
+import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { setWaitlistOnPages } from '#renderer/lines/hours/bookingForms.ts'
 import {
   calendarInTurn,

@@ -1,5 +1,5 @@
-import { gather } from '#renderer/data/gather.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { gather } from '#renderer/data/reading/gather.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { whyNoTimes } from '#renderer/schedule/model/noTimes.ts'

@@ -1,9 +1,9 @@
 import { useId } from 'react'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { useChannelPref } from '#renderer/data/useChannelPref.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { useReach } from '#renderer/data/useReach.ts'
+import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
+import { useReach } from '#renderer/data/clients/useReach.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { settle } from '#renderer/data/failure.ts'
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
+import { settle } from '#renderer/data/reading/failure.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'

@@ -1,8 +1,8 @@
 import { Switch } from 'antd'
 import { useState } from 'react'
 
-import { settle } from '#renderer/data/failure.ts'
-import { useReach } from '#renderer/data/useReach.ts'
+import { useReach } from '#renderer/data/clients/useReach.ts'
+import { settle } from '#renderer/data/reading/failure.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { usePhoneNow } from '#renderer/data/usePastOwners.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
-import { useReach } from '#renderer/data/useReach.ts'
+import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
+import { useReach } from '#renderer/data/clients/useReach.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

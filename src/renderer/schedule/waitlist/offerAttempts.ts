@@ -1,5 +1,5 @@
 // The service has no idempotency key for offers. After a lost answer, a changed `offered_at` shows who was reached.
-import { beforeSending } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { ChannelResult, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'

@@ -1,4 +1,4 @@
-import { useReach } from '#renderer/data/useReach.ts'
+import { useReach } from '#renderer/data/clients/useReach.ts'
 import type { Permit } from '#shared/clientReach.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 

@@ -1,4 +1,4 @@
-import { useLoad, type Load } from '#renderer/data/useLoad.ts'
+import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import { MINUTE_MS } from '#shared/day.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { settle } from '#renderer/data/failure.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import type { Load } from '#renderer/data/useLoad.ts'
+import { settle } from '#renderer/data/reading/failure.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useSendOnce } from '#renderer/schedule/useSendOnce.ts'
 import type { WaitlistEntry } from '#shared/schedule.ts'
 

@@ -1,9 +1,9 @@
 // What the schedule shares with Today: when the waitlist was last seen, and the last time that opened up on each calendar.
 import { useState } from 'react'
 
-import { keepItem } from '#renderer/data/keptItems.ts'
-import { tellPages, usePageEvent } from '#renderer/data/pageEvents.ts'
-import { onReset } from '#renderer/data/resets.ts'
+import { keepItem } from '#renderer/data/kept/keptItems.ts'
+import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
+import { onReset } from '#renderer/data/kept/resets.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
 
 const WAITLIST_ATTENTION_EVENT = 'kivo:waitlist-attention'

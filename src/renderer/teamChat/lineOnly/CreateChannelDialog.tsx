@@ -2,7 +2,7 @@ import './createChannelDialog.css'
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { MAX_CHANNEL_NAME } from '#shared/teamChat.ts'
 import type { LineChannel } from '#shared/teamMessages.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

@@ -1,7 +1,7 @@
 import '#renderer/teamChat/teamChatPage.css'
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { LineChannel } from '#shared/teamMessages.ts'

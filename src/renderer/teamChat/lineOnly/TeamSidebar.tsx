@@ -1,4 +1,4 @@
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { ConversationColumn, ConversationItem, ConversationSection } from '#renderer/teamChat/ConversationColumn.tsx'
 import type { DmContact, LineChannel } from '#shared/teamMessages.ts'
 import { capitalize } from '#shared/words.ts'

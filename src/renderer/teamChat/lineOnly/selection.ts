@@ -1,4 +1,4 @@
-import { draftKey } from '#renderer/data/drafts.ts'
+import { draftKey } from '#renderer/data/saving/drafts.ts'
 
 export type TeamSelection =
   /** An empty channel id stands for the conversation of a whole line. */

@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { reloadQueries } from '#renderer/data/queryClient.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { LineRecord } from '#shared/lines.ts'
 

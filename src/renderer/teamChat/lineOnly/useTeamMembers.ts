@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { DEMO_USER } from '#shared/session.ts'
 

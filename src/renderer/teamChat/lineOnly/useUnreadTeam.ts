@@ -1,5 +1,5 @@
-import { reloadQueries } from '#renderer/data/queryClient.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { myLines, type LineRecord } from '#shared/lines.ts'
 import type { TeamMessageRecord } from '#shared/teamMessages.ts'
 

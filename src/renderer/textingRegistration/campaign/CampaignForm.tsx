@@ -1,6 +1,6 @@
 import { Button, Checkbox } from 'antd'
 
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { BusinessDetailsReview } from '#renderer/practice/details/BusinessDetailsReview.tsx'
 import {
   Buttons,

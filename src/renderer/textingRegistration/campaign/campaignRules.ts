@@ -1,4 +1,4 @@
-import { failureOf } from '#renderer/data/failure.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 import type { PracticeSpecialty } from '#shared/businessDetails.ts'
 import type { OptInPreview } from '#shared/textingRegistration.ts'
 

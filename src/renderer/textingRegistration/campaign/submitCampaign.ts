@@ -1,5 +1,5 @@
-import { beforeSending } from '#renderer/data/failure.ts'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
 import type { PracticeSpecialty } from '#shared/businessDetails.ts'
 import { isCampaignRetry, wasCampaignSubmitted, type TextingFee } from '#shared/textingRegistration.ts'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useBusinessForm } from '#renderer/textingRegistration/useBusinessForm.ts'
 import { useFreshRead } from '#renderer/textingRegistration/useFreshRead.ts'
 import { businessDetailsErrors, specialtyOf, type PracticeSpecialty } from '#shared/businessDetails.ts'

@@ -1,6 +1,6 @@
 import { Button } from 'antd'
 
-import { tellPages } from '#renderer/data/pageEvents.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import { isTollFreeE164 } from '#shared/phone.ts'
 import { campaignStage, type CampaignStage } from '#shared/textingRegistration.ts'

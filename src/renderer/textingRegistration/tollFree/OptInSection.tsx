@@ -3,7 +3,7 @@ import { Button, Checkbox, Input } from 'antd'
 import './optInSection.css'
 import { useRef, useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import type { OptInMethod } from '#shared/textingRegistration.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

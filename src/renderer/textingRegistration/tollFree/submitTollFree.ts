@@ -1,4 +1,4 @@
-import { beforeSending } from '#renderer/data/failure.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
 import type { TollFreeContent, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { beforeSending } from '#renderer/data/failure.ts'
-import { readAsBase64 } from '#renderer/data/readAsBase64.ts'
-import { useAction } from '#renderer/data/useAction.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
+import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { useBusinessForm } from '#renderer/textingRegistration/useBusinessForm.ts'
 import { businessDetailsErrors } from '#shared/businessDetails.ts'
 import type { LineRecord } from '#shared/lines.ts'

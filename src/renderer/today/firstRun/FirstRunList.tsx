@@ -1,7 +1,7 @@
 import { Suspense, useState } from 'react'
 
 import './firstRun.css'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
 import { onFirstUse } from '#renderer/frame/onFirstUse.tsx'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'

@@ -1,4 +1,4 @@
-import { markCallDone } from '#renderer/data/markCallDone.ts'
+import { markCallDone } from '#renderer/data/kept/markCallDone.ts'
 import { markVisitorDone } from '#renderer/messages/website/useWebChats.ts'
 
 import type { NeedYouRow } from './needYouRow.ts'

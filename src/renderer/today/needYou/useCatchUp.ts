@@ -1,6 +1,6 @@
-import { markNeedYouStale } from '#renderer/data/markNeedYouStale.ts'
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { reloadRecentCalls } from '#renderer/today/recentCalls.ts'
 import { currentLines, type KnownLine } from '#shared/lines.ts'
 

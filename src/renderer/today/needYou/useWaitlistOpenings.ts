@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'

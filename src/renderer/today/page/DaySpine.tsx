@@ -1,6 +1,6 @@
 import { memo, useDeferredValue } from 'react'
 
-import { createStore, useStore } from '#renderer/data/createStore.ts'
+import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { NowLine } from '#ui/spine/NowLine.tsx'

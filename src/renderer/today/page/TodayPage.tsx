@@ -1,5 +1,5 @@
 import './today.css'
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'

@@ -1,5 +1,5 @@
 // The rows of the day that can't be marked done.
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import type { ClosedLineRow } from '#renderer/lines/closed/closedLineRows.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'

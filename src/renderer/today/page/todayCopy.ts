@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 
 export const TODAY_COPY = {
   title: 'Today',

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { useNeedYou } from '#renderer/today/needYou/useNeedYou.ts'

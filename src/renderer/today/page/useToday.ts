@@ -1,5 +1,5 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
-import { usePracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useClosedLines } from '#renderer/lines/closed/useClosedLines.ts'
 import { aiRowsToday, summaryParts, todayState, visitsLeftToday, weekStats } from '#renderer/today/day/dayModel.ts'

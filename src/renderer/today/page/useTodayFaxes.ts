@@ -1,4 +1,4 @@
-import { kivoConfig } from '#renderer/data/kivoConfig.ts'
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { isFailedForMe, isNewFax } from '#renderer/fax/model/faxRules.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'

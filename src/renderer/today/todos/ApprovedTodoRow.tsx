@@ -1,4 +1,4 @@
-import { andReload } from '#renderer/data/queryClient.ts'
+import { andReload } from '#renderer/data/reading/queryClient.ts'
 import { TaskRow } from '#renderer/today/TaskRow.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
-import { tellPages } from '#renderer/data/pageEvents.ts'
-import { useAction } from '#renderer/data/useAction.ts'
-import { useOpenLink } from '#renderer/data/useOpenLink.ts'
+import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { useOpenLink } from '#renderer/data/kept/useOpenLink.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { RecoveryCodeEntryModal } from '#renderer/frame/recovery/RecoveryCodeEntryModal.tsx'
 import { TaskRow, TaskStatus } from '#renderer/today/TaskRow.tsx'
 import { LEGAL_DOCUMENTS } from '#shared/legal.ts'

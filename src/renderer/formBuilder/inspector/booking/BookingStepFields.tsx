@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { BuilderBooking } from '#renderer/formBuilder/page/panelProps.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import {

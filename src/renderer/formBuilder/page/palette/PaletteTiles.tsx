@@ -1,6 +1,6 @@
 import { memo, useId, useMemo, useRef, useState } from 'react'
 
-import { useStore } from '#renderer/data/createStore.ts'
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { GripVerticalIcon, XIcon } from '#ui/icons/icons.ts'

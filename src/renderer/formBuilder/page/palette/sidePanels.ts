@@ -1,4 +1,4 @@
-import { storedValue } from '#renderer/data/storedValue.ts'
+import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { oneOf, recordOf } from '#shared/read.ts'
 
 /** Which of the builder's side panels show, in the older panel layout. */

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import type { InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import { MAX_ZIP_PASSWORD, MIN_ZIP_PASSWORD, ZIP_FAILED, ZIP_PASSWORD_TOO_SHORT } from '#shared/formsInbox.ts'

@@ -1,5 +1,5 @@
-import { useAction } from '#renderer/data/useAction.ts'
-import { findWhoWrote, type Sender } from '#renderer/data/whoWrote.ts'
+import { findWhoWrote, type Sender } from '#renderer/data/clients/whoWrote.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { useMounted } from '#ui/useMounted.ts'

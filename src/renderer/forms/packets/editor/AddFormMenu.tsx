@@ -1,6 +1,6 @@
 import { Dropdown } from 'antd'
 
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { questionsText } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption, PacketItem } from '#shared/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'

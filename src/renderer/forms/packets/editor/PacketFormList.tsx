@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import './packetForms.css'
-import type { Load } from '#renderer/data/useLoad.ts'
+import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { addItem, moveItem, removeItem, setRequired } from '#renderer/forms/packets/packetItems.ts'
 import { formRow, movedText } from '#renderer/forms/packets/packetWords.ts'
 import type { PacketFormOption, PacketItem } from '#shared/packets.ts'

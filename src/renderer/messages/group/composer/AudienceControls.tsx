@@ -3,7 +3,7 @@ import { DatePicker, Select } from 'antd'
 import dayjs, { type Dayjs } from 'dayjs'
 import { useState } from 'react'
 
-import { useContactNames } from '#renderer/data/useContactNames.ts'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { GroupAlert, GroupHint } from '#renderer/messages/group/GroupPane.tsx'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'

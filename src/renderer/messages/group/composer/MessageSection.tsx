@@ -2,7 +2,7 @@ import './groupComposer.css'
 import { Checkbox, Select } from 'antd'
 import { useId, useRef } from 'react'
 
-import { StillUsed } from '#renderer/data/NeededBy.tsx'
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { showsNoPromotionsNote } from '#renderer/messages/group/moments.ts'
 import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'

@@ -1,4 +1,4 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { calendarsOf, type Offered } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Closing } from '#renderer/lines/hours/closeDays.ts'
 import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { usePracticeDay } from '#renderer/data/usePracticeZone.ts'
+import { usePracticeDay } from '#renderer/data/practice/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'

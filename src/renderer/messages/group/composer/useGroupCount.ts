@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { useLiveRefresh } from '#renderer/data/useLiveRefresh.ts'
+import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import type { BulkTextAudience, BulkTextOptions, BulkTextPreview } from '#shared/bulkTexts.ts'
 import { createLatest } from '#ui/createLatest.ts'
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { sameSession } from '#renderer/data/resets.ts'
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { closeDays, type Closing } from '#renderer/lines/hours/closeDays.ts'
 import { reloadGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { sendLaterError } from '#renderer/messages/texting/sendLaterTimes.ts'

@@ -1,5 +1,5 @@
-import { useLoad } from '#renderer/data/useLoad.ts'
-import { readPracticeZone } from '#renderer/data/usePracticeZone.ts'
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'

@@ -1,4 +1,4 @@
-import { failureOf } from '#renderer/data/failure.ts'
+import { failureOf } from '#renderer/data/reading/failure.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { whoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'

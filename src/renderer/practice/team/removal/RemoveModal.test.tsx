@@ -2,7 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/removable.ts'
+import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { ServerLine } from '#shared/lines.ts'
 import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team.ts'

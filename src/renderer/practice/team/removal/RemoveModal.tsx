@@ -1,7 +1,7 @@
 import { Button, Select } from 'antd'
 import type { ReactNode } from 'react'
 
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import type { LineRecord } from '#shared/lines.ts'
 import type { PersonalAddress, TeamMember } from '#shared/team.ts'

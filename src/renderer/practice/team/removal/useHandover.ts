@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { useAction } from '#renderer/data/useAction.ts'
-import { useLoad } from '#renderer/data/useLoad.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { usePolling } from '#ui/usePolling.ts'
 

@@ -1,8 +1,8 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { NeedList } from '#renderer/data/NeededBy.tsx'
-import { useNeedsLoad } from '#renderer/data/useNeeds.ts'
+import { NeedList } from '#renderer/data/needs/NeededBy.tsx'
+import { useNeedsLoad } from '#renderer/data/needs/useNeeds.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
 import type { TeamMember } from '#shared/team.ts'
 import { Field } from '#ui/Field.tsx'

@@ -1,0 +1,20 @@
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { phoneNowOf, type PastOwner } from '#shared/phoneOwners.ts'
+
+const NONE: readonly PastOwner[] = []
+
+/** Who had numbers that have passed to somebody else, or to nobody. */
+export function usePastOwners(): readonly PastOwner[] {
+  const { data } = useLoad({
+    key: ['contacts', 'pastOwners'],
+    load: () => window.kivo.people.pastOwners(),
+    live: { signals: ['people'], focus: false, pollMs: false },
+  })
+  return data ?? NONE
+}
+
+/** Where whoever gave that number at that moment is reached now. Empty without a number. */
+export function usePhoneNow(phone: string | null | undefined, givenAt: string | number | null): string {
+  const owners = usePastOwners()
+  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime()) : ''
+}
