@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import type { EmailKeysStatus, ReadersChanged, SendersAnswer } from '#shared/emailSenders.ts'
-import { recordOf } from '#shared/read.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import type { EmailKeysStatus, ReadersChanged, SendersAnswer } from '#shared/email/emailSenders.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { addressRecords } from '#standin/email/addressKeyRecords.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 import { expect, test, vi } from 'vitest'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { hangsUpBlocked, isBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { callLogsOf, leaveVoicemail, logCall } from '#standin/calls/history/callLogs.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import type { ContactPayload } from '#shared/contacts.ts'
+import type { ContactPayload } from '#shared/clients/contacts.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { clientSettings } from '#standin/contacts/clientSettings.ts'
 import { savePerson } from '#standin/contacts/people.ts'

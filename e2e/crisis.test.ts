@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { leaveVoicemail, logCall, requestCallback } from '#standin/calls/history/callLogs.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'

@@ -5,8 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises'
 import Sqlite from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
 
-import type { PersonRecord } from '#shared/contacts.ts'
-import { DAY_MS } from '#shared/day.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { sentTexts } from '#standin/messages.ts'
 
 import { readFeeds } from './support/atTheDesk.ts'

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
 import { groupTexts } from '#standin/messages/groupSending.ts'
 import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 
-import { bookingSettingsIn } from '#shared/bookingStep.ts'
-import { addDay, dayOf } from '#shared/day.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
-import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
+import { bookingSettingsIn } from '#shared/schedule/bookingStep.ts'
+import type { OpenSlot, OpenTimes } from '#shared/schedule/schedule.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'
 import { CLIENTS, DEMO } from '#standin/demo/demoPractice.ts'

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 
-import type { ImageRebuildJob } from '#shared/imageRebuild.ts'
+import type { ImageRebuildJob } from '#shared/files/imageRebuild.ts'
 
 import { launch } from './support/launch.ts'
 import type { ProbeOperations } from './support/probe.ts'

@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import type { OwnLinkRequest, PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { OwnLinkRequest, PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 import { keyRecords, linkOf } from '#standin/keyRecords.ts'
 import { endMembership } from '#standin/keys.ts'
 import { playPhone } from '#standin/playPhone.ts'

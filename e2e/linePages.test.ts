@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'

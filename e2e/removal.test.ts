@@ -1,7 +1,7 @@
 // What still needs a colleague or a line is named before they are removed, and goes on.
 import { expect, test } from 'vitest'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { flowMail, flows } from '#standin/automations/flows.ts'
 import { journeySettings } from '#standin/automations/journeys.ts'
 import { demoForm } from '#standin/demo/demoForms.ts'

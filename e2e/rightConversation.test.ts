@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
-import type { DecryptedMessage } from '#shared/messages.ts'
+import type { OwnLinkRequest } from '#shared/account/deviceLinks.ts'
+import type { DecryptedMessage } from '#shared/messages/messages.ts'
 import { landlines, sentTexts, textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'

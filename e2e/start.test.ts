@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 
 import { launchKivo } from './support/launch.ts'
 import { onPortal, PASSWORD } from './support/portal.ts'

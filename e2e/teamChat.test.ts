@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
-import { MAX_FILE_BYTES } from '#shared/teamChat.ts'
+import { MAX_FILE_BYTES } from '#shared/team/teamChat.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
 

@@ -5,9 +5,9 @@ import Sqlite from 'better-sqlite3'
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 
-import { DAY_MS } from '#shared/day.ts'
-import type { OwnLinkRequest } from '#shared/deviceLinks.ts'
-import type { ConversationRecord, DecryptedMessage, SentMessage } from '#shared/messages.ts'
+import type { OwnLinkRequest } from '#shared/account/deviceLinks.ts'
+import type { ConversationRecord, DecryptedMessage, SentMessage } from '#shared/messages/messages.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { sentTexts, textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'

@@ -1,4 +1,4 @@
-import { textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 import { ok, refuse, type Answer } from './router.ts'
 import { timestamp, type World } from './world.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import type { EmergencyAddressInput } from '#shared/lines.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import type { EmergencyAddressInput } from '#shared/lines/lines.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { adminsOnly, changeLine, lineAnswer, ofLineAsAdmin } from './lines.ts'
 import { ok, refuse, type Answer, type Routes } from './router.ts'

@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { currentVersion, keyOf, type Scope } from './keyRecords.ts'
 import { linesWithFeed, ofLine, ofLineWithFeed } from './lines.ts'

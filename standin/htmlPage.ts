@@ -1,4 +1,4 @@
-import { escapeHtml } from '#shared/escapeHtml.ts'
+import { escapeHtml } from '#shared/values/escapeHtml.ts'
 
 export { escapeHtml }
 

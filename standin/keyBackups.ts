@@ -1,4 +1,4 @@
-import type { BodyOf, KeyApi, KeyCopy, SignedApproval } from '#shared/keyApi.ts'
+import type { BodyOf, KeyApi, KeyCopy, SignedApproval } from '#shared/account/keyApi.ts'
 
 import { tellOfWraps } from './email/addressKeyRecords.ts'
 import {

@@ -9,7 +9,7 @@ import type {
   SealedScopeKey,
   SignedApproval,
   SigningRoot,
-} from '#shared/keyApi.ts'
+} from '#shared/account/keyApi.ts'
 
 import { refuse, type Answer } from './router.ts'
 import { fullName, timestamp, type Caller, type Device, type World } from './world.ts'

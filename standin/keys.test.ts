@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 
-import { errorIn, listOf, recordOf } from '#shared/read.ts'
+import { errorIn, listOf, recordOf } from '#shared/values/read.ts'
 
 import { linkOf } from './keyRecords.ts'
 import { endMembership } from './keys.ts'

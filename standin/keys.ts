@@ -1,7 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
-import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/keyApi.ts'
+import type { BodyOf, KeyApi, KeyCopy, NewKey } from '#shared/account/keyApi.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
 
 import { recordLinkAnswer } from './account/activity.ts'
 import { keyBackupRoutes } from './keyBackups.ts'

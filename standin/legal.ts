@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { ok, type Routes } from './router.ts'
 import { requiredTerms, termsOf } from './terms.ts'

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { HOUR_MS } from '#shared/day.ts'
-import { modeNow, type RouteNow } from '#shared/lineRouting.ts'
-import { areSound, practiceHoursOf as readHours } from '#shared/practiceHours.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { modeNow, type RouteNow } from '#shared/lines/lineRouting.ts'
+import { areSound, practiceHoursOf as readHours } from '#shared/lines/practiceHours.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { emergencyAddressRoutes } from './emergencyAddresses.ts'
 import { adminsOnly, changeLine, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import { oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
-import { TEAM_ROLES } from '#shared/team.ts'
+import { TEAM_ROLES } from '#shared/team/team.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { oneOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 import { recordActivity } from './account/activity.ts'
 import { profileOf } from './account/profile.ts'

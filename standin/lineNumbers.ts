@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { emergencyRecords } from './emergencyAddresses.ts'
 import { isAdmin, lineAnswer, lineRecords, ofLineAsAdmin, releasedLines, setFields, type Line } from './lines.ts'

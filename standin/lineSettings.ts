@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { lineRecords, ofLine, ofLineAsAdmin, setFields, type Line } from './lines.ts'
 import { ok, refuse, type Routes } from './router.ts'

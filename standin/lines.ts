@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { currentVersion, keyOf } from './keyRecords.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from './router.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { emergencyCodeOf } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { textsStoppedBy } from './contacts/reach.ts'
 import { addEnvelope, envelopes, phoneHash, sealedToLine, tellOf, type Envelope } from './envelopes.ts'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import type { SealedScopeKey } from '#shared/keyApi.ts'
+import type { SealedScopeKey } from '#shared/account/keyApi.ts'
 
 import { currentVersion, keyOf, keyRecords, type Scope } from './keyRecords.ts'
 import { openSession, timestamp, type Device, type World } from './world.ts'

@@ -1,7 +1,7 @@
 import { createCipheriv, createHash, createPublicKey, randomBytes, randomUUID, verify } from 'node:crypto'
 
-import { HOUR_MS } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { portalPage } from './portalPage.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from './router.ts'

@@ -3,7 +3,7 @@ import type { Server } from 'node:http'
 
 import { WebSocketServer, type WebSocket } from 'ws'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { ok, type Routes } from './router.ts'
 import { signedIn, type Audience, type World } from './world.ts'

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import type { SignedApproval, SigningRoot } from '#shared/keyApi.ts'
+import type { SignedApproval, SigningRoot } from '#shared/account/keyApi.ts'
 
 // Written apart from the application's own signing code, so that a change of format there fails here.
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { isRecordObject, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-import { channelThread, dmThread, lineThread, MAX_FILE_BYTES } from '#shared/teamChat.ts'
+import { channelThread, dmThread, lineThread, MAX_FILE_BYTES } from '#shared/team/teamChat.ts'
+import { isRecordObject, recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 import { sealedTo } from '#standin/envelopes.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { ofLine } from '#standin/lines.ts'

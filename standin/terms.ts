@@ -1,4 +1,4 @@
-import type { LegalDocument } from '#shared/legal.ts'
+import type { LegalDocument } from '#shared/account/legal.ts'
 
 import type { Request } from './router.ts'
 

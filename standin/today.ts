@@ -1,7 +1,7 @@
-import { DAY_MS } from '#shared/day.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { deviceKind } from '#shared/devices.ts'
-import { recordOf } from '#shared/read.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import { deviceKind } from '#shared/account/devices.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { revokeComputer } from './account/account.ts'
 import { devicesOf, keyRecords } from './keyRecords.ts'

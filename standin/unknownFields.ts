@@ -1,4 +1,4 @@
-import { isRecordObject, listOf } from '#shared/read.ts'
+import { isRecordObject, listOf } from '#shared/values/read.ts'
 
 /** The fields of a record, and those of the records in them. */
 interface Fields {

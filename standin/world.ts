@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { refuse, type Answer, type Handler, type Request } from './router.ts'
 import { requiredTerms, termsHoldBack } from './terms.ts'

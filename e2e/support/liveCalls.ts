@@ -2,7 +2,7 @@
 import { chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished, vi } from 'vitest'
 
-import type { ActiveCall } from '#shared/calls.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 import { linesOf } from '#standin/lines.ts'
 import type { StandinOptions } from '#standin/standin.ts'
 

@@ -1,6 +1,6 @@
 // The desktop shell alone, around a page that the test writes: for guarantees that don't depend on the screens.
 import { source as imageRebuild } from '#bridge/imageRebuild.ts?script'
-import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
+import type { ImageRebuildJob, ImageRebuildResult } from '#shared/files/imageRebuild.ts'
 import { createDesktopShell } from '#shell/desktopShell.ts'
 import { createRecordingDesk } from '#shell/recordingDesk.ts'
 

@@ -1,6 +1,6 @@
 // Re-encodes a received picture, so that only its pixels survive.
-import { fitWithin, imageKindOf, type ImageSize } from '#shared/imageKinds.ts'
-import type { ImageRebuildJob, ImageRebuildResult } from '#shared/imageRebuild.ts'
+import { fitWithin, imageKindOf, type ImageSize } from '#shared/files/imageKinds.ts'
+import type { ImageRebuildJob, ImageRebuildResult } from '#shared/files/imageRebuild.ts'
 import { on, send } from '#shell/inPage/transport.ts'
 
 async function rebuild(job: ImageRebuildJob): Promise<ImageRebuildResult> {

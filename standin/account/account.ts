@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { callerIdOf } from '#standin/callerId.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
 import { holdsLinks } from '#standin/keyRecords.ts'

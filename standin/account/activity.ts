@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { LinkRequest } from '#shared/keyApi.ts'
+import type { LinkRequest } from '#shared/account/keyApi.ts'
 import { fullName, timestamp, type Caller, type World } from '#standin/world.ts'
 
 export interface Change {

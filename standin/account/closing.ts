@@ -1,5 +1,5 @@
-import type { CloseRequest } from '#shared/account.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import type { CloseRequest } from '#shared/account/account.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, withToken, type World } from '#standin/world.ts'
 

@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto'
 
-import { photoProblem } from '#shared/account.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { recordOf, textOf, textOr } from '#shared/read.ts'
+import { photoProblem } from '#shared/account/account.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf, textOf, textOr } from '#shared/values/read.ts'
 import { holdsLinks, keyRecords } from '#standin/keyRecords.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { dataUrlOf, grantUpload } from '#standin/storage.ts'

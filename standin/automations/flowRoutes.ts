@@ -1,5 +1,5 @@
-import { DAY_MS } from '#shared/day.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'

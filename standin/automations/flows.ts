@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 
 import { TRIGGER_TYPE } from '#shared/automations/flowSpec.ts'
 import { isStepType, type StepType } from '#shared/automations/stepTypes.ts'
-import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import { recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 interface Step {

@@ -1,7 +1,7 @@
 // The new-client journey: answers an inquiry at once, and passes it to a person when it stalls.
 import { randomUUID } from 'node:crypto'
 
-import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,4 +1,4 @@
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { lineRecords, ofLine, type Line } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Routes } from '#standin/router.ts'
 import { signedIn, type World } from '#standin/world.ts'

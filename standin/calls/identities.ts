@@ -3,9 +3,9 @@ import { createHmac, hkdfSync, randomBytes, randomUUID } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import { DAY_MS } from '#shared/day.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { linkOf, mayHoldKeys } from '#standin/keyRecords.ts'
 import { lineRecords, ofLine, type Line } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,4 +1,4 @@
-import { recordOf, textsIn } from '#shared/read.ts'
+import { recordOf, textsIn } from '#shared/values/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, type World } from '#standin/world.ts'
 

@@ -1,4 +1,4 @@
-import { samePhone, toUsE164 } from '#shared/phone.ts'
+import { samePhone, toUsE164 } from '#shared/clients/phone.ts'
 import type { World } from '#standin/world.ts'
 
 import { clientSettings } from './clientSettings.ts'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { linesOf } from '#standin/lines.ts'
 import { sendText, textFromClient } from '#standin/messages.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,8 +1,8 @@
 import { generateKeyPairSync, randomUUID } from 'node:crypto'
 
-import { spacedCode } from '#shared/devices.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { spacedCode } from '#shared/account/devices.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { recordActivity, type Change } from '#standin/account/activity.ts'
 import { profileOf } from '#standin/account/profile.ts'
 import { openSession, timestamp, type World } from '#standin/world.ts'

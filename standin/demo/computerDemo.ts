@@ -1,4 +1,4 @@
-import { spacedCode } from '#shared/devices.ts'
+import { spacedCode } from '#shared/account/devices.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { playPhone } from '#standin/playPhone.ts'
 import { endSessions } from '#standin/world.ts'

@@ -1,5 +1,5 @@
-import type { ContactPayload } from '#shared/contacts.ts'
-import { DAY_MS } from '#shared/day.ts'
+import type { ContactPayload } from '#shared/clients/contacts.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { clientSettings } from '#standin/contacts/clientSettings.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { replyYes } from '#standin/contacts/textingConsent.ts'

@@ -1,5 +1,5 @@
 // The fictional cast that every feature's demo records share, so that a client's calls and texts make one story.
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { lineRecords } from '#standin/lines.ts'
 import type { World } from '#standin/world.ts'
 

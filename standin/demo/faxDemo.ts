@@ -1,4 +1,4 @@
-import { isSending } from '#shared/fax.ts'
+import { isSending } from '#shared/practice/fax.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { addFax, finishFax, type NewFax } from '#standin/fax/carrier.ts'
 import { pdfOf, type Sheet } from '#standin/fax/faxPdfs.ts'

@@ -1,4 +1,4 @@
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { textFromClient } from '#standin/messages.ts'
 import { groupTexts, REPLY_WINDOW_MS, sendNext } from '#standin/messages/groupSending.ts'
 import { createGroupText } from '#standin/messages/groupTexts.ts'

@@ -1,5 +1,5 @@
-import { DEFAULT_REPLIES } from '#shared/lineSettings.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { DEFAULT_REPLIES } from '#shared/lines/lineSettings.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { controlRecords, forwardingNumbers } from '#standin/lineControls.ts'
 import { changeLine, lineRecords, setFields } from '#standin/lines.ts'
 

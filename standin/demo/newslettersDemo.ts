@@ -1,4 +1,4 @@
-import { addDay, dayOf } from '#shared/day.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
 import { addList, confirmSignup, mailingLists, subscribe } from '#standin/newsletters/mailingLists.ts'
 import { addNewsletter, DESIGNS, newslettersOf, type NewsletterRow } from '#standin/newsletters/newsletterRecords.ts'
 import { zoneOf } from '#standin/practice/practiceDetails.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import { PAYMENTS_STATES } from '#shared/payments.ts'
-import { oneOf } from '#shared/read.ts'
+import { PAYMENTS_STATES } from '#shared/practice/payments.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { oneOf } from '#shared/values/read.ts'
 import { closingOf } from '#standin/account/closing.ts'
 import { reportEmergencyDial } from '#standin/calls/emergencyReports.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'

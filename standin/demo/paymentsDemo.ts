@@ -1,6 +1,6 @@
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import { PAYMENTS_ACCOUNT_STATUSES, type PaymentRequestItem } from '#shared/payments.ts'
-import { oneOf } from '#shared/read.ts'
+import { PAYMENTS_ACCOUNT_STATUSES, type PaymentRequestItem } from '#shared/practice/payments.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
+import { oneOf } from '#shared/values/read.ts'
 import { payOut, payOutByHand, payoutsOf, setAccount } from '#standin/payments/payouts.ts'
 import {
   addRequest,

@@ -1,5 +1,5 @@
-import { HOUR_MS } from '#shared/day.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 import { moveAwayOn, numbersOf, portOutsOf, requestPortOut } from '#standin/porting/portOuts.ts'
 import {
   CORRECTIONS,

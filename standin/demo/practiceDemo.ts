@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { acceptInvite, invitesOf } from '#standin/lineMembers.ts'
 import { addressesOf, handoverRecords } from '#standin/practice/handover.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'

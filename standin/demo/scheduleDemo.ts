@@ -1,5 +1,5 @@
-import type { SchedulingConfig } from '#shared/booking.ts'
-import { addDays, apptLabel, startOfDay } from '#shared/day.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDays, apptLabel, startOfDay } from '#shared/time/day.ts'
 import { bookOnPage } from '#standin/schedule/bookingPages.ts'
 import { bookableSettings, enableBooking } from '#standin/schedule/calendars.ts'
 import { nextOpenTimes } from '#standin/schedule/openTimes.ts'

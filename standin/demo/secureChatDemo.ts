@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { sealedTextTo } from '#standin/envelopes.ts'
 import { closeChat, deliveredInvites, inviteBase, openChat, tellPractice } from '#standin/messages/secureChats.ts'
 import { playSecureChat } from '#standin/messages/secureClient.ts'

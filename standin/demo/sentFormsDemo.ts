@@ -1,4 +1,4 @@
-import { addDays, HOUR_MS } from '#shared/day.ts'
+import { addDays, HOUR_MS } from '#shared/time/day.ts'
 import { addBundle, type Bundle } from '#standin/forms/packets.ts'
 import { playSubmission } from '#standin/forms/playSubmission.ts'
 import { assign, assignments, intakePath, packetFactsOf, progressOf, type Assignment } from '#standin/forms/sends.ts'

@@ -1,4 +1,4 @@
-import { oneOf, textOf } from '#shared/read.ts'
+import { oneOf, textOf } from '#shared/values/read.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { decide, DECISIONS, textingFees } from '#standin/textingRegistration/carriers.ts'
 

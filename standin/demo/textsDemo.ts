@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { unreachable } from '#standin/contacts/reach.ts'
 import { addEnvelope, phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { lineRecords, type Line } from '#standin/lines.ts'

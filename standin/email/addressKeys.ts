@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { currentVersion, keyOf, keyRecords, link, storeCopy, copiesFor } from '#standin/keyRecords.ts'
 import { nextVersion } from '#standin/keys.ts'
 import { isAdmin } from '#standin/lines.ts'

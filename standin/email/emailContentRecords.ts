@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 
-import type { BlockField, EmailBlockSpec } from '#shared/email.ts'
-import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
-import type { EmailTemplate, SecureContent } from '#shared/emailTemplates.ts'
+import type { BlockField, EmailBlockSpec } from '#shared/email/email.ts'
+import type { BuiltinAutomation } from '#shared/email/emailAutomations.ts'
+import type { EmailTemplate, SecureContent } from '#shared/email/emailTemplates.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 interface ImageRow {

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import { DOMAIN } from '#shared/emailDomains.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { DOMAIN } from '#shared/email/emailDomains.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 

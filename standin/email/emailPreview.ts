@@ -1,6 +1,12 @@
-import { SAMPLE_CLIENT, type BlockField, type BlockLink, type EmailBlockSpec, type RichRun } from '#shared/email.ts'
-import type { SecureContent } from '#shared/emailTemplates.ts'
-import { escapeHtml } from '#shared/escapeHtml.ts'
+import {
+  SAMPLE_CLIENT,
+  type BlockField,
+  type BlockLink,
+  type EmailBlockSpec,
+  type RichRun,
+} from '#shared/email/email.ts'
+import type { SecureContent } from '#shared/email/emailTemplates.ts'
+import { escapeHtml } from '#shared/values/escapeHtml.ts'
 
 export interface Filled {
   practice: string

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'

@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'

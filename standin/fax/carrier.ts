@@ -1,7 +1,7 @@
 // The fax carrier: it hands over what offices send, and takes a sent fax through its states.
 import { randomUUID } from 'node:crypto'
 
-import { isSending } from '#shared/fax.ts'
+import { isSending } from '#shared/practice/fax.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 import { pdfOf } from './faxPdfs.ts'

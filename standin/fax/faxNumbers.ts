@@ -1,6 +1,6 @@
-import { isSending } from '#shared/fax.ts'
-import { faxE164 } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { faxE164 } from '#shared/clients/phone.ts'
+import { isSending } from '#shared/practice/fax.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 

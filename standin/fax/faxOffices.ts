@@ -1,5 +1,5 @@
-import { faxE164 } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { faxE164 } from '#shared/clients/phone.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { timestamp, type World } from '#standin/world.ts'
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import type { FaxContactKind, FaxStatus } from '#shared/fax.ts'
-import { recordOf } from '#shared/read.ts'
+import type { FaxContactKind, FaxStatus } from '#shared/practice/fax.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { sealedTo } from '#standin/envelopes.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { isAdmin } from '#standin/lines.ts'

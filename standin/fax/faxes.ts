@@ -1,7 +1,7 @@
-import { FAX_LABELS, isSending, MAX_FAX_BYTES, MAX_FAX_PAGES } from '#shared/fax.ts'
-import { faxE164, formatPhone } from '#shared/phone.ts'
-import { isRecordObject, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { dots } from '#shared/words.ts'
+import { faxE164, formatPhone } from '#shared/clients/phone.ts'
+import { FAX_LABELS, isSending, MAX_FAX_BYTES, MAX_FAX_PAGES } from '#shared/practice/fax.ts'
+import { isRecordObject, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { dots } from '#shared/values/words.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { type Caller, type World } from '#standin/world.ts'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { FormConfig, FormMode } from '#shared/forms.ts'
+import type { FormConfig, FormMode } from '#shared/forms/forms.ts'
 import { buildDefaultTheme } from '#shared/formspec/formDefaults.ts'
 import { flows } from '#standin/automations/flows.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'

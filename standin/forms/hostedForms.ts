@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 
-import type { FormConfig } from '#shared/forms.ts'
+import type { FormConfig } from '#shared/forms/forms.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
-import { isRecordObject, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { isRecordObject, recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 import { nameOf } from '#standin/keyRecords.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

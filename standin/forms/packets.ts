@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { PacketItem } from '#shared/packets.ts'
+import type { PacketItem } from '#shared/forms/packets.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type Caller, type World } from '#standin/world.ts'

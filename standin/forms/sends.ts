@@ -1,7 +1,7 @@
 // Forms that were sent to clients ("intake assignments"), and the emails that the service writes about them.
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type Caller, type World } from '#standin/world.ts'

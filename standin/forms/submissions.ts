@@ -1,7 +1,7 @@
 // Sealed submissions: what the client's page hands in, and the inboxes that they are delivered to.
 import { createHash, randomUUID } from 'node:crypto'
 
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { runFlowsFor, type Contact } from '#standin/automations/flows.ts'
 import { startJourney } from '#standin/automations/journeys.ts'
 import { servesCopies } from '#standin/keyRecords.ts'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import { recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, type World } from '#standin/world.ts'

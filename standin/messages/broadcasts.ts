@@ -1,5 +1,5 @@
-import { emergencyCodeOf, samePhone } from '#shared/phone.ts'
-import { recordOf, textOf, textsIn } from '#shared/read.ts'
+import { emergencyCodeOf, samePhone } from '#shared/clients/phone.ts'
+import { recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { isBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { textsStoppedBy, unreachable } from '#standin/contacts/reach.ts'
 import { ofLine } from '#standin/lines.ts'

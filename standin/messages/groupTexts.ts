@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { inQuietHours } from '#shared/bulkTexts.ts'
-import { dayOf, MINUTE_MS } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { inQuietHours } from '#shared/messages/bulkTexts.ts'
+import { dayOf, MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { adminsOnly, lineAnswer, lineRecords } from '#standin/lines.ts'
 import { messagingSettingsOf } from '#standin/practice/messagingSettings.ts'
 import { zoneOf } from '#standin/practice/practiceDetails.ts'

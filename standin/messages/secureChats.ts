@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { HOUR_MS } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { phoneHash } from '#standin/envelopes.ts'
 import { isAdmin, lineAnswer, lineRecords } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'

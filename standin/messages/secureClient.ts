@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 

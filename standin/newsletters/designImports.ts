@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
 import type { ImportField } from '#shared/newsletters/designImports.ts'
-import { recordOf, textOf } from '#shared/read.ts'
-import { utf8Size } from '#shared/utf8Size.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
+import { utf8Size } from '#shared/values/utf8Size.ts'
 import { pictureUrl } from '#standin/email/emailContent.ts'
 import { escapeHtml } from '#standin/htmlPage.ts'
 import { adminsOnly } from '#standin/lines.ts'

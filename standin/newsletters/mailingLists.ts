@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 
-import { subscribeIsEmail, subscribeKind, type SubscribeElement } from '#shared/formspec/subscribe.ts'
 import {
   DEFAULT_CONFIRM_BODY,
   DEFAULT_CONFIRM_SUBJECT,
@@ -8,8 +7,9 @@ import {
   type ListFields,
   type MailingListMember,
   type MemberStatus,
-} from '#shared/mailingLists.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/email/mailingLists.ts'
+import { subscribeIsEmail, subscribeKind, type SubscribeElement } from '#shared/formspec/subscribe.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { timestamp, type Caller, type World } from '#standin/world.ts'

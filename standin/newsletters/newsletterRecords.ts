@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import type { EmailBlock, EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlock, EmailBlockSpec } from '#shared/email/email.ts'
 import type { ImportField } from '#shared/newsletters/designImports.ts'
 import { EXCLUSION_OPENING } from '#shared/newsletters/exclusionLine.ts'
 import type { NewsletterStatus, NewsletterTemplate, NoteId, WordSet } from '#shared/newsletters/newsletters.ts'

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { DEFAULT_BRAND_COLOR } from '#shared/brand.ts'
-import type { EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
 import { NOTE_IDS, WORD_SETS, type NewsletterTemplate, type WordSet } from '#shared/newsletters/newsletters.ts'
-import { oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { DEFAULT_BRAND_COLOR } from '#shared/practice/brand.ts'
+import { oneOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { pictureUrl } from '#standin/email/emailContent.ts'
 import { renderEmail } from '#standin/email/emailPreview.ts'
 import { adminsOnly } from '#standin/lines.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { crisisConfigOf } from '#shared/crisis.ts'
+import { crisisConfigOf } from '#shared/calls/crisis.ts'
 import { buildEmptyForm } from '#shared/formspec/formDefaults.ts'
-import { channelThread } from '#shared/teamChat.ts'
+import { channelThread } from '#shared/team/teamChat.ts'
 import { addFlow } from '#standin/automations/flows.ts'
 import { journeySettings } from '#standin/automations/journeys.ts'
 import type { Demo, DemoService } from '#standin/demo/demo.ts'

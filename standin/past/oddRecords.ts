@@ -1,6 +1,6 @@
-import type { ContactPayload } from '#shared/contacts.ts'
+import type { ContactPayload } from '#shared/clients/contacts.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 import { addFlow } from '#standin/automations/flows.ts'
 import { journeySettings } from '#standin/automations/journeys.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'

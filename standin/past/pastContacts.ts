@@ -1,4 +1,4 @@
-import type { ContactPayload } from '#shared/contacts.ts'
+import type { ContactPayload } from '#shared/clients/contacts.ts'
 import { blocks } from '#standin/calls/history/blockedCalls.ts'
 import { savePerson } from '#standin/contacts/people.ts'
 import { contactOf } from '#standin/demo/contactsDemo.ts'

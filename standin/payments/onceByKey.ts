@@ -1,5 +1,5 @@
-import { textOf } from '#shared/read.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import { textOf } from '#shared/values/read.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 import { refuse, type Answer, type Request } from '#standin/router.ts'
 import type { Caller, World } from '#standin/world.ts'
 

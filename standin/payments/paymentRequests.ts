@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
-import { PAID_STATUSES, PAYMENTS_OTHER_WAY_METHODS, type PaymentRequestItem } from '#shared/payments.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { PAID_STATUSES, PAYMENTS_OTHER_WAY_METHODS, type PaymentRequestItem } from '#shared/practice/payments.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { pdfOf } from '#standin/fax/faxPdfs.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'
 import { timestamp, type Caller, type World } from '#standin/world.ts'

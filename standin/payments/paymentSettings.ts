@@ -1,4 +1,4 @@
-import { PAYMENTS_ACTIONS, type PaymentsCapability } from '#shared/payments.ts'
+import { PAYMENTS_ACTIONS, type PaymentsCapability } from '#shared/practice/payments.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'
 import { type Caller, membershipOf, signedIn, type World } from '#standin/world.ts'
 

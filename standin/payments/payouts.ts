@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import type { PayoutAccountWord, PayoutItem, PayoutLines, PayoutSummary } from '#shared/payments.ts'
+import type { PayoutAccountWord, PayoutItem, PayoutLines, PayoutSummary } from '#shared/practice/payments.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { fullName, signedIn, type World } from '#standin/world.ts'

@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import { OPEN_STATUSES, type PaymentRequestRow, type PaymentsMethod } from '#shared/payments.ts'
+import { OPEN_STATUSES, type PaymentRequestRow, type PaymentsMethod } from '#shared/practice/payments.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { timestamp, type World } from '#standin/world.ts'
 
 export const SERVICES = [

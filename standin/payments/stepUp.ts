@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 
-import { MINUTE_MS } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { signedBy } from '#standin/signIn.ts'
 import { signedIn, withToken, type Caller, type World } from '#standin/world.ts'

@@ -1,5 +1,5 @@
-import { formatPhone } from '#shared/phone.ts'
-import { oneOf, recordOf, textOf } from '#shared/read.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { oneOf, recordOf, textOf } from '#shared/values/read.ts'
 import { pdfOf } from '#standin/fax/faxPdfs.ts'
 import { faxOf } from '#standin/fax/faxRecords.ts'
 import { needsFreshSignIn } from '#standin/freshSignIn.ts'

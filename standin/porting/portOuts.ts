@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import type { PortOutStage } from '#shared/portOut.ts'
+import type { PortOutStage } from '#shared/lines/portOut.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { faxOf } from '#standin/fax/faxRecords.ts'
 import { changeLine, lineRecords } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { toUsE164 } from '#shared/phone.ts'
-import { BILL_TYPES } from '#shared/porting.ts'
-import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
+import { BILL_TYPES } from '#shared/lines/porting.ts'
+import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { emergencyRecords } from '#standin/emergencyAddresses.ts'
 import { isAdmin, lineRecords } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Handler, type Request, type Routes } from '#standin/router.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS } from '#shared/day.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import type { PortCorrection, PortRecord, PortStage } from '#shared/porting.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { PortCorrection, PortRecord, PortStage } from '#shared/lines/porting.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { addFaxNumber } from '#standin/fax/faxRecords.ts'
 import { changeLine, lineRecords, type Line } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'

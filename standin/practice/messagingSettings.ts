@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { isAdmin } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'
 import { signedIn, type Caller, type World } from '#standin/world.ts'

@@ -1,5 +1,5 @@
-import { oneOf, listOf, recordOf, textOf } from '#shared/read.ts'
-import { TEAM_ROLES } from '#shared/team.ts'
+import { TEAM_ROLES } from '#shared/team/team.ts'
+import { oneOf, listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { emailOf } from '#standin/email/emailRecords.ts'
 import { invitesOf } from '#standin/lineMembers.ts'
 import { adminsOnly } from '#standin/lines.ts'

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 
+import { resolveKivoConfig } from '#shared/account/kivoConfig.ts'
 import {
   CHAT_AVATAR_DEFAULT,
   checkChatImageFile,
   type ChatImageFailureKind,
   type ChatImageKind,
-} from '#shared/chatPictures.ts'
-import { resolveKivoConfig } from '#shared/kivoConfig.ts'
-import { isRecordObject, oneOf, recordOf, textOf } from '#shared/read.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+} from '#shared/messages/chatPictures.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
+import { isRecordObject, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 import { stockAvatar } from '#standin/demo/demoPictures.ts'
 import { adminsOnly } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'

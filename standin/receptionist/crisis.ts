@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { crisisConfigOf, type CrisisConfig, type OnCallContact } from '#shared/crisis.ts'
+import { crisisConfigOf, type CrisisConfig, type OnCallContact } from '#shared/calls/crisis.ts'
 import { profileOf } from '#standin/account/profile.ts'
 import { ofLine, ofLineAsAdmin, setFields } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

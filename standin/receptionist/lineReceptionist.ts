@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { defaultScreeningConfig, MAX_CUSTOM } from '#shared/callScreening.ts'
-import { webLink } from '#shared/links.ts'
-import { isRecordObject, listOf, recordOf, textOf } from '#shared/read.ts'
-import type { LineFaq } from '#shared/receptionist.ts'
+import { defaultScreeningConfig, MAX_CUSTOM } from '#shared/calls/callScreening.ts'
+import type { LineFaq } from '#shared/practice/receptionist.ts'
+import { webLink } from '#shared/values/links.ts'
+import { isRecordObject, listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { profileOf } from '#standin/account/profile.ts'
 import { lineRecords, ofLine, ofLineAsAdmin, setFields, type Line } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { formatAddressLine } from '#shared/businessDetails.ts'
-import { hoursSummary, practiceHoursOf as readHours } from '#shared/practiceHours.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/read.ts'
-import type { KnowledgeFromSettings, PracticeKnowledge } from '#shared/receptionist.ts'
+import { hoursSummary, practiceHoursOf as readHours } from '#shared/lines/practiceHours.ts'
+import { formatAddressLine } from '#shared/practice/businessDetails.ts'
+import type { KnowledgeFromSettings, PracticeKnowledge } from '#shared/practice/receptionist.ts'
+import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 import { practiceHoursOf } from '#standin/lineControls.ts'
 import { adminsOnly, isAdmin, lineRecords } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'

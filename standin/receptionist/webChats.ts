@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { PLACEHOLDER_EMAILS, type WebChatMessage } from '#shared/webChat.ts'
+import { PLACEHOLDER_EMAILS, type WebChatMessage } from '#shared/messages/webChat.ts'
 import { chatVisitors } from '#standin/contacts/people.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'

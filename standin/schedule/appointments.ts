@@ -1,5 +1,5 @@
-import { addDay, apptLabel, dayOf, HOUR_MS, isDay } from '#shared/day.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { addDay, apptLabel, dayOf, HOUR_MS, isDay } from '#shared/time/day.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { isAdmin, lineAnswer, ofLine } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'

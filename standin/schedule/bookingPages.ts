@@ -1,10 +1,10 @@
 // A booking page is a hosted form with a booking step.
 import { randomUUID } from 'node:crypto'
 
-import { schedulingConfigFrom } from '#shared/booking.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
-import { safeVideoLink } from '#shared/videoLink.ts'
+import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
+import { safeVideoLink } from '#shared/schedule/videoLink.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 import { hostedForms, ofForm, practiceOf, type HostedForm } from '#standin/forms/formRecords.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import { signedIn, timestamp, type World } from '#standin/world.ts'

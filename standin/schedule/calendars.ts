@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { schedulingConfigFrom, SHORT_DAY, validTz, type SchedulingConfig } from '#shared/booking.ts'
-import { validHours, weeklyHoursLine } from '#shared/bookingStep.ts'
-import { isDay } from '#shared/day.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { schedulingConfigFrom, SHORT_DAY, validTz, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { validHours, weeklyHoursLine } from '#shared/schedule/bookingStep.ts'
+import { isDay } from '#shared/time/day.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { practiceHoursOf } from '#standin/lineControls.ts'
 import { ofLine, ofLineAsAdmin, setFields, type Line } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,6 +1,6 @@
-import { capacityOf, rangesFor, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime } from '#shared/day.ts'
-import type { OpenSlot, OpenTimes } from '#shared/schedule.ts'
+import { capacityOf, rangesFor, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import type { OpenSlot, OpenTimes } from '#shared/schedule/schedule.ts'
+import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime } from '#shared/time/day.ts'
 import type { World } from '#standin/world.ts'
 
 import { bookedTimes } from './records.ts'

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 
-import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { schedulingConfigFrom, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 import { phoneHash, sealedToLine } from '#standin/envelopes.ts'
 import { hostedForms } from '#standin/forms/formRecords.ts'
 import { lineRecords, linesWithFeed, type Line } from '#standin/lines.ts'

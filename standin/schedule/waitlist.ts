@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
-import { addDay, apptLabel, dayOf, formatDate } from '#shared/day.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { addDay, apptLabel, dayOf, formatDate } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { textsStoppedBy } from '#standin/contacts/reach.ts'
 import { lineAnswer, lineRecords, type Line } from '#standin/lines.ts'
 import { sendText } from '#standin/messages.ts'

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '#shared/read.ts'
-import { isCampaignRetry, wasCampaignSubmitted } from '#shared/textingRegistration.ts'
+import { isCampaignRetry, wasCampaignSubmitted } from '#shared/lines/textingRegistration.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { changeLine, ofLine, ofLineAsAdmin, type Line } from '#standin/lines.ts'
 import { practiceDetailsOf } from '#standin/practice/practiceDetails.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'

@@ -1,4 +1,4 @@
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
 import { changeLine, type Line } from '#standin/lines.ts'
 import { refuse, type Answer } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 
 import Sqlite from 'better-sqlite3'
 
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
 

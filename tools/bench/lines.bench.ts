@@ -1,5 +1,5 @@
-import { MINUTE_MS } from '#shared/day.ts'
-import { nextChange } from '#shared/lineRouting.ts'
+import { nextChange } from '#shared/lines/lineRouting.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
 import { DEMO_HOURS } from '#standin/demo/linesDemo.ts'
 import { controlRecords } from '#standin/lineControls.ts'

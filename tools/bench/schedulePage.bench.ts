@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { addDays, MINUTE_MS, startOfWeek } from '#shared/day.ts'
+import { addDays, MINUTE_MS, startOfWeek } from '#shared/time/day.ts'
 import { DEMO } from '#standin/demo/demoPractice.ts'
 import { keyOf } from '#standin/keyRecords.ts'
 import { enableBooking } from '#standin/schedule/calendars.ts'

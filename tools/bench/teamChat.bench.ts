@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 
 import Sqlite from 'better-sqlite3'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { currentVersion, keyOf } from '#standin/keyRecords.ts'
 import { createTeamChannel, postTeamMessage } from '#standin/teamChat.ts'
 import type { World } from '#standin/world.ts'

@@ -13,7 +13,7 @@ import {
   isSubscribeTextInput,
   type SubscribeElement,
 } from '#shared/formspec/subscribe.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import type { ClientForm, SealedSubmission, SubmissionReceipt } from '#standin/forms/clientPage/contract.ts'
 
 import { askHost } from './hostRequests.ts'

@@ -1,5 +1,5 @@
 import type { BookingCallbacks } from '#renderer/formspec/booking/bookingValue.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 const TIMEOUT_MS = 60_000
 

@@ -1,5 +1,5 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { errorIn, isRecordObject, textOrNull } from '#shared/read.ts'
+import { errorIn, isRecordObject, textOrNull } from '#shared/values/read.ts'
 
 export const OUTCOME_UNKNOWN = 'UNKNOWN: Kivo can’t tell whether that went through. Check before you try again.'
 

@@ -6,7 +6,7 @@ import { requireSession } from '#main/core/session/currentSession.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { checked, pictureFile, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 import { accountRequests } from './accountRequestsService.ts'
 

@@ -2,10 +2,10 @@ import type { ApiHealth } from '#main/core/api/apiHealth.ts'
 import { within } from '#main/core/async/within.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import { allowListed, type SupportDiagnostics } from '#shared/diagnosticsFields.ts'
+import { allowListed, type SupportDiagnostics } from '#shared/files/diagnosticsFields.ts'
 import type { Incident } from '#shared/ipcChannels/account.ts'
-import type { EmergencyAddresses } from '#shared/lines.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { EmergencyAddresses } from '#shared/lines/lines.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { createClosing } from './closingCore.ts'
 

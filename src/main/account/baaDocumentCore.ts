@@ -6,7 +6,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { isPdf, type FileAnswer, type signedInDownload } from '#main/core/signedInDownload.ts'
 import { removePrivateFile } from '#main/core/writePrivateFile.ts'
-import { errorCodeIn, errorMessageIn } from '#shared/read.ts'
+import { errorCodeIn, errorMessageIn } from '#shared/values/read.ts'
 
 const SIGN_IN = 'Sign in to read the agreement.'
 

@@ -1,6 +1,6 @@
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import type { CloseRequest, DeletionRequest, DeletionStatus } from '#shared/account.ts'
-import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { CloseRequest, DeletionRequest, DeletionStatus } from '#shared/account/account.ts'
+import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { bodyOf, bodyOfWrite, OUTCOME_UNKNOWN } from './accountAnswers.ts'
 

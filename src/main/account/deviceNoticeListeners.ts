@@ -4,7 +4,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { currentSub } from '#main/core/session/currentSession.ts'
 import { eventOfLine, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { listOf, oneOf, textOrNull } from '#shared/read.ts'
+import { listOf, oneOf, textOrNull } from '#shared/values/read.ts'
 
 const ACCOUNT_NOTICE_COPY = {
   device_linked_by_recovery: {

@@ -1,7 +1,7 @@
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import type { ActivityItem, ActivityPage, TwoStepMember } from '#shared/account.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { ActivityItem, ActivityPage, TwoStepMember } from '#shared/account/account.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 function memberFrom(value: unknown): TwoStepMember[] {
   const row = recordOf(value)

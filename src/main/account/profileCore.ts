@@ -1,9 +1,9 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { photoProblem, type AccountDevice, type MobileStatus } from '#shared/account.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
-import { isRecordObject, listOf, numberOrNull, textOrNull } from '#shared/read.ts'
+import { photoProblem, type AccountDevice, type MobileStatus } from '#shared/account/account.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
+import { isRecordObject, listOf, numberOrNull, textOrNull } from '#shared/values/read.ts'
 
 import { bodyOf, bodyOfWrite } from './accountAnswers.ts'
 

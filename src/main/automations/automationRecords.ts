@@ -19,7 +19,7 @@ import {
   textOr,
   textOrNull,
   textsIn,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const UNTITLED = 'Untitled automation'
 const SIGNATURE_HEADER = 'X-Kivo-Signature'

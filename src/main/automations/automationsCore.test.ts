@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 
 import { createClientJourney } from './clientJourneyCore.ts'
 import { createFormsAutomations } from './formsAutomationsCore.ts'

@@ -23,7 +23,7 @@ import {
   oneOf,
   recordOf,
   textOf,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const DEFAULT_SUBJECT = 'Thanks for reaching out to {practice}'
 const DEFAULT_BODY =

@@ -1,7 +1,6 @@
 import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
 import type {
   AutomationDetail,
   AutomationRuns,
@@ -13,7 +12,8 @@ import type {
 } from '#shared/automations/automation.ts'
 import { saveBlocker } from '#shared/automations/flowProblems.ts'
 import { cleanSpec, triggerFormId } from '#shared/automations/flowSteps.ts'
-import { errorCodeIn, errorIn, isRecordObject, listOf, recordOf, textOf, textOr } from '#shared/read.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import { errorCodeIn, errorIn, isRecordObject, listOf, recordOf, textOf, textOr } from '#shared/values/read.ts'
 
 import { detailFrom, runsFrom, secretFrom, summaryFrom, testResultFrom } from './automationRecords.ts'
 

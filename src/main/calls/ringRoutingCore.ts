@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { everRings, ringsComputers, type ForwardingRule } from '#shared/lineRouting.ts'
+import { everRings, ringsComputers, type ForwardingRule } from '#shared/lines/lineRouting.ts'
 
 export interface RingRoutingDeps {
   /** The line's forwarding rule as stored JSON. */

@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { FeedProcessor } from '#main/lines/feed/feedProcessors.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { cardPayloadFrom } from './cardRecords.ts'
 import type { ContactCards } from './cardsCore.ts'

@@ -1,5 +1,5 @@
-import type { ContactCard } from '#shared/contacts.ts'
-import { isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { ContactCard } from '#shared/clients/contacts.ts'
+import { isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const TEXTS = [
   'first_name',

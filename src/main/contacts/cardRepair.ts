@@ -1,7 +1,7 @@
 import { linePath } from '#main/core/api/paths.ts'
 import { dataOf, hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { pageFromApi } from '#main/lines/feed/feedRecords.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 import type { createCardProcessors } from './cardProcessors.ts'
 

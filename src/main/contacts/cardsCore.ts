@@ -3,7 +3,7 @@ import { keepTrying } from '#main/core/async/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, Outcome } from '#main/core/signedInRequest.ts'
-import type { ContactCard } from '#shared/contacts.ts'
+import type { ContactCard } from '#shared/clients/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
 import { contactToPayload, EDITED, parseEditTimes, type ContactCardPayload, type EditTimes } from './cardRecords.ts'

@@ -1,5 +1,4 @@
-import { normalizePhone, type ContactPayload } from '#shared/contacts.ts'
-import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { normalizePhone, type ContactPayload } from '#shared/clients/contacts.ts'
 import {
   asConsentRecord,
   CLOCK_SLACK_MS,
@@ -8,7 +7,8 @@ import {
   isWordingId,
   type TextingConsentRecord,
   wordingCoversPayments,
-} from '#shared/textingConsent.ts'
+} from '#shared/lines/textingConsent.ts'
+import { isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 /** Keys that would reach an object's prototype. */
 export const NEVER_CARRIED = ['__proto__', 'constructor', 'prototype']

@@ -7,7 +7,7 @@ import {
   type ContactFields,
   type FormerPhone,
   type TakenPhone,
-} from '#shared/contacts.ts'
+} from '#shared/clients/contacts.ts'
 import {
   isRecordObject,
   listOf,
@@ -18,7 +18,7 @@ import {
   textOrNull,
   textsIn,
   timeOrNull,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 import { joinedConsents } from './consentRecords.ts'
 import { joinedLanguage, stricterPref } from './payments/joinedSettings.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { PersonRecord } from '#shared/contacts.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import { createContactLookups, type ContactLookupsDeps } from './contactLookupsCore.ts'
 import { createPeopleCache } from './peopleCache.ts'

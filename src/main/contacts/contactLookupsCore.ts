@@ -1,6 +1,6 @@
-import { fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
-import { ownersNameAt } from '#shared/phoneOwners.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
+import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
+import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
 import type { PhoneClient } from './peopleCache.ts'

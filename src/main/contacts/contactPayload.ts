@@ -6,9 +6,9 @@ import {
   type ContactPayload,
   type ContactStatus,
   type PersonRecord,
-} from '#shared/contacts.ts'
-import { samePhone } from '#shared/phone.ts'
-import { oneOf, recordOf } from '#shared/read.ts'
+} from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { oneOf, recordOf } from '#shared/values/read.ts'
 
 import { NEVER_CARRIED } from './consentRecords.ts'
 import { CONTACT_FIELDS, type Field, type FieldName } from './contactFields.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { displayName, normalizePhone, tidyTags, type ContactPayload } from '#shared/contacts.ts'
-import { asConsentRecord, consentBasisFor, type TextingConsentRecord } from '#shared/textingConsent.ts'
+import { displayName, normalizePhone, tidyTags, type ContactPayload } from '#shared/clients/contacts.ts'
+import { asConsentRecord, consentBasisFor, type TextingConsentRecord } from '#shared/lines/textingConsent.ts'
 
 import { attestDate, verbalConsentRecord, withTextingConsent, yesReplyConsentRecord } from './consentRecords.ts'
 import { applyPatch, mergePayloads, newPayload, parsePayload } from './contactPayload.ts'

@@ -1,4 +1,4 @@
-import { CONTACT_STATUSES, type ContactPayload, type ContactStatus } from '#shared/contacts.ts'
+import { CONTACT_STATUSES, type ContactPayload, type ContactStatus } from '#shared/clients/contacts.ts'
 
 /** The status that each kind of event leads to. */
 const TARGET = {

@@ -24,8 +24,8 @@ import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { myLines } from '#shared/lines.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { myLines } from '#shared/lines/lines.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
 import { createCardRepair } from './cardRepair.ts'

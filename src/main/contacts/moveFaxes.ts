@@ -1,6 +1,6 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const PAGE_SIZE = 100
 

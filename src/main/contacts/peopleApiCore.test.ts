@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
-import { samePhone } from '#shared/phone.ts'
-import { ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/phoneOwners.ts'
-import { recordOf } from '#shared/read.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
 import { newPayload } from './contactPayload.ts'

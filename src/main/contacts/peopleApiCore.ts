@@ -1,9 +1,9 @@
 import type { PracticeKeyManager } from '#main/keys/practice/practiceKeyManagerCore.ts'
-import { channelPrefValueOf, joinedPref, type ChannelPref, type HandedOver } from '#shared/contactPayments.ts'
-import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/contacts.ts'
+import { channelPrefValueOf, joinedPref, type ChannelPref, type HandedOver } from '#shared/clients/contactPayments.ts'
+import { normalizePhone, type ContactInput, type PeopleChanges, type PersonRecord } from '#shared/clients/contacts.ts'
+import type { PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
-import { withChangesOf } from '#shared/mergeList.ts'
-import type { PastOwner } from '#shared/phoneOwners.ts'
+import { withChangesOf } from '#shared/values/mergeList.ts'
 
 import { verbalConsentRecord, type VerbalConsent } from './consentRecords.ts'
 import { applyPatch, newPayload } from './contactPayload.ts'

@@ -6,10 +6,10 @@ import {
   type ContactPayload,
   type PeopleChanges,
   type PersonRecord,
-} from '#shared/contacts.ts'
-import { groupBy } from '#shared/groupBy.ts'
-import { phoneKey, samePhone } from '#shared/phone.ts'
-import { pastOwnerAt, pastOwnersOf, phonesEverOf, sharersAt, type PastOwner } from '#shared/phoneOwners.ts'
+} from '#shared/clients/contacts.ts'
+import { phoneKey, samePhone } from '#shared/clients/phone.ts'
+import { pastOwnerAt, pastOwnersOf, phonesEverOf, sharersAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
 
 /** What a contact is found by: the last ten digits of its numbers, and its addresses. */
 export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 'emails'>): string[] => [

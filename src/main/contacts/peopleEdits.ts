@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
 
 import type { Outcome, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
-import { errorCodeIn, isRecordObject, listOf, recordOf } from '#shared/read.ts'
+import type { ContactPayload, PersonRecord } from '#shared/clients/contacts.ts'
+import { errorCodeIn, isRecordObject, listOf, recordOf } from '#shared/values/read.ts'
 
 import { payloadOf } from './contactPayload.ts'
 import { personPath, sealedPersonFromApi, type PeopleRecords, type PeopleStoreDeps } from './peopleRecords.ts'

@@ -1,6 +1,6 @@
 import { attempt } from '#main/core/async/attempt.ts'
 import { warnOf } from '#main/core/logEvent.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import { mergePayloads, payloadOf } from './contactPayload.ts'
 import { EditError, type createPeopleEdits } from './peopleEdits.ts'

@@ -1,11 +1,11 @@
 import { serviceTime } from '#main/core/api/serviceTime.ts'
 import { oneRun } from '#main/core/async/oneRun.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { matchKey } from '#shared/contacts.ts'
-import { DAY_MS } from '#shared/day.ts'
-import type { LineAppointment } from '#shared/lines.ts'
-import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
-import { cleanEmail } from '#shared/webChat.ts'
+import { matchKey } from '#shared/clients/contacts.ts'
+import type { LineAppointment } from '#shared/lines/lines.ts'
+import { cleanEmail } from '#shared/messages/webChat.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { recordOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 import type { PeopleStore } from './peopleCore.ts'
 

@@ -1,4 +1,4 @@
-import { COMPUTER_TROUBLES, type ComputerTrouble } from '#shared/computerTrouble.ts'
+import { COMPUTER_TROUBLES, type ComputerTrouble } from '#shared/account/computerTrouble.ts'
 
 import { createListeners } from './async/listeners.ts'
 

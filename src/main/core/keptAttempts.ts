@@ -1,4 +1,4 @@
-import { REPEAT_MS } from '#shared/repeats.ts'
+import { REPEAT_MS } from '#shared/values/repeats.ts'
 
 import type { MetaStore } from './database/metaStore.ts'
 import { warnOf, type LogEvent } from './logEvent.ts'

@@ -1,4 +1,4 @@
-import { type BuildSettings, buildSettingsIn, resolveKivoConfig } from '#shared/kivoConfig.ts'
+import { type BuildSettings, buildSettingsIn, resolveKivoConfig } from '#shared/account/kivoConfig.ts'
 
 /**
  * Fixed at build time; the pages are given the same, as `globalThis.kivoBuildSettings`. Only the entry points of the

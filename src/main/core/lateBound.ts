@@ -1,4 +1,4 @@
-import type { DeviceTransfer } from '#shared/keyApi.ts'
+import type { DeviceTransfer } from '#shared/account/keyApi.ts'
 
 import { noteRegistration } from './wiring.ts'
 

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-import { numberOrNull, recordOf } from '#shared/read.ts'
+import { numberOrNull, recordOf } from '#shared/values/read.ts'
 import type { StringEncryption } from '#shell/api.ts'
 
 import { removePrivateFile, writePrivateFile } from './writePrivateFile.ts'

@@ -1,4 +1,4 @@
-import { PHONE } from '#shared/diagnosticsFields.ts'
+import { PHONE } from '#shared/files/diagnosticsFields.ts'
 
 const REDACT_KEYS = new Set([
   'token',

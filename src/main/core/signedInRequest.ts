@@ -1,4 +1,4 @@
-import { errorIn, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, oneOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { apiClient } from './api/apiClient.ts'
 import { AnswerLostError, NotSentError } from './api/httpRequest.ts'

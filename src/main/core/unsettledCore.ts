@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-import { REPEAT_MS } from '#shared/repeats.ts'
+import { REPEAT_MS } from '#shared/values/repeats.ts'
 
 import { isDecision, UNKNOWN_ANSWER, type ServiceAnswer } from './signedInRequest.ts'
 

@@ -1,7 +1,7 @@
 import { open, rename, rm } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 
-import { createInTurn } from '#shared/inTurn.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
 
 // Writes and removals of one path are queued, so the last one wins.
 const inTurn = createInTurn()

@@ -2,8 +2,8 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { FaxAnswer, FaxRefusal, NewClientFromFax } from '#shared/fax.ts'
-import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
+import type { FaxAnswer, FaxRefusal, NewClientFromFax } from '#shared/practice/fax.ts'
+import { errorIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface Sealed {
   ciphertext_b64: string

@@ -6,7 +6,7 @@ import {
   type FaxContactInput,
   type FaxContactsResult,
   type FaxFeatures,
-} from '#shared/fax.ts'
+} from '#shared/practice/fax.ts'
 
 import {
   bodyOf,

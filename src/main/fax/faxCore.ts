@@ -1,4 +1,5 @@
 import { UNKNOWN_ANSWER, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { faxE164 } from '#shared/clients/phone.ts'
 import type {
   ClientOfFax,
   FaxAnswer,
@@ -8,10 +9,9 @@ import type {
   FaxUpdate,
   NewClientFromFax,
   SentFax,
-} from '#shared/fax.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { faxE164 } from '#shared/phone.ts'
-import { recordOf } from '#shared/read.ts'
+} from '#shared/practice/fax.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { bodyOf, hasRow, isNotFound, refused, rowOf, withKey, writeRefusal, type FaxCoreDeps } from './faxApi.ts'
 import { createFaxContacts } from './faxContacts.ts'

@@ -1,6 +1,6 @@
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import { MAX_FAX_PAGES, MAX_PRINT_PAGES, type FaxAnswer } from '#shared/fax.ts'
+import { MAX_FAX_PAGES, MAX_PRINT_PAGES, type FaxAnswer } from '#shared/practice/fax.ts'
 
 import { refused } from './faxApi.ts'
 import type { FaxCore } from './faxCore.ts'

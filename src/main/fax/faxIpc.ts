@@ -1,9 +1,9 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { CONTACT_STATUSES } from '#shared/contacts.ts'
-import { FAX_CONTACT_KINDS, FAX_LABELS, MAX_FAX_BYTES, MAX_FAX_PAGES, MAX_PRINT_PAGES } from '#shared/fax.ts'
+import { CONTACT_STATUSES } from '#shared/clients/contacts.ts'
 import type { fax } from '#shared/ipcChannels/fax.ts'
+import { FAX_CONTACT_KINDS, FAX_LABELS, MAX_FAX_BYTES, MAX_FAX_PAGES, MAX_PRINT_PAGES } from '#shared/practice/fax.ts'
 
 const service = async () => (await import('./faxService.ts')).faxService
 

@@ -4,7 +4,7 @@ import { FAX_RESENDS_META_KEY } from '#main/core/wipeClasses.ts'
 import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { matching, RECORD_ID } from '#shared/read.ts'
+import { matching, RECORD_ID } from '#shared/values/read.ts'
 
 /** Faxes aren't stored on this computer, so the screens are all that has to catch up. */
 const pushChange = (kind: 'fax' | 'fax_contact') => async (frame: SignalMessage) => {

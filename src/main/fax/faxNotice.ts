@@ -1,7 +1,7 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
-import { faxRoute } from '#shared/fax.ts'
-import { RECORD_ID, textOf, textsIn } from '#shared/read.ts'
-import { plural } from '#shared/words.ts'
+import { faxRoute } from '#shared/practice/fax.ts'
+import { RECORD_ID, textOf, textsIn } from '#shared/values/read.ts'
+import { plural } from '#shared/values/words.ts'
 
 import type { FaxCoreDeps } from './faxApi.ts'
 import type { FaxCore } from './faxCore.ts'

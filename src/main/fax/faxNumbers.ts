@@ -1,8 +1,8 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { AvailableFaxNumber, FaxAnswer, FaxNumber, FaxNumbersResult } from '#shared/fax.ts'
-import { digitsOf, faxE164 } from '#shared/phone.ts'
-import { listOf } from '#shared/read.ts'
+import { digitsOf, faxE164 } from '#shared/clients/phone.ts'
+import type { AvailableFaxNumber, FaxAnswer, FaxNumber, FaxNumbersResult } from '#shared/practice/fax.ts'
+import { listOf } from '#shared/values/read.ts'
 
 import { bodyOf, hasRow, isNotFound, refusalFrom, refused, rowOf, writeRefusal, type FaxCoreDeps } from './faxApi.ts'
 import { availableNumberFromApi, faxNumberFromApi } from './faxRecords.ts'

@@ -6,8 +6,8 @@ import {
   type FaxListResult,
   type FaxRecord,
   type SavedFaxLabel,
-} from '#shared/fax.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+} from '#shared/practice/fax.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import {
   bodyOf,

@@ -1,3 +1,4 @@
+import { faxE164, readDialled } from '#shared/clients/phone.ts'
 import {
   FAX_CONTACT_KINDS,
   FAX_LABELS,
@@ -8,9 +9,8 @@ import {
   type FaxContactInput,
   type FaxNumber,
   type FaxRecord,
-} from '#shared/fax.ts'
-import { faxE164, readDialled } from '#shared/phone.ts'
-import { countOf, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+} from '#shared/practice/fax.ts'
+import { countOf, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 const oneLine = (text: string) => text.trim().replaceAll(/\s+/g, ' ')
 

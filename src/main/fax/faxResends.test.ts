@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
-import type { FaxRecord } from '#shared/fax.ts'
+import type { FaxRecord } from '#shared/practice/fax.ts'
 
 import { createFaxResends } from './faxResends.ts'
 

@@ -1,7 +1,7 @@
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { FAX_RESENDS_META_KEY } from '#main/core/wipeClasses.ts'
-import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
-import { listOf, textsIn } from '#shared/read.ts'
+import type { FaxAnswer, FaxRecord } from '#shared/practice/fax.ts'
+import { listOf, textsIn } from '#shared/values/read.ts'
 
 /** Faxes that are followed at once; the oldest are let go first. */
 const MOST_FOLLOWED = 50

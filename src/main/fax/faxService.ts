@@ -14,7 +14,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
-import { displayName } from '#shared/contacts.ts'
+import { displayName } from '#shared/clients/contacts.ts'
 
 import { refused, type FaxCoreDeps } from './faxApi.ts'
 import { createFaxCore } from './faxCore.ts'

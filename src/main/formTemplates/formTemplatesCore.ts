@@ -1,18 +1,18 @@
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { escapeHtml } from '#shared/escapeHtml.ts'
-import type { FormSpec } from '#shared/formspec/formSpec.ts'
-import { formSpecSchema } from '#shared/formspec/formSpecSchema.ts'
-import { isRichText } from '#shared/formspec/richText.ts'
-import { themeSpecSchema } from '#shared/formspec/themeSpecSchema.ts'
 import {
   BLANK_TEMPLATE_ID,
   categoryFromSource,
   isTemplateId,
   type FormTemplate,
   type TemplateSummary,
-} from '#shared/formTemplates.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/forms/formTemplates.ts'
+import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import { formSpecSchema } from '#shared/formspec/formSpecSchema.ts'
+import { isRichText } from '#shared/formspec/richText.ts'
+import { themeSpecSchema } from '#shared/formspec/themeSpecSchema.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { escapeHtml } from '#shared/values/escapeHtml.ts'
+import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 import type { CatalogueEntry } from './kit/buildTemplate.ts'
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import { isTemplateId } from '#shared/formTemplates.ts'
+import { isTemplateId } from '#shared/forms/formTemplates.ts'
 import type { formsTemplates } from '#shared/ipcChannels/formTemplates.ts'
 
 const service = async () => (await import('./formTemplatesService.ts')).formsTemplatesService

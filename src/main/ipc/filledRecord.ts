@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 /** Settings on their way to the service. Saved empty, they would erase what is stored. */
 export const filledRecord = <Settings>() =>

@@ -4,7 +4,7 @@ import { z } from 'zod'
 
 import { logger } from '#main/core/logger.ts'
 import type { Checked, FieldsOf, HandlerTable } from '#shared/ipcChannels/define.ts'
-import { isRecordObject, RECORD_ID } from '#shared/read.ts'
+import { isRecordObject, RECORD_ID } from '#shared/values/read.ts'
 import type { Sender } from '#shell/api.ts'
 
 /** One handler for each channel of an area, or of all areas of a feature's file. */

@@ -1,7 +1,7 @@
 import { shortError } from '#main/core/logEvent.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { IPC, declared } from '#shared/ipcChannels/declared.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import type { Sender } from '#shell/api.ts'
 
 import { listenForCallTraces } from './callTrace.ts'

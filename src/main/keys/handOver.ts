@@ -1,7 +1,7 @@
 import { importPublicKey, sealKeys } from '#main/core/crypto/lineSealedBox.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { KeyUpdate, TargetDevice } from '#shared/keyApi.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { KeyUpdate, TargetDevice } from '#shared/account/keyApi.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { isScopeKeyEntry, type ScopeKeyEntry } from './keyScope.ts'
 

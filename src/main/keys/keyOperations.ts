@@ -1,5 +1,5 @@
 import type { PasswordKey } from '#main/core/crypto/lineCrypto.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
 
 import type { HeldScopeKeys, ScopeKeyEntry } from './keyScope.ts'
 

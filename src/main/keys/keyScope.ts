@@ -1,6 +1,6 @@
 import { zero } from '#main/core/crypto/secretBytes.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { recordOf } from '#shared/read.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /**
  * One version of a key. The private key is a copy of its own: whoever asked for the entry zeroes it after use, and

@@ -2,8 +2,8 @@ import { readFile, rename } from 'node:fs/promises'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 type Records = Record<string, unknown>
 

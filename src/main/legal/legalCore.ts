@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import type { LegalDocument, LegalStatus, SubprocessorList } from '#shared/legal.ts'
+import type { LegalDocument, LegalStatus, SubprocessorList } from '#shared/account/legal.ts'
 
 import { legalStatusFromApi } from './legalRecords.ts'
 

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
+import { LEGAL_DOCUMENTS } from '#shared/account/legal.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
-import { LEGAL_DOCUMENTS } from '#shared/legal.ts'
 
 import { legalService } from './legalService.ts'
 

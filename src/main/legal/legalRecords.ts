@@ -1,5 +1,5 @@
-import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
-import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/account/legal.ts'
+import { listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export const legalDocumentsIn = (value: unknown): LegalDocument[] =>
   listOf(value).flatMap((kind) => oneOf(LEGAL_DOCUMENTS, kind) ?? [])

@@ -1,4 +1,4 @@
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 /** Where a provider asks for the person's consent. */
 const CONSENT_HOSTS = new Map([

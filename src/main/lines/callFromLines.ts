@@ -3,7 +3,7 @@ import type { LinesStore } from '#main/core/database/linesStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import type { CallFromLine } from '#shared/lines.ts'
+import type { CallFromLine } from '#shared/lines/lines.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { membership, namesOf } from './lineMembers.ts'

@@ -1,8 +1,8 @@
 import type { StoredLine } from '#main/core/database/linesStore.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { CALLABLE_LINES_META_KEY } from '#main/core/wipeClasses.ts'
-import { currentLines, myLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
-import { listOf, recordOf, textsIn } from '#shared/read.ts'
+import { currentLines, myLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { listOf, recordOf, textsIn } from '#shared/values/read.ts'
 
 /** Ids of lines. */
 export interface Said {

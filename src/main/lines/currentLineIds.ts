@@ -1,6 +1,6 @@
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
-import { currentLines } from '#shared/lines.ts'
+import { currentLines } from '#shared/lines/lines.ts'
 
 import { createCallableLines } from './callableLines.ts'
 

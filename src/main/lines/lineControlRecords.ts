@@ -4,8 +4,8 @@ import type {
   EmergencyAddressInput,
   MyCalls,
   RingingPeople,
-} from '#shared/lines.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+} from '#shared/lines/lines.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export function emergencyAddressFromApi(value: unknown): EmergencyAddress | null {
   const { id, text } = recordOf(value)

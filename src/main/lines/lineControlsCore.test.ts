@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 
 import { createLineControls } from './lineControlsCore.ts'
 

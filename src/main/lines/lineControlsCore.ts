@@ -10,9 +10,9 @@ import {
   type ServiceCall,
 } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
-import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines.ts'
-import { practiceHoursOf } from '#shared/practiceHours.ts'
-import { errorIn, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { CloseLine, EmergencyAddressInput, LineOwner, ServerLine } from '#shared/lines/lines.ts'
+import { practiceHoursOf } from '#shared/lines/practiceHours.ts'
+import { errorIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import {
   emergencyAddressesFromApi,

@@ -5,7 +5,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { memberRecord } from './lineRecords.ts'
 

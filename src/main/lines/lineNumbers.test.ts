@@ -7,7 +7,7 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import { currentLines } from '#shared/lines.ts'
+import { currentLines } from '#shared/lines/lines.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { createLineNumbers, provisionOptionsFrom } from './lineNumbers.ts'

@@ -1,9 +1,18 @@
 import { z } from 'zod'
 
-import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { CallFromLine, LineMemberRecord, LineRecord, ServerLine } from '#shared/lines.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { CallFromLine, LineMemberRecord, LineRecord, ServerLine } from '#shared/lines/lines.ts'
+import {
+  idOf,
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  recordOf,
+  textOf,
+  textOrNull,
+  timeOrNull,
+} from '#shared/values/read.ts'
 
 /** A raw line from the service's list; its fields are validated where they are used. */
 export type ListedLine = Record<string, unknown>

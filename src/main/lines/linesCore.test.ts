@@ -6,7 +6,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { createMetaStore, type MetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { testToken } from '#main/core/session/testToken.ts'
-import { linesOfOthers, myLines } from '#shared/lines.ts'
+import { linesOfOthers, myLines } from '#shared/lines/lines.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { CACHE_MS, createCallFromLines } from './callFromLines.ts'

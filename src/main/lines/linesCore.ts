@@ -5,8 +5,8 @@ import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { currentLines, type KnownLine, type LineRecord } from '#shared/lines.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { checkedSettings } from './checkedSettings.ts'

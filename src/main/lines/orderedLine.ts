@@ -1,6 +1,6 @@
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { ORDERED_LINE_META_KEY } from '#main/core/wipeClasses.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 export interface NewMember {
   userId: string

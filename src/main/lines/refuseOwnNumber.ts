@@ -1,6 +1,6 @@
-import { forwardNumbers, type RoutedLine } from '#shared/lineRouting.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { samePhone } from '#shared/phone.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { forwardNumbers, type RoutedLine } from '#shared/lines/lineRouting.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { ruleOf } from './lineRecords.ts'
 

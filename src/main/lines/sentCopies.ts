@@ -2,7 +2,7 @@ import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { ServiceClock } from '#main/core/api/serviceClockCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { pageFromApi, type EnvelopePage } from './feed/feedRecords.ts'
 import type { OpenSealed } from './feed/openSealed.ts'

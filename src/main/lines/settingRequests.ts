@@ -1,7 +1,7 @@
 import { byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 import { checkedSettings } from './checkedSettings.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import type { DeviceLink } from '#shared/keyApi.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { DeviceLink } from '#shared/account/keyApi.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { createShutLines } from './shutLines.ts'
 

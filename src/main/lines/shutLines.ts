@@ -1,7 +1,7 @@
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import type { DeviceLink } from '#shared/keyApi.ts'
-import { myLines, type LineRecord, type ShutLine } from '#shared/lines.ts'
-import { lineLabel } from '#shared/placeText.ts'
+import type { DeviceLink } from '#shared/account/keyApi.ts'
+import { myLines, type LineRecord, type ShutLine } from '#shared/lines/lines.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
 
 export interface ShutLinesDeps {
   list: (practiceId?: string | null) => LineRecord[]

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 
 /** Longer than a text with pictures takes to go out. */
 const PROMPT_MS = 2 * MINUTE_MS

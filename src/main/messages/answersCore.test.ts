@@ -4,7 +4,7 @@ import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { createAnswers } from './answersCore.ts'
 import { createAnswersStore, SERVICE } from './answersStore.ts'

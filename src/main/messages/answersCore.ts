@@ -1,10 +1,10 @@
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
-import type { FollowUp } from '#shared/callHistory.ts'
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import type { OpenOptOut, UnreachedByGroup } from '#shared/messages.ts'
-import { bareNumber, toE164Number } from '#shared/phone.ts'
-import { endOf, FOUND_MS, waitsSince } from '#shared/waiting.ts'
-import { fold } from '#shared/words.ts'
+import type { FollowUp } from '#shared/calls/callHistory.ts'
+import { bareNumber, toE164Number } from '#shared/clients/phone.ts'
+import type { OpenOptOut, UnreachedByGroup } from '#shared/messages/messages.ts'
+import { endOf, FOUND_MS, waitsSince } from '#shared/messages/waiting.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
+import { fold } from '#shared/values/words.ts'
 
 import { GROUP_TEXT_MS, type AnswersStore, type ClientText, type WrittenText } from './answersStore.ts'
 

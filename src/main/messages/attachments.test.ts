@@ -8,7 +8,7 @@ import { openPrivately, opensSafely, removeOpenedFiles } from '#main/core/deskto
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { untilUnlocked } from '#main/core/lateBound.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
-import { receivedFileName } from '#shared/receivedFileName.ts'
+import { receivedFileName } from '#shared/files/receivedFileName.ts'
 
 import { createAttachments } from './attachments.ts'
 

@@ -2,7 +2,7 @@ import type { openPrivately, opensSafely } from '#main/core/desktop/openPrivatel
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { ATTACHMENTS_FOLDER } from '#main/core/wipeClasses.ts'
-import type { SavedAttachment } from '#shared/messages.ts'
+import type { SavedAttachment } from '#shared/messages/messages.ts'
 
 const LONGEST_DATA = 50 * 1024 * 1024
 

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import type { ConversationCursor } from '#shared/messages.ts'
+import type { ConversationCursor } from '#shared/messages/messages.ts'
 
 /** Temporary triggers hear every writer, present and future, and leave the stored schema alone. */
 const TRIGGERS = [

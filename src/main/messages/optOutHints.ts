@@ -1,5 +1,5 @@
-import type { OptOutHint } from '#shared/messages.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { OptOutHint } from '#shared/messages/messages.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** The appointment's fields count only where the word may have been about one. */
 export function optOutHint(value: unknown): OptOutHint | null {

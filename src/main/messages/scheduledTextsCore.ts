@@ -1,7 +1,7 @@
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { CancelAnswer, CancelledTexts } from '#shared/messages.ts'
-import { errorIn } from '#shared/read.ts'
+import type { CancelAnswer, CancelledTexts } from '#shared/messages/messages.ts'
+import { errorIn } from '#shared/values/read.ts'
 
 import type { TextDelivery } from './textDelivery.ts'
 import type { ThreadsStore } from './threadsStore.ts'

@@ -4,7 +4,7 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { createRetryTexts } from './retryTextsCore.ts'
 import { createScheduledTexts } from './scheduledTextsCore.ts'

@@ -1,8 +1,8 @@
 import { linePath } from '#main/core/api/paths.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { isDecision, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { MessageStatus } from '#shared/messages.ts'
-import { recordOf, textOrNull, textsIn } from '#shared/read.ts'
+import type { MessageStatus } from '#shared/messages/messages.ts'
+import { recordOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 import type { TextFiles } from './textFilesCore.ts'
 import type { OutgoingRow, ThreadsStore } from './threadsStore.ts'

@@ -7,7 +7,7 @@ import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'

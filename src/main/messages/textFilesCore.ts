@@ -1,7 +1,7 @@
 import { linePath } from '#main/core/api/paths.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { TextFilesStore } from './textFilesStore.ts'
 

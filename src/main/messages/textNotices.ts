@@ -1,9 +1,9 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { MOST_NOTICES, NOTICE_CHARACTERS, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { formatDate, timeLabel } from '#shared/day.ts'
-import { conversationId } from '#shared/messages.ts'
-import { senderLabel } from '#shared/phone.ts'
+import { senderLabel } from '#shared/clients/phone.ts'
+import { conversationId } from '#shared/messages/messages.ts'
+import { formatDate, timeLabel } from '#shared/time/day.ts'
 
 import type { OutgoingRow } from './threadsStore.ts'
 

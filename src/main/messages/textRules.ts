@@ -1,6 +1,11 @@
-import { HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import { AUTOMATIC_KINDS, type AutomaticKind, type MessageStatus, type TextDirection } from '#shared/messages.ts'
-import { oneOf } from '#shared/read.ts'
+import {
+  AUTOMATIC_KINDS,
+  type AutomaticKind,
+  type MessageStatus,
+  type TextDirection,
+} from '#shared/messages/messages.ts'
+import { HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 export const automaticKind = (value: unknown): AutomaticKind | null => oneOf(AUTOMATIC_KINDS, value)
 

@@ -6,6 +6,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import { receivedFileName } from '#shared/files/receivedFileName.ts'
 import {
   UNREADABLE_TEXT,
   type ConversationChanges,
@@ -14,10 +15,9 @@ import {
   type DecryptedMessage,
   type ListedConversation,
   type MediaItem,
-} from '#shared/messages.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { receivedFileName } from '#shared/receivedFileName.ts'
-import { FOUND_MS } from '#shared/waiting.ts'
+} from '#shared/messages/messages.ts'
+import { FOUND_MS } from '#shared/messages/waiting.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { ConversationChangesStore } from './conversationChangesStore.ts'
 import { readOptOut } from './optOutHints.ts'

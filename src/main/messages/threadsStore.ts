@@ -4,7 +4,12 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import { SAID, type ConversationPreview, type ConversationRecord, type MessageStatus } from '#shared/messages.ts'
+import {
+  SAID,
+  type ConversationPreview,
+  type ConversationRecord,
+  type MessageStatus,
+} from '#shared/messages/messages.ts'
 
 import { isReply } from './answersStore.ts'
 import type { StoredStatus } from './textRules.ts'

@@ -11,7 +11,17 @@ import {
   type ImportReportLine,
   type SavedImport,
 } from '#shared/newsletters/designImports.ts'
-import { errorIn, listOf, matching, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/read.ts'
+import {
+  errorIn,
+  listOf,
+  matching,
+  numberOrNull,
+  oneOf,
+  RECORD_ID,
+  recordOf,
+  textOf,
+  textsIn,
+} from '#shared/values/read.ts'
 
 import { versionIn } from './newsletterRecords.ts'
 

@@ -1,7 +1,7 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email.ts'
+import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email/email.ts'
 import {
   altTextError,
   cleanAltText,
@@ -17,7 +17,7 @@ import {
   type PickedFile,
 } from '#shared/newsletters/designImports.ts'
 import type { NewsletterSaved } from '#shared/newsletters/newsletters.ts'
-import { errorCodeIn, recordOf } from '#shared/read.ts'
+import { errorCodeIn, recordOf } from '#shared/values/read.ts'
 
 import { importRefusalFrom, toImportCheck, toImportDesign, toSavedImport } from './designImportRecords.ts'
 import { importedSaveErrorFrom, refusedWrite, replaceImageErrorFrom } from './newsletterFailures.ts'

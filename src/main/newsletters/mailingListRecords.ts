@@ -14,8 +14,8 @@ import {
   type MailingListMember,
   type MembersPage,
   type MembersQuery,
-} from '#shared/mailingLists.ts'
-import { countOf, isRecordObject, listOf, nonBlankOrNull, oneOf, recordOf } from '#shared/read.ts'
+} from '#shared/email/mailingLists.ts'
+import { countOf, isRecordObject, listOf, nonBlankOrNull, oneOf, recordOf } from '#shared/values/read.ts'
 
 export function toList(value: unknown): MailingList | null {
   const { list } = recordOf(value)

@@ -5,7 +5,7 @@ import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts
 import type { SaveFile } from '#main/core/desktop/startSaving.ts'
 import type { FileAnswer } from '#main/core/signedInDownload.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
 import { createMailingListsService } from './mailingListsCore.ts'

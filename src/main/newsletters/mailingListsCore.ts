@@ -16,9 +16,9 @@ import type {
   MailingListsAnswer,
   MembersPage,
   MembersQuery,
-} from '#shared/mailingLists.ts'
+} from '#shared/email/mailingLists.ts'
 import type { NewsletterState } from '#shared/newsletters/newsletters.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 import { exportFileName, filenameFromDisposition } from './exportFileName.ts'
 import {

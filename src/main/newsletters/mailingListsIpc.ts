@@ -1,8 +1,8 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { LIST_LIMITS, LIST_NAME_MISSING, LIST_NOTIFY, MEMBER_STATUSES } from '#shared/email/mailingLists.ts'
 import type { mailingLists } from '#shared/ipcChannels/newsletters.ts'
-import { LIST_LIMITS, LIST_NAME_MISSING, LIST_NOTIFY, MEMBER_STATUSES } from '#shared/mailingLists.ts'
 
 const service = async () => (await import('./mailingListsService.ts')).mailingListsService
 

@@ -2,8 +2,8 @@ import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
-import { textOrNull } from '#shared/read.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 /** Both the frame and the list itself must ask for a notice of each sign-up. */
 export function listSignupNotice(

@@ -3,7 +3,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { refusalOf, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import { ALT_REQUIRED } from '#shared/newsletters/designImports.ts'
 import type { NewsletterRefusal } from '#shared/newsletters/newsletters.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 type Matches = Readonly<Record<string | number, string>>
 

@@ -1,5 +1,5 @@
 // Shapes what the service sends about newsletters.
-import type { EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
 import { IMPORTED_VALUE_MAX } from '#shared/newsletters/designImports.ts'
 import {
   AVAILABILITY_REASONS,
@@ -30,7 +30,7 @@ import {
   textOf,
   textOrNull,
   textsIn,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 export const NEWSLETTERS_OFF: NewsletterState = { enabled: false }
 

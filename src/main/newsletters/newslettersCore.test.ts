@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
-import type { EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
 import { importErrorView, preCheck } from '#shared/newsletters/designImports.ts'
 
 import { createDesignImportsService, type DesignImportsDeps } from './designImportsCore.ts'

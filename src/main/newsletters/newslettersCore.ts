@@ -1,8 +1,8 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { EmailBlockSpec } from '#shared/email.ts'
-import { PREVIEW_OFFLINE, PREVIEW_UNAVAILABLE, type EmailPreviewRequest } from '#shared/emailTemplates.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
+import { PREVIEW_OFFLINE, PREVIEW_UNAVAILABLE, type EmailPreviewRequest } from '#shared/email/emailTemplates.ts'
 import {
   NOTE_SEEN_FAILED,
   WORD_SETS,
@@ -23,7 +23,7 @@ import {
   type WordSet,
 } from '#shared/newsletters/newsletters.ts'
 import { cleanTemplateName, templateNameProblem } from '#shared/newsletters/templateName.ts'
-import { errorCodeIn, oneOf, RECORD_ID, recordOf, textOf, textOr } from '#shared/read.ts'
+import { errorCodeIn, oneOf, RECORD_ID, recordOf, textOf, textOr } from '#shared/values/read.ts'
 
 import {
   cancelErrorFrom,

@@ -1,11 +1,11 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BLOCK_IMAGE_ID_PATTERN, CLIENT_DETAIL_FIELDS, type EmailBlockSpec } from '#shared/email.ts'
+import { BLOCK_IMAGE_ID_PATTERN, CLIENT_DETAIL_FIELDS, type EmailBlockSpec } from '#shared/email/email.ts'
 import type { designImports, newsletters } from '#shared/ipcChannels/newsletters.ts'
 import { IMPORT_MAX_BYTES, IMPORTED_VALUE_MAX } from '#shared/newsletters/designImports.ts'
 import { MAX_LISTS, NEWSLETTER_NAME_MAX, NOTE_IDS, WORD_SETS } from '#shared/newsletters/newsletters.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 import { VALUE_KEY } from './newsletterRecords.ts'
 

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { DAY_MS } from '#shared/day.ts'
-import type { PaymentsTab } from '#shared/payments.ts'
+import type { PaymentsTab } from '#shared/practice/payments.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { noteOwner, readRows, storeRows, type PaymentsCacheOwner, type StoreOptions } from './paymentsCacheStore.ts'
 

@@ -1,8 +1,8 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { PaymentRequestRow, PaymentsFailure, PaymentsTab } from '#shared/payments.ts'
-import { matching, recordOf, textOrNull } from '#shared/read.ts'
+import type { PaymentRequestRow, PaymentsFailure, PaymentsTab } from '#shared/practice/payments.ts'
+import { matching, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { PaymentsCacheHit, ReconcileWindow } from './paymentsCacheStore.ts'
 import { failure, ID_ROUTE, mapApiError, PAYMENTS_REFUSALS } from './paymentsFailures.ts'

@@ -9,8 +9,8 @@ import {
   type PaymentService,
   type PaymentsResult,
   type SendPlan,
-} from '#shared/payments.ts'
-import { errorCodeIn, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { errorCodeIn, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/values/read.ts'
 
 import { createPaymentsCall, unusable } from './paymentsCall.ts'
 import { failure } from './paymentsFailures.ts'

@@ -1,6 +1,6 @@
-import { HHMM } from '#shared/day.ts'
-import { PAYMENTS_CHANNELS, type PaymentsFailure, type PaymentsFailureDetails } from '#shared/payments.ts'
-import { countOrNull, errorIn, matching, oneOf, RECORD_ID, recordOf, textOrNull } from '#shared/read.ts'
+import { PAYMENTS_CHANNELS, type PaymentsFailure, type PaymentsFailureDetails } from '#shared/practice/payments.ts'
+import { HHMM } from '#shared/time/day.ts'
+import { countOrNull, errorIn, matching, oneOf, RECORD_ID, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { isoOrNull, PAYMENTS_SUB_RE, staffNameOf, textUpTo, timeTextOrNull } from './paymentsReaders.ts'
 

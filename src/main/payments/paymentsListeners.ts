@@ -3,8 +3,8 @@ import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import type { SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { idleLockService, lockChanged } from '#main/signIn/lockService.ts'
-import type { PaymentsChange } from '#shared/payments.ts'
-import { matching, RECORD_ID } from '#shared/read.ts'
+import type { PaymentsChange } from '#shared/practice/payments.ts'
+import { matching, RECORD_ID } from '#shared/values/read.ts'
 
 import { paymentLinks } from './paymentLinks.ts'
 

@@ -1,5 +1,5 @@
-import { isDay } from '#shared/day.ts'
-import { matching, textOf } from '#shared/read.ts'
+import { isDay } from '#shared/time/day.ts'
+import { matching, textOf } from '#shared/values/read.ts'
 
 export const PAYMENTS_PERSON_ID_RE = /^[A-Za-z0-9_.:-]{1,100}$/
 export const PAYMENTS_SUB_RE = /^[A-Za-z0-9_.:|@-]{1,128}$/

@@ -1,6 +1,11 @@
-import { PAYMENTS_ACTIONS, PAYMENTS_STATES, type ConsentScript, type PaymentsCapability } from '#shared/payments.ts'
-import { oneOf, recordOf } from '#shared/read.ts'
-import { isWordingId } from '#shared/textingConsent.ts'
+import { isWordingId } from '#shared/lines/textingConsent.ts'
+import {
+  PAYMENTS_ACTIONS,
+  PAYMENTS_STATES,
+  type ConsentScript,
+  type PaymentsCapability,
+} from '#shared/practice/payments.ts'
+import { oneOf, recordOf } from '#shared/values/read.ts'
 
 import { timeTextOrNull } from './paymentsReaders.ts'
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 
 import { recordId } from '#main/ipc/handlers.ts'
+import { E164_RE } from '#shared/clients/phone.ts'
 import {
   PAYMENTS_CHANNELS,
   PAYMENTS_EXPIRY_DAYS,
@@ -10,8 +11,7 @@ import {
   PAYMENTS_REFUND_REASONS,
   PAYMENTS_SEARCH_MAX_CHARS,
   PAYMENTS_TABS,
-} from '#shared/payments.ts'
-import { E164_RE } from '#shared/phone.ts'
+} from '#shared/practice/payments.ts'
 
 import { PAYMENTS_PAYOUT_ID_RE, PAYMENTS_PERSON_ID_RE, PAYMENTS_SUB_RE } from './paymentsReaders.ts'
 

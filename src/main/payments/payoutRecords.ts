@@ -11,8 +11,8 @@ import {
   type PayoutList,
   type PayoutRecord,
   type PayoutSummary,
-} from '#shared/payments.ts'
-import { countOrNull, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { countOrNull, isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf } from '#shared/values/read.ts'
 
 import {
   dayOrNull,

@@ -6,8 +6,8 @@ import type {
   PayoutAccountView,
   PayoutList,
   PayoutRecord,
-} from '#shared/payments.ts'
-import { isRecordObject, matching, recordOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { isRecordObject, matching, recordOf } from '#shared/values/read.ts'
 
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { ACCOUNT_REFUSALS, accountRefusalOf, failure, mapApiError } from './paymentsFailures.ts'

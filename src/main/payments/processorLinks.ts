@@ -1,4 +1,4 @@
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 const LONGEST_LINK = 2048
 

@@ -1,4 +1,4 @@
-import type { PaymentItemInput, PaymentsListQuery } from '#shared/payments.ts'
+import type { PaymentItemInput, PaymentsListQuery } from '#shared/practice/payments.ts'
 
 const CONSENT_FIELDS = 16
 

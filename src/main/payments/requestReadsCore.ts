@@ -10,8 +10,8 @@ import {
   type PaymentsSearchAnswer,
   type PaymentsSearchQuery,
   type PaymentsTab,
-} from '#shared/payments.ts'
-import { isRecordObject, listOf, matching, oneOf, recordOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { isRecordObject, listOf, matching, oneOf, recordOf } from '#shared/values/read.ts'
 
 import type { PaymentsCacheHit, ReconcileWindow } from './paymentsCacheStore.ts'
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'

@@ -1,4 +1,3 @@
-import { HHMM } from '#shared/day.ts'
 import {
   PAYMENTS_METHODS,
   SEND_PLAN_REASONS,
@@ -8,8 +7,9 @@ import {
   type PaymentRequestState,
   type PaymentService,
   type SendPlan,
-} from '#shared/payments.ts'
-import { isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { HHMM } from '#shared/time/day.ts'
+import { isRecordObject, listOf, matching, oneOf, RECORD_ID, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 import { isoOrNull, textUpTo, wholeNumber } from './paymentsReaders.ts'
 

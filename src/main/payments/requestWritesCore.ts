@@ -13,8 +13,8 @@ import type {
   PaymentsResult,
   PaymentWriteResult,
   StepUpRequest,
-} from '#shared/payments.ts'
-import { errorCodeIn, errorIn, matching, RECORD_ID, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { errorCodeIn, errorIn, matching, RECORD_ID, recordOf, textOf } from '#shared/values/read.ts'
 
 import type { PaymentsCall, PaymentsCallDeps } from './paymentsCall.ts'
 import { failure } from './paymentsFailures.ts'

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { PortRecord } from '#shared/porting.ts'
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 import { createPortIn, type PortInDeps } from './portInCore.ts'
 

@@ -5,8 +5,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { Sent } from '#main/core/unsettledCore.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { samePhone } from '#shared/phone.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 import {
   BILL_MAX_BYTES,
   BILL_TYPES,
@@ -17,8 +16,9 @@ import {
   type PortCheck,
   type PortRecord,
   type PortUpdate,
-} from '#shared/porting.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+} from '#shared/lines/porting.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 import { loaPreviewFromApi, portCheckFromApi, portFromApi } from './portInRecords.ts'
 

@@ -9,8 +9,17 @@ import {
   type PortRecord,
   type ProofState,
   type ServiceAddress,
-} from '#shared/porting.ts'
-import { booleanOrNull, isRecordObject, listOf, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+} from '#shared/lines/porting.ts'
+import {
+  booleanOrNull,
+  isRecordObject,
+  listOf,
+  oneOf,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/values/read.ts'
 
 function addressFrom(value: unknown): ServiceAddress | null {
   if (!isRecordObject(value)) return null

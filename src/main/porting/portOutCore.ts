@@ -4,8 +4,14 @@ import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { isPdf, type signedInDownload } from '#main/core/signedInDownload.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
-import type { MovedAwayNumber, MoveDetails, PortOutRequest, PortOutResult, PortOutTarget } from '#shared/portOut.ts'
-import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
+import type {
+  MovedAwayNumber,
+  MoveDetails,
+  PortOutRequest,
+  PortOutResult,
+  PortOutTarget,
+} from '#shared/lines/portOut.ts'
+import { errorIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { toMoveDetails, toMovedAway, toPortOutRequest } from './portOutRecords.ts'
 

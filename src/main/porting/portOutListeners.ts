@@ -4,7 +4,7 @@ import { currentToken } from '#main/core/session/currentSession.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { matching, textOf } from '#shared/read.ts'
+import { matching, textOf } from '#shared/values/read.ts'
 
 export function portOutNotice({ stage, port_out_id }: SignalMessage, role: string): NotifyRequest | null {
   if (stage !== 'needs_answer' || typeof port_out_id !== 'string') return null

@@ -5,8 +5,8 @@ import {
   type MoveDetails,
   type PortOutNumber,
   type PortOutRequest,
-} from '#shared/portOut.ts'
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+} from '#shared/lines/portOut.ts'
+import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const kindOf = (value: unknown): 'voice' | 'fax' => (value === 'fax' ? value : 'voice')
 const wordOf = (value: unknown) => (typeof value === 'number' ? String(value) : textOf(value))

@@ -2,8 +2,8 @@ import { z } from 'zod'
 
 import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { porting, portOut } from '#shared/ipcChannels/porting.ts'
-import type { PortUpdate } from '#shared/porting.ts'
-import { PORT_OUT_ID } from '#shared/portOut.ts'
+import type { PortUpdate } from '#shared/lines/porting.ts'
+import { PORT_OUT_ID } from '#shared/lines/portOut.ts'
 
 const portIn = async () => (await import('./portInService.ts')).portingService
 const portOutOf = async () => (await import('./portOutService.ts')).portOutService

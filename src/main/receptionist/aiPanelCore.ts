@@ -2,6 +2,15 @@ import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
 import {
+  lineFaqsOf,
+  type AiAssistantConfig,
+  type AiTransferOptions,
+  type KnowledgeAnswer,
+  type KnowledgeFromSettings,
+  type LineFaq,
+  type PracticeKnowledge,
+} from '#shared/practice/receptionist.ts'
+import {
   errorCodeIn,
   errorIn,
   errorMessageIn,
@@ -11,16 +20,7 @@ import {
   recordOf,
   textOf,
   textsIn,
-} from '#shared/read.ts'
-import {
-  lineFaqsOf,
-  type AiAssistantConfig,
-  type AiTransferOptions,
-  type KnowledgeAnswer,
-  type KnowledgeFromSettings,
-  type LineFaq,
-  type PracticeKnowledge,
-} from '#shared/receptionist.ts'
+} from '#shared/values/read.ts'
 
 const KNOWLEDGE = '/practice/ai-knowledge'
 

@@ -1,14 +1,14 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
 import {
   normalizeScreeningConfig,
   normalizeScreeningState,
   type ScreeningConfig,
   type ScreeningState,
-} from '#shared/callScreening.ts'
-import { errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
+} from '#shared/calls/callScreening.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import { errorCodeIn, isRecordObject, recordOf } from '#shared/values/read.ts'
 
 const isStored = (id: string) => id !== '' && !id.startsWith('local_')
 

@@ -1,6 +1,7 @@
 import type { putToStorage } from '#main/core/api/fileStorage.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
 import {
   CHAT_AVATAR_DEFAULT,
   CHAT_IMAGE_CODES,
@@ -8,9 +9,8 @@ import {
   type ChatImageFailureKind,
   type ChatImageKind,
   type ChatImageRemoval,
-} from '#shared/chatPictures.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
-import { errorCodeIn, errorMessageIn, isRecordObject, recordOf, textOrNull } from '#shared/read.ts'
+} from '#shared/messages/chatPictures.ts'
+import { errorCodeIn, errorMessageIn, isRecordObject, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface ChatImagesDeps {
   request: ApiRequest

@@ -1,6 +1,7 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
 import {
   errorCodeIn,
   errorIn,
@@ -14,8 +15,7 @@ import {
   textOf,
   textOrNull,
   textsIn,
-} from '#shared/read.ts'
-import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
+} from '#shared/values/read.ts'
 
 type Row = Record<string, unknown>
 

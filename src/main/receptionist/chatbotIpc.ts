@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { chatbot } from '#shared/ipcChannels/receptionist.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 
 const service = async () => (await import('./chatbotService.ts')).chatbotService
 const images = async () => (await import('./chatbotService.ts')).chatImages

@@ -7,7 +7,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { forgetSettled, keepSettled, settledAmong } from '#main/lines/feed/settledStore.ts'
-import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
+import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
 
 import { createChatbotCore } from './chatbotCore.ts'
 import { createChatImages } from './chatImagesCore.ts'

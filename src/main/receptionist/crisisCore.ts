@@ -2,8 +2,8 @@ import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createSettingRequests } from '#main/lines/settingRequests.ts'
-import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { crisisConfigOf, crisisTestOf, type CrisisConfig, type CrisisTestStatus } from '#shared/calls/crisis.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 /** Whom a line's callers in a crisis reach, and the test of it. */
 export function createCrisis(deps: AskDeps) {

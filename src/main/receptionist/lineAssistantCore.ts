@@ -2,7 +2,7 @@ import { byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, recordIn, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createSettingRequests } from '#main/lines/settingRequests.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 /** A line's AI receptionist as the line-only build and the calls set it: its settings, and what it has learnt. */
 export function createLineAssistant({ request, requireSession }: AskDeps) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { lineHandlers } from '#main/lines/linesIpc.ts'
-import { defaultScreeningConfig } from '#shared/callScreening.ts'
+import { defaultScreeningConfig } from '#shared/calls/callScreening.ts'
 
 import { chatbotHandlers } from './chatbotIpc.ts'
 import { receptionistHandlers } from './receptionistIpc.ts'

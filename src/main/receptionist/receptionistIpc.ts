@@ -2,9 +2,9 @@ import { z } from 'zod'
 
 import { filledRecord } from '#main/ipc/filledRecord.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { CrisisConfig } from '#shared/crisis.ts'
+import type { CrisisConfig } from '#shared/calls/crisis.ts'
 import type { aiKnowledge, aiPanel, callScreening, lines } from '#shared/ipcChannels/receptionist.ts'
-import type { AiAssistantConfig, PracticeKnowledge } from '#shared/receptionist.ts'
+import type { AiAssistantConfig, PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 const panel = async () => (await import('./aiPanelService.ts')).aiPanel
 const knowledge = async () => (await import('./aiPanelService.ts')).aiKnowledgeService

@@ -4,7 +4,7 @@ import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
-import { defaultScreeningConfig } from '#shared/callScreening.ts'
+import { defaultScreeningConfig } from '#shared/calls/callScreening.ts'
 
 import { createAiPanel } from './aiPanelCore.ts'
 import { createCallScreening } from './callScreeningCore.ts'

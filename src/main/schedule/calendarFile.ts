@@ -2,8 +2,8 @@
 import { createHash } from 'node:crypto'
 
 import { cutText } from '#main/ipc/handlers.ts'
-import { icsFile, icsText, icsTime } from '#shared/icalendar.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { icsFile, icsText, icsTime } from '#shared/schedule/icalendar.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { identifier, momentOf } from './scheduleRequests.ts'
 

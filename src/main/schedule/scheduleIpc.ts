@@ -2,9 +2,9 @@ import { z } from 'zod'
 
 import { runtime } from '#main/core/runtime.ts'
 import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import { parseCancelWho, type CancelWho } from '#shared/cancelWho.ts'
 import type { schedule } from '#shared/ipcChannels/schedule.ts'
-import type { BookingDetails, CalendarEvent, OfferOpeningRequest } from '#shared/schedule.ts'
+import { parseCancelWho, type CancelWho } from '#shared/schedule/cancelWho.ts'
+import type { BookingDetails, CalendarEvent, OfferOpeningRequest } from '#shared/schedule/schedule.ts'
 
 const service = async () => (await import('./scheduleService.ts')).scheduleService
 

@@ -1,5 +1,4 @@
 import type { SealedCaller } from '#main/lines/feed/sealedCaller.ts'
-import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   WAITLIST_SOURCES,
   type ChannelResult,
@@ -7,7 +6,8 @@ import {
   type OfferOpeningResult,
   type OpenTimes,
   type WaitlistEntry,
-} from '#shared/schedule.ts'
+} from '#shared/schedule/schedule.ts'
+import { idOf, isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface Contact {
   name: string | null

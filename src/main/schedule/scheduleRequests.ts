@@ -1,9 +1,9 @@
 // Checks what the screens ask for. A number or link that is too long is refused: cut short, it would be someone else's.
 import { cleanClientEmail } from '#main/core/cleanClientEmail.ts'
-import { isDay } from '#shared/day.ts'
-import { oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { OFFER_WHO, type BookingDetails, type OfferOpeningRequest } from '#shared/schedule.ts'
-import { VIDEO_LINK_MAX } from '#shared/videoLink.ts'
+import { OFFER_WHO, type BookingDetails, type OfferOpeningRequest } from '#shared/schedule/schedule.ts'
+import { VIDEO_LINK_MAX } from '#shared/schedule/videoLink.ts'
+import { isDay } from '#shared/time/day.ts'
+import { oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const NUMBER_MAX = 20
 

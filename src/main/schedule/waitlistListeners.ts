@@ -3,10 +3,10 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { idIn, noticeKeyOf, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { dayOf } from '#shared/day.ts'
-import { lineLabel } from '#shared/placeText.ts'
-import { textOf, textOrNull } from '#shared/read.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
+import { dayOf } from '#shared/time/day.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
+import { textOf, textOrNull } from '#shared/values/read.ts'
 
 const storedLines = createLinesStore(getDb)
 

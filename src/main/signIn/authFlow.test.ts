@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { DevicePollResult } from '#shared/session.ts'
+import type { DevicePollResult } from '#shared/account/session.ts'
 
 import { createAuthFlow } from './authFlow.ts'
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { SignInAccount } from '#main/core/session/signInMemory.ts'
-import type { AuthFlowStatus, DeviceCodeStart, DevicePollResult } from '#shared/session.ts'
+import type { AuthFlowStatus, DeviceCodeStart, DevicePollResult } from '#shared/account/session.ts'
 
 import type { StartArgs } from './deviceSignIn.ts'
 

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 const QUICK_TIMEOUT_MS = 15_000
 const SIGN_TIMEOUT_MS = 120_000

@@ -1,8 +1,8 @@
 import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { MAX_LOCK_MINUTES } from '#shared/computerPrefs.ts'
-import type { LockReason } from '#shared/session.ts'
+import { MAX_LOCK_MINUTES } from '#shared/account/computerPrefs.ts'
+import type { LockReason } from '#shared/account/session.ts'
 
 const CHECK_MS = 60_000
 const GRACE_MS = 120_000

@@ -4,7 +4,7 @@ import { PASSWORD_CHECK_UNAVAILABLE } from '#main/core/kivoConfig.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
-import { errorIn, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { errorIn, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface PasswordCheckDeps {
   api: ApiClient

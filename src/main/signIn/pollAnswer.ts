@@ -1,6 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import type { DevicePollResult } from '#shared/session.ts'
+import type { DevicePollResult } from '#shared/account/session.ts'
+import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { mapPractices } from './sessionRecords.ts'
 

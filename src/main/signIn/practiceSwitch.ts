@@ -8,8 +8,8 @@ import {
   switchFailureFrom,
 } from '#main/core/session/practiceSwitchFailure.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
-import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
+import { idOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { Leaving } from './signOut.ts'
 

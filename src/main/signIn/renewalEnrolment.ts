@@ -1,7 +1,7 @@
 import type { ApiClient, ApiResponse } from '#main/core/api/makeClient.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 import type { StringEncryption } from '#shell/api.ts'
 
 import type { DeviceKeyHelper } from './deviceKeyHelper.ts'

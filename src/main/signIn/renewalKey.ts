@@ -1,7 +1,7 @@
 import { createPrivateKey, generateKeyPairSync, sign } from 'node:crypto'
 
-import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
+import { oneOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const ENROLL_WITHIN_S = 840
 

@@ -2,9 +2,9 @@ import type { ApiResponse, ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { errorIn, idOf, recordOf, textOrNull } from '#shared/read.ts'
-import { ONBOARDING_PRACTICE, practiceOrNull, type SessionContext } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE, practiceOrNull, type SessionContext } from '#shared/account/session.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { errorIn, idOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { contextFrom, personName } from './sessionRecords.ts'
 

@@ -1,5 +1,5 @@
-import { idOf, listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import type { PracticeChoice, SessionContext } from '#shared/session.ts'
+import type { PracticeChoice, SessionContext } from '#shared/account/session.ts'
+import { idOf, listOf, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const PRODUCT_CODES = ['kivo_inbox', 'kivo_pms', 'kivo_forms', 'kivo_line'] as const
 

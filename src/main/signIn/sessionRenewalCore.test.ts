@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { testToken } from '#main/core/session/testToken.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { createSessionRenewal, type SessionRenewalDeps } from './sessionRenewalCore.ts'
 

@@ -6,7 +6,7 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
 
 import { deviceKeyHelper } from './deviceKeyHelperService.ts'
 import { createSessionRenewal } from './sessionRenewalCore.ts'

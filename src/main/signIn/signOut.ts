@@ -1,7 +1,7 @@
 import { attempt } from '#main/core/async/attempt.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 export interface LeavingDeps {
   activeSession: () => Promise<ActiveSession | null>

@@ -1,5 +1,5 @@
-import { DAY_MS } from '#shared/day.ts'
 import type { UnlockAttempts } from '#shared/ipcChannels/signIn.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 const MAX_TRIES = 5
 const FIRST_LOCKOUT_MS = 60_000

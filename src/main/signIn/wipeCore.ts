@@ -5,7 +5,7 @@ import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
 import type { RevokeReason, RevokeScope } from '#main/core/lateBound.ts'
 import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { errorIn, textOf } from '#shared/read.ts'
+import { errorIn, textOf } from '#shared/values/read.ts'
 
 const REVOKE_CHECK_MS = 2500
 /** A keychain can refuse for a moment. */

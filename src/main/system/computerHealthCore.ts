@@ -1,5 +1,5 @@
 import type { computerTroubles } from '#main/core/computerTroubles.ts'
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 
 const DISK_FULL = /database or disk is full|ENOSPC|EDQUOT/
 /** SQLite also says this when a full disk keeps its journal from growing. */

@@ -4,7 +4,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { tokenSub } from '#main/core/session/sessionClaims.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 export interface EraseLocalDataDeps {
   activeSession: () => Promise<ActiveSession | null>

@@ -14,7 +14,7 @@ import {
 } from '#main/core/settings/settingsService.ts'
 import { systemService } from '#main/core/settings/systemService.ts'
 import { checked, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { ComputerPrefsPatch } from '#shared/computerPrefs.ts'
+import type { ComputerPrefsPatch } from '#shared/account/computerPrefs.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
 
 import { computerHealth, repairDatabase } from './computerHealth.ts'

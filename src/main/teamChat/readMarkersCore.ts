@@ -1,5 +1,5 @@
 import { dataOf } from '#main/core/signedInRequest.ts'
-import { isRecordObject, recordOf } from '#shared/read.ts'
+import { isRecordObject, recordOf } from '#shared/values/read.ts'
 
 import type { TeamChatDeps } from './teamChatContext.ts'
 

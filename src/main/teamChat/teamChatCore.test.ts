@@ -12,7 +12,7 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { createSignedInRequest } from '#main/core/signedInRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { createTeamChat } from './teamChatCore.ts'
 import { createTeamChatStore } from './teamChatStore.ts'

@@ -3,8 +3,6 @@ import { createRetries } from '#main/core/async/retries.ts'
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import { errorMessageIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
 import {
   channelThread,
   dmPeer,
@@ -20,7 +18,9 @@ import {
   type TeamChatPerson,
   type TeamChatState,
   type TeamChatThreadSummary,
-} from '#shared/teamChat.ts'
+} from '#shared/team/teamChat.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
+import { errorMessageIn, listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { createReadMarkers } from './readMarkersCore.ts'
 import { listChannels, messageOf, type Member, type TeamChatDeps } from './teamChatContext.ts'

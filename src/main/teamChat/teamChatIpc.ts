@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { teamChat } from '#shared/ipcChannels/teamChat.ts'
-import { MAX_CARDS, MAX_FILES } from '#shared/teamChat.ts'
+import { MAX_CARDS, MAX_FILES } from '#shared/team/teamChat.ts'
 
 export const loadTeamChat = async () => (await import('./teamChatService.ts')).teamChat
 

@@ -5,7 +5,7 @@ import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 import { loadTeamMessages } from './lineOnly/teamMessagesIpc.ts'
 import { loadTeamChat } from './teamChatIpc.ts'

@@ -1,6 +1,4 @@
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull, textsIn } from '#shared/read.ts'
-import { receivedFileName } from '#shared/receivedFileName.ts'
+import { receivedFileName } from '#shared/files/receivedFileName.ts'
 import {
   noNameLabel,
   type TeamChannel,
@@ -8,7 +6,18 @@ import {
   type TeamChatFile,
   type TeamChatMessage,
   type TeamChatPerson,
-} from '#shared/teamChat.ts'
+} from '#shared/team/teamChat.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import {
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  recordOf,
+  textOf,
+  textOr,
+  textOrNull,
+  textsIn,
+} from '#shared/values/read.ts'
 
 /** The screens show its words as they are. */
 export const failed = (message: string): Error => new Error(apiErrorText('team_chat', 400, { error: { message } }))

@@ -16,7 +16,7 @@ import { practiceKeys } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
-import { myLines } from '#shared/lines.ts'
+import { myLines } from '#shared/lines/lines.ts'
 
 import type { Member } from './teamChatContext.ts'
 import { createTeamChat } from './teamChatCore.ts'

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import type { TeamChannel, TeamChatMessage } from '#shared/teamChat.ts'
+import type { TeamChannel, TeamChatMessage } from '#shared/team/teamChat.ts'
 
 /** The columns that aren't encrypted. */
 export interface MessageHead {

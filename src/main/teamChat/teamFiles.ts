@@ -6,8 +6,8 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { encryptBytes, decryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { toB64 } from '#main/core/crypto/base64.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
-import type { TeamChatFile } from '#shared/teamChat.ts'
+import type { TeamChatFile } from '#shared/team/teamChat.ts'
+import { errorCodeIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { failed } from './teamChatRecords.ts'
 

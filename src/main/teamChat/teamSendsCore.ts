@@ -7,7 +7,6 @@ import { attempt } from '#main/core/async/attempt.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, refusalOf } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
 import {
   dmPeer,
   IMAGE_TYPES,
@@ -20,7 +19,8 @@ import {
   type TeamChatCard,
   type TeamChatFile,
   type TeamChatMessage,
-} from '#shared/teamChat.ts'
+} from '#shared/team/teamChat.ts'
+import { recordOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 import type { Member, TeamChatDeps } from './teamChatContext.ts'
 import { failed, parseTeamPayload } from './teamChatRecords.ts'

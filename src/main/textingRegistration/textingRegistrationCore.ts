@@ -1,7 +1,6 @@
 import { asApiError, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import type {
   CampaignState,
   ConsentFormFile,
@@ -9,7 +8,8 @@ import type {
   TextingFee,
   TollFreeCheck,
   TollFreeVerificationRecord,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { tollFreeChecksOf, tollFreeVerificationOf } from './tollFreeRecords.ts'
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { checked, recordId, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lines } from '#shared/ipcChannels/textingRegistration.ts'
-import { OPT_IN_METHODS, type TollFreeContent } from '#shared/textingRegistration.ts'
+import { OPT_IN_METHODS, type TollFreeContent } from '#shared/lines/textingRegistration.ts'
 
 const service = async () => (await import('./textingRegistrationService.ts')).textingRegistration
 

@@ -1,4 +1,3 @@
-import { isRecordObject, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
 import {
   OPT_IN_METHODS,
   TOLL_FREE_STAGES,
@@ -7,7 +6,17 @@ import {
   type TollFreeCheck,
   type TollFreeForm,
   type TollFreeVerificationRecord,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
+import {
+  isRecordObject,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/values/read.ts'
 
 const MAY_BE_EMPTY = ['help_message', 'optin_message', 'privacy_policy_url']
 

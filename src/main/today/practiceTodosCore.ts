@@ -1,9 +1,9 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { PracticeTodosResult, TwoStepReminderResult } from '#shared/practiceTodos.ts'
-import { errorCodeIn, errorMessageIn, recordOf, textOrNull } from '#shared/read.ts'
+import type { PracticeTodosResult, TwoStepReminderResult } from '#shared/practice/practiceTodos.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { errorCodeIn, errorMessageIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { toPracticeTodosResult, withKeyBackupChanged } from './todoRecords.ts'
 

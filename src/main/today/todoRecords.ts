@@ -1,5 +1,5 @@
-import type { PracticeTodo, PracticeTodoAction, PracticeTodosResult } from '#shared/practiceTodos.ts'
-import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { PracticeTodo, PracticeTodoAction, PracticeTodosResult } from '#shared/practice/practiceTodos.ts'
+import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const KEY_BACKUP_CHANGED_ID = 'key_backup_changed'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { describeInstallTime, nextMorning, nextQuietTime } from '#shared/updateTimes.ts'
+import { describeInstallTime, nextMorning, nextQuietTime } from '#shared/account/updateTimes.ts'
 
 import { decideInstall, isNewerVersion, planForChoice, releaseNotesLine } from './installPlan.ts'
 import { blockerForChannel } from './updateGuard.ts'

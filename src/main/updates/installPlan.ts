@@ -1,6 +1,6 @@
-import { listOf, recordOf, numberOrNull, oneOf, textOrNull } from '#shared/read.ts'
-import type { UpdateStatus } from '#shared/updates.ts'
-import { GENERIC_RELEASE_NOTES, nextMorning, nextQuietTime } from '#shared/updateTimes.ts'
+import type { UpdateStatus } from '#shared/account/updates.ts'
+import { GENERIC_RELEASE_NOTES, nextMorning, nextQuietTime } from '#shared/account/updateTimes.ts'
+import { listOf, recordOf, numberOrNull, oneOf, textOrNull } from '#shared/values/read.ts'
 
 import type { UpdateBlocker } from './updateGuard.ts'
 

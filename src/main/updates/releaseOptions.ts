@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 
 import { kivoConfig } from '#main/core/kivoConfig.ts'
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { CHECK_START, installationOf, releaseChannel } from '#shell/os/installation.ts'
 import { installRelease, removeOldVersions, type UpdateClientOptions } from '#shell/os/updateClient.ts'
 

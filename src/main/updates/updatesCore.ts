@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
+import type { UpdateChoice, UpdateStatus } from '#shared/account/updates.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 import type { UpdateClient, UpdateEvent } from '#shell/os/updateClient.ts'
 
 import {

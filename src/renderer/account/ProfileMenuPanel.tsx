@@ -1,6 +1,6 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { MyCalls } from '#shared/lines.ts'
+import type { MyCalls } from '#shared/lines/lines.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

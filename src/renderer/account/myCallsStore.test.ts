@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-import type { MyCalls } from '#shared/lines.ts'
+import type { MyCalls } from '#shared/lines/lines.ts'
 
 import { createMyCallsStore } from './myCallsStore.ts'
 

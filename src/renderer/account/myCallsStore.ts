@@ -1,6 +1,6 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { onReset } from '#renderer/data/kept/resets.ts'
-import type { MyCalls } from '#shared/lines.ts'
+import type { MyCalls } from '#shared/lines/lines.ts'
 
 import { pausedUntil } from './profileCopy.ts'
 

@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
-import type { MyCalls } from '#shared/lines.ts'
-import { capitalize, dots } from '#shared/words.ts'
+import type { MyCalls } from '#shared/lines/lines.ts'
+import { dayOffset, formatDate, timeLabel } from '#shared/time/day.ts'
+import { capitalize, dots } from '#shared/values/words.ts'
 
 export interface ProfileLink {
   key: 'profile' | 'sign-in' | 'notifications' | 'sounds' | 'shortcuts'

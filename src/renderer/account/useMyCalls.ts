@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
-import type { MyCalls } from '#shared/lines.ts'
+import type { MyCalls } from '#shared/lines/lines.ts'
 
 import { myCallsStore } from './myCallsStore.ts'
 

@@ -14,9 +14,9 @@ import type { AutomationSummary } from '#shared/automations/automation.ts'
 import { draftOf } from '#shared/automations/clientJourney.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import type { StepType } from '#shared/automations/stepTypes.ts'
-import { textOf, textsIn } from '#shared/read.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import { andList, firstName } from '#shared/words.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { textOf, textsIn } from '#shared/values/read.ts'
+import { andList, firstName } from '#shared/values/words.ts'
 
 import { inFlow } from './flowRequests.ts'
 

@@ -8,7 +8,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import type { AutomationDetail, AutomationSave } from '#shared/automations/automation.ts'
 import type { JourneyDraft, JourneySaved, JourneySettings } from '#shared/automations/clientJourney.ts'
 import { buildSpec } from '#shared/automations/flowSteps.ts'
-import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation } from '#shared/email/emailAutomations.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 export interface BookingPage {
   id: string

@@ -1,6 +1,6 @@
 import type { Missing } from '#renderer/practice/reminders/sending.ts'
 import type { JourneySettings } from '#shared/automations/clientJourney.ts'
-import type { Packet } from '#shared/packets.ts'
+import type { Packet } from '#shared/forms/packets.ts'
 
 import type { BookingPage } from './bookingPages.ts'
 

@@ -1,5 +1,5 @@
 import { sameSession } from '#renderer/data/kept/resets.ts'
-import { createInTurn } from '#shared/inTurn.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
 
 export const LIST_KEY = ['automations', 'list'] as const
 

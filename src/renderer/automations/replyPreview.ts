@@ -1,5 +1,5 @@
-import { SAMPLE_CLIENT } from '#shared/email.ts'
-import { fillPlaceholders } from '#shared/placeholders.ts'
+import { SAMPLE_CLIENT } from '#shared/email/email.ts'
+import { fillPlaceholders } from '#shared/practice/placeholders.ts'
 
 /** As a client sees it. Names never go in a subject. */
 export const previewSubject = (subject: string, practice: string): string =>

@@ -7,9 +7,9 @@ import {
   type StepField,
   type StepType,
 } from '#shared/automations/stepTypes.ts'
-import { SAMPLE_CLIENT } from '#shared/email.ts'
-import { textOf, textsIn } from '#shared/read.ts'
-import { andList } from '#shared/words.ts'
+import { SAMPLE_CLIENT } from '#shared/email/email.ts'
+import { textOf, textsIn } from '#shared/values/read.ts'
+import { andList } from '#shared/values/words.ts'
 import {
   BranchIcon,
   FlagIcon,

@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { sendingOf, type Sending } from '#renderer/practice/reminders/sending.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
-import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation } from '#shared/email/emailAutomations.ts'
 
 import { readBookingPages } from './bookingPages.ts'
 import { brokenJourney, brokenPacket } from './brokenLinks.ts'

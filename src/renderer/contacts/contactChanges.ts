@@ -3,7 +3,7 @@ import { currentDirectory, type Directory } from '#renderer/data/clients/useDire
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
-import type { ContactInput, PersonRecord } from '#shared/contacts.ts'
+import type { ContactInput, PersonRecord } from '#shared/clients/contacts.ts'
 import type { CreatedPerson } from '#shared/ipcChannels/contacts.ts'
 
 /** Contacts with a new number or address for which the service doesn't have their "No texts" or fee exemption yet. */

@@ -1,7 +1,7 @@
 import type { Need, NeedSource } from '#renderer/data/needs/removable.ts'
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { firstName, plural } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { firstName, plural } from '#shared/values/words.ts'
 
 import { scheduledTo } from './scheduledTo.ts'
 import { visitWhen } from './story/storyWords.ts'

@@ -1,7 +1,7 @@
-import type { PersonRecord } from '#shared/contacts.ts'
-import type { FormsInboxRow } from '#shared/formsInbox.ts'
-import { textOf } from '#shared/read.ts'
-import { andList } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import type { FormsInboxRow } from '#shared/forms/formsInbox.ts'
+import { textOf } from '#shared/values/read.ts'
+import { andList } from '#shared/values/words.ts'
 
 export const CONTACTS_SPINE_COPY = {
   title: 'Contacts',

@@ -1,5 +1,5 @@
-import type { DecryptedMessage } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import type { DecryptedMessage } from '#shared/messages/messages.ts'
 
 /** Texts are scheduled for a week ahead at most, so the newest ones of a conversation include them. */
 const NEWEST = 100

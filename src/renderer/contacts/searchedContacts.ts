@@ -4,7 +4,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 import { contactPath } from '#renderer/frame/shell/navigation.ts'
 import { listTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
-import { displayName } from '#shared/contacts.ts'
+import { displayName } from '#shared/clients/contacts.ts'
 
 export async function searchedContacts(): Promise<Pick<SearchData, 'contacts'>> {
   if (!kivoConfig.practiceScope) {

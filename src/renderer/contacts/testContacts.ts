@@ -1,4 +1,4 @@
-import type { PersonRecord } from '#shared/contacts.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 export const TEST_PHONE = '+15035550142'
 

@@ -3,10 +3,10 @@ import { useMemo } from 'react'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import type { LatestCall } from '#shared/callKind.ts'
-import type { KnownLine } from '#shared/lines.ts'
-import type { ListedConversation } from '#shared/messages.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import type { LatestCall } from '#shared/calls/callKind.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import type { ListedConversation } from '#shared/messages/messages.ts'
 
 const NONE: never[] = []
 

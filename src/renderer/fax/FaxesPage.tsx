@@ -2,7 +2,7 @@ import './faxesPage.css'
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { faxRoute, type FaxContact } from '#shared/fax.ts'
+import { faxRoute, type FaxContact } from '#shared/practice/fax.ts'
 import { FaxIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'

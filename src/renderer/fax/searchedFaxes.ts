@@ -1,6 +1,6 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
-import { faxRoute } from '#shared/fax.ts'
+import { faxRoute } from '#shared/practice/fax.ts'
 
 import { newFaxCount } from './model/faxRules.ts'
 import { faxTitle, faxWhen, labelWords } from './model/faxWords.ts'

@@ -1,6 +1,6 @@
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import type { FormRow } from '#shared/forms.ts'
-import type { Newest } from '#shared/newest.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 /** For a write that replaces a whole list, which a colleague may have changed since the form was opened. */
 export const newestForm = (formId: string): Promise<Newest<FormRow>> =>

@@ -1,5 +1,5 @@
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import type { ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 
 export const noBookingQuestion = ({ form_id, name }: FormRow): ConfirmOptions => ({

@@ -1,6 +1,6 @@
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { useConfirmNeeded } from '#renderer/data/needs/useNeeds.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 
 /** Asks only if something still leads clients to the form, since it can be published again at once. */
 export function useMayUnpublish(): (form: FormRow) => Promise<boolean> {

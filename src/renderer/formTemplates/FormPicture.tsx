@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { baseCss } from '#renderer/formspec/look/styleSheets.ts'
 import { renderForm } from '#renderer/formspec/page/renderForm.ts'
-import type { FormTemplate } from '#shared/formTemplates.ts'
+import type { FormTemplate } from '#shared/forms/formTemplates.ts'
 
 let sheet: CSSStyleSheet | undefined
 

@@ -1,4 +1,4 @@
-import { BLANK_TEMPLATE_ID, TEMPLATE_CATEGORIES, type TemplateSummary } from '#shared/formTemplates.ts'
+import { BLANK_TEMPLATE_ID, TEMPLATE_CATEGORIES, type TemplateSummary } from '#shared/forms/formTemplates.ts'
 
 import './templateGallery.css'
 import { ActionButton } from '#ui/ActionButton.tsx'

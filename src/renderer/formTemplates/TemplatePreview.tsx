@@ -6,7 +6,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FormFrame } from '#renderer/formspec/FormFrame.tsx'
 import { baseCss } from '#renderer/formspec/look/styleSheets.ts'
 import { renderForm } from '#renderer/formspec/page/renderForm.ts'
-import type { TemplateSummary } from '#shared/formTemplates.ts'
+import type { TemplateSummary } from '#shared/forms/formTemplates.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 
 import { TEMPLATES_COPY as COPY } from './templatesCopy.ts'

@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { createErrorText } from '#renderer/formspec/useCreateForm.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { SessionContext } from '#shared/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

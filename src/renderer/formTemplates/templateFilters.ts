@@ -1,5 +1,5 @@
-import { TEMPLATE_CATEGORIES, type TemplateCategory, type TemplateSummary } from '#shared/formTemplates.ts'
-import { searchFor } from '#shared/words.ts'
+import { TEMPLATE_CATEGORIES, type TemplateCategory, type TemplateSummary } from '#shared/forms/formTemplates.ts'
+import { searchFor } from '#shared/values/words.ts'
 
 export type CategoryFilter = 'all' | TemplateCategory
 

@@ -1,6 +1,6 @@
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import type { NewForm } from '#shared/forms.ts'
+import type { NewForm } from '#shared/forms/forms.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { errText } from '#ui/errText.ts'
 import { useMounted } from '#ui/useMounted.ts'

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState, type ReactNode } from 'react'
 
 import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
 import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
-import { isOver } from '#shared/computerTrouble.ts'
+import { isOver } from '#shared/account/computerTrouble.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'

@@ -12,7 +12,7 @@ import { newslettersFeature } from '#renderer/newsletters/newslettersFeature.ts'
 import { paymentsFeature } from '#renderer/payments/paymentsFeature.ts'
 import { receptionistFeature } from '#renderer/receptionist/receptionistFeature.ts'
 import { scheduleFeature } from '#renderer/schedule/scheduleFeature.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import type { Feature } from './shell/feature.ts'
 

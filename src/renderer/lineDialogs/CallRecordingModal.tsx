@@ -5,8 +5,8 @@ import {
   RECORDING_NOTICE_MAX,
   recordingNoticeProblem,
   type CallRecording,
-} from '#shared/lineSettings.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+} from '#shared/lines/lineSettings.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'

@@ -2,9 +2,9 @@
 import { Input, Select, Tooltip } from 'antd'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { DAY_KEYS } from '#shared/practiceHours.ts'
-import { momentOfText, momentText, labelInZone } from '#shared/wallClock.ts'
-import { capitalize } from '#shared/words.ts'
+import { DAY_KEYS } from '#shared/lines/practiceHours.ts'
+import { momentOfText, momentText, labelInZone } from '#shared/time/wallClock.ts'
+import { capitalize } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'

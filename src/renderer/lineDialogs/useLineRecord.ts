@@ -2,8 +2,8 @@ import { useId, useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { mergeFields } from '#shared/mergeChange.ts'
-import type { Newest } from '#shared/newest.ts'
+import { mergeFields } from '#shared/values/mergeChange.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 /**
  * The working copy of a record that is saved whole. Each mount reads for itself, and there is no copy until that read

@@ -1,10 +1,10 @@
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
-import { forwardNumbers } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
-import { listOf, recordOf } from '#shared/read.ts'
-import { firstName, possessive } from '#shared/words.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import { forwardNumbers } from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
+import { firstName, possessive } from '#shared/values/words.ts'
 
 import { nameOfLine } from './lineWords.ts'
 

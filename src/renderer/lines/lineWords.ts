@@ -1,7 +1,7 @@
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
-import type { PracticeUser } from '#shared/team.ts'
-import { firstName } from '#shared/words.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
+import { firstName } from '#shared/values/words.ts'
 
 export const nameOfLine = (line: Pick<ServerLine, 'display_name'>, fallback = 'Line'): string =>
   line.display_name.trim() || fallback

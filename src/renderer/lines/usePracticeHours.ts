@@ -1,8 +1,8 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
-import { recordOf } from '#shared/read.ts'
+import { practiceHoursOf, type PracticeHours } from '#shared/lines/practiceHours.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** The answer is null from a service that keeps no hours; its `hours` is null while none are saved. */
 export const usePracticeHours = (enabled = true) =>

@@ -1,6 +1,6 @@
 import { failureOf } from '#renderer/data/reading/failure.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { activeClosure } from '#shared/lineRouting.ts'
+import { activeClosure } from '#shared/lines/lineRouting.ts'
 
 import { showLineChange } from './useServerLines.ts'
 

@@ -1,6 +1,6 @@
 import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { RingingPeople } from '#shared/lines.ts'
+import type { RingingPeople } from '#shared/lines/lines.ts'
 
 const LIVE = { signals: ['line', 'my-calls'], pollMs: false } as const
 

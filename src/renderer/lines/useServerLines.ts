@@ -1,7 +1,7 @@
 import { reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 const KEY = ['lines', 'all'] as const
 

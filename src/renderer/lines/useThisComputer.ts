@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { deviceKind } from '#shared/devices.ts'
+import { deviceKind } from '#shared/account/devices.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 import type { ThisComputer } from './routing/whoRings.ts'

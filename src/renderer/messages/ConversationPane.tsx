@@ -1,9 +1,9 @@
 import { useState, type ReactNode } from 'react'
 
-import type { BulkText } from '#shared/bulkTexts.ts'
-import { currentLines, type KnownLine } from '#shared/lines.ts'
-import type { ListedConversation } from '#shared/messages.ts'
-import { senderLabel } from '#shared/phone.ts'
+import { senderLabel } from '#shared/clients/phone.ts'
+import { currentLines, type KnownLine } from '#shared/lines/lines.ts'
+import type { BulkText } from '#shared/messages/bulkTexts.ts'
+import type { ListedConversation } from '#shared/messages/messages.ts'
 import { MessageIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 

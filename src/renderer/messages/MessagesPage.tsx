@@ -5,7 +5,7 @@ import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLine
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { loadDrafts } from '#renderer/data/saving/drafts.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { linesOfOthers } from '#shared/lines.ts'
+import { linesOfOthers } from '#shared/lines/lines.ts'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 
 import { ConversationPane } from './ConversationPane.tsx'

@@ -1,5 +1,5 @@
 import { decoded } from '#renderer/frame/shell/resolveNavPath.ts'
-import { isConversationId } from '#shared/messages.ts'
+import { isConversationId } from '#shared/messages/messages.ts'
 
 /** What a path of the Messages page asks to be opened: one of these. */
 export interface MessagesAddress {

@@ -1,7 +1,7 @@
 import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
-import { lineLabel } from '#shared/placeText.ts'
-import { firstName, plural } from '#shared/words.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
+import { firstName, plural } from '#shared/values/words.ts'
 
 import { at } from './group/groupTextWords.ts'
 

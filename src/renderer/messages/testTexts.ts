@@ -1,4 +1,4 @@
-import type { DecryptedMessage, ListedConversation } from '#shared/messages.ts'
+import type { DecryptedMessage, ListedConversation } from '#shared/messages/messages.ts'
 
 export const testConversation = (more: Partial<ListedConversation> = {}): ListedConversation => ({
   id: 'c1',

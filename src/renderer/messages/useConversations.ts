@@ -1,8 +1,8 @@
 import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import type { ConversationCursor, ListedConversation } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import type { ConversationCursor, ListedConversation } from '#shared/messages/messages.ts'
 
 const KEY = ['messages', 'conversations'] as const
 /** An open thread reads its new texts at the same time. It comes first, because somebody is looking at it. */

@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { MailingList, MailingListsAnswer } from '#shared/mailingLists.ts'
+import type { MailingList, MailingListsAnswer } from '#shared/email/mailingLists.ts'
 
 import { dropList, markListSeen, putList, useMailingLists } from './useMailingLists.ts'
 

@@ -1,7 +1,7 @@
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { queryClient, reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { MailingList, MailingListsAnswer } from '#shared/mailingLists.ts'
+import type { MailingList, MailingListsAnswer } from '#shared/email/mailingLists.ts'
 import { errText } from '#ui/errText.ts'
 
 const KEY = ['messages', 'mailingLists'] as const

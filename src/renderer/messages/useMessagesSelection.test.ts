@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { testConversation } from './testTexts.ts'
 import { textTo } from './useMessagesSelection.ts'

@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom'
 
 import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { conversationId } from '#shared/messages.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { conversationId } from '#shared/messages/messages.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
 import type { MessagesTab } from './list/listItems.ts'

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
-import { linesOfOthers } from '#shared/lines.ts'
+import { linesOfOthers } from '#shared/lines/lines.ts'
 
 import { listItems, unreadCount } from './list/listItems.ts'
 import { useSecureChats } from './secure/useSecureChats.ts'

@@ -1,4 +1,4 @@
-import { RECORD_ID } from '#shared/read.ts'
+import { RECORD_ID } from '#shared/values/read.ts'
 
 // The addresses of the newsletter pages, and how they are read back.
 

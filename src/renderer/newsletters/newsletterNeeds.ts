@@ -2,8 +2,8 @@ import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
-import { samePhone } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 
 import { listPath, NEWSLETTERS_PATH } from './addresses.ts'
 

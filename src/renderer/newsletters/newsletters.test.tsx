@@ -6,7 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
-import type { ListFields, ListSaved, MailingList } from '#shared/mailingLists.ts'
+import type { ListFields, ListSaved, MailingList } from '#shared/email/mailingLists.ts'
 import type { NewsletterCreated, NewsletterSummary, NewsletterTemplate } from '#shared/newsletters/newsletters.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

@@ -12,8 +12,8 @@ import {
   withQuietWords,
   WORDLESS,
   type MissedCallText,
-} from '#shared/lineSettings.ts'
-import { recordOf } from '#shared/read.ts'
+} from '#shared/lines/lineSettings.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { toUsE164 } from '#shared/phone.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'

@@ -1,11 +1,11 @@
 import { addressText, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { idsOf } from '#shared/contacts.ts'
-import { moneyWords } from '#shared/moneyWords.ts'
-import type { PaymentRequestRow } from '#shared/payments.ts'
-import { samePhone } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import { plural } from '#shared/words.ts'
+import { idsOf } from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
+import type { PaymentRequestRow } from '#shared/practice/payments.ts'
+import { plural } from '#shared/values/words.ts'
 
 async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
   const answer = await window.kivo.payments.list({ tab: 'waiting', personId })

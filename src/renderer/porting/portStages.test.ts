@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import type { PortCorrection, PortRecord } from '#shared/porting.ts'
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
+import type { PortCorrection, PortRecord } from '#shared/lines/porting.ts'
 
 import {
   carrierLabel,

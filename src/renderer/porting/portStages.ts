@@ -1,10 +1,10 @@
 import { routeE911Gate } from '#renderer/data/reading/apiErrorMessage.ts'
 import { FAILURE_COPY, failureOf } from '#renderer/data/reading/failure.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { DAY_MS, formatDate } from '#shared/day.ts'
-import { isPortFinished, type PortCorrection, type PortRecord, type PortStage } from '#shared/porting.ts'
-import { oneOf } from '#shared/read.ts'
-import { dots, lowerFirst } from '#shared/words.ts'
+import { isPortFinished, type PortCorrection, type PortRecord, type PortStage } from '#shared/lines/porting.ts'
+import { DAY_MS, formatDate } from '#shared/time/day.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { oneOf } from '#shared/values/read.ts'
+import { dots, lowerFirst } from '#shared/values/words.ts'
 
 export interface StageInfo {
   label: string

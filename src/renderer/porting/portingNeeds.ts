@@ -1,7 +1,7 @@
 import type { NeedSource } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { firstName } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { firstName } from '#shared/values/words.ts'
 
 /** Numbers on their way to the practice that would ring nobody else once they arrive. */
 export const portingNeeds: NeedSource = async (thing) => {

@@ -1,6 +1,6 @@
 import type { FailureWords } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { businessDetailsOf } from '#shared/businessDetails.ts'
+import { businessDetailsOf } from '#shared/practice/businessDetails.ts'
 
 /** What the practice's business is called, where it is, and how far its registration with the carriers has come. */
 export const useBusinessDetails = (enabled = true) =>

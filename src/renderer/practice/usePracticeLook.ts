@@ -1,7 +1,7 @@
 import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
-import { DEFAULT_BRAND_COLOR } from '#shared/brand.ts'
-import { poweredByFrom, type PoweredBy } from '#shared/poweredBy.ts'
+import { DEFAULT_BRAND_COLOR } from '#shared/practice/brand.ts'
+import { poweredByFrom, type PoweredBy } from '#shared/practice/poweredBy.ts'
 
 export interface PracticeLook {
   name: string

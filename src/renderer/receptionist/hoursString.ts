@@ -1,5 +1,5 @@
-import { DAY_KEYS } from '#shared/practiceHours.ts'
-import { capitalize } from '#shared/words.ts'
+import { DAY_KEYS } from '#shared/lines/practiceHours.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 /** One range of opening hours on some days of the week. */
 export interface DayHours {

@@ -1,6 +1,6 @@
-import { SPECIALTY_LABELS, type PracticeSpecialty } from '#shared/businessDetails.ts'
-import { EMERGENCY_VOICE_SENTENCE } from '#shared/crisisHelp.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import { EMERGENCY_VOICE_SENTENCE } from '#shared/calls/crisisHelp.ts'
+import { SPECIALTY_LABELS, type PracticeSpecialty } from '#shared/practice/businessDetails.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import {
   BuildingIcon,
   HomeIcon,

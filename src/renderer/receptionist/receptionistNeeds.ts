@@ -9,11 +9,11 @@ import {
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
-import { ringsOnCall, type OnCallContact } from '#shared/crisis.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
-import { textOf } from '#shared/read.ts'
-import { firstName } from '#shared/words.ts'
+import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { textOf } from '#shared/values/read.ts'
+import { firstName } from '#shared/values/words.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
 

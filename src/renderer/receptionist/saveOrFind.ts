@@ -1,8 +1,8 @@
 // Settings that the service keeps without versions, while colleagues may be editing them too.
 import { failureOf, beforeSending } from '#renderer/data/reading/failure.ts'
-import { isRecordObject, listOf, recordOf } from '#shared/read.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
+import { isRecordObject, listOf, recordOf } from '#shared/values/read.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 interface Calls<Settings> {
   save: (changes: Partial<Settings>) => Promise<Settings>

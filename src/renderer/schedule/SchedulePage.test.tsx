@@ -2,10 +2,10 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { SchedulePage } from './SchedulePage.tsx'

@@ -1,7 +1,7 @@
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { CalendarSettings } from '#renderer/lines/hours/calendarSettings.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { formatLineNumber } from '#shared/phone.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 const CALENDAR_COLOURS = ['#2A9D8F', '#7C6FD6', '#D9822B', '#3B82C4', '#C95C8A', '#6A9A3B']
 const GREY = '#6B7280'

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { schedulingConfigFrom } from '#shared/booking.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
+import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
 
 import { scheduleNeeds } from './scheduleNeeds.ts'
 import { march, testAppointment, testBooking } from './testSchedule.ts'

@@ -1,6 +1,6 @@
 import { fromAppointment, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import type { LineAppointment } from '#shared/lines.ts'
-import type { FormsBooking } from '#shared/schedule.ts'
+import type { LineAppointment } from '#shared/lines/lines.ts'
+import type { FormsBooking } from '#shared/schedule/schedule.ts'
 
 /** A local time in the week of Monday, March 2, 2026. */
 export const march = (day: number, hour = 0, minute = 0): number => new Date(2026, 2, day, hour, minute).getTime()

@@ -5,8 +5,8 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { FORMS_CALENDAR, mergeItems, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
-import { addDays, dayOf, MINUTE_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { addDays, dayOf, MINUTE_MS } from '#shared/time/day.ts'
 
 import { namedCalendars, type Calendar } from './calendars.ts'
 

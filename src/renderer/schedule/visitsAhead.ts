@@ -1,6 +1,6 @@
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { addDay, dayOf } from '#shared/day.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
 
 const MAX_DAYS_AHEAD = 365
 

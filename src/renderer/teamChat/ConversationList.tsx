@@ -2,7 +2,7 @@ import { useState, type ReactNode } from 'react'
 
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
+import type { TeamChatThreadSummary } from '#shared/team/teamChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LockIcon, PlusIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

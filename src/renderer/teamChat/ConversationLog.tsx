@@ -1,7 +1,7 @@
 import { Fragment } from 'react'
 
-import { dayLabel } from '#shared/day.ts'
-import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/teamChat.ts'
+import type { TeamChatMessage, TeamChatPerson, TeamChatThreadSummary } from '#shared/team/teamChat.ts'
+import { dayLabel } from '#shared/time/day.ts'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatLog } from '#ui/chat/ChatLog.tsx'
 import { chatRuns } from '#ui/chat/chatRuns.ts'

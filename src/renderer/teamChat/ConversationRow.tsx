@@ -1,6 +1,6 @@
 import './conversationColumn.css'
-import type { TeamChatThreadSummary } from '#shared/teamChat.ts'
-import { plural } from '#shared/words.ts'
+import type { TeamChatThreadSummary } from '#shared/team/teamChat.ts'
+import { plural } from '#shared/values/words.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { HashIcon, LockIcon, PencilIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
 

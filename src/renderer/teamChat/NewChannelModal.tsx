@@ -3,7 +3,7 @@ import { Input, Select } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { MAX_CHANNEL_NAME, type TeamChannel, type TeamChatPerson } from '#shared/teamChat.ts'
+import { MAX_CHANNEL_NAME, type TeamChannel, type TeamChatPerson } from '#shared/team/teamChat.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'

@@ -1,6 +1,6 @@
 import { Select } from 'antd'
 
-import type { TeamChatPerson } from '#shared/teamChat.ts'
+import type { TeamChatPerson } from '#shared/team/teamChat.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 interface NewDirectMessageProps {

@@ -2,7 +2,7 @@ import './teamChatPage.css'
 import { useState } from 'react'
 
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { channelThread, dmThread } from '#shared/teamChat.ts'
+import { channelThread, dmThread } from '#shared/team/teamChat.ts'
 import { KeyIcon, MessagesIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'

@@ -5,8 +5,8 @@ import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
 import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { displayName, type PersonRecord } from '#shared/contacts.ts'
-import { searchPeople } from '#shared/nameSearch.ts'
+import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
+import { searchPeople } from '#shared/clients/nameSearch.ts'
 import {
   MAX_BODY,
   MAX_CARDS,
@@ -14,7 +14,7 @@ import {
   type TeamChatCard,
   type TeamChatMessage,
   type TeamChatPerson,
-} from '#shared/teamChat.ts'
+} from '#shared/team/teamChat.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Avatar } from '#ui/Avatar.tsx'

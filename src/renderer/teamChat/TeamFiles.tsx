@@ -1,8 +1,8 @@
 import './teamFiles.css'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { TeamChatFile } from '#shared/teamChat.ts'
-import { dots, fileSize } from '#shared/words.ts'
+import type { TeamChatFile } from '#shared/team/teamChat.ts'
+import { dots, fileSize } from '#shared/values/words.ts'
 import { errText } from '#ui/errText.ts'
 import { DocumentIcon, DownloadIcon, ImageIcon } from '#ui/icons/icons.ts'
 

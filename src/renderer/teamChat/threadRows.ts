@@ -1,4 +1,4 @@
-import { dmThread, type TeamChatPerson, type TeamChatThreadSummary } from '#shared/teamChat.ts'
+import { dmThread, type TeamChatPerson, type TeamChatThreadSummary } from '#shared/team/teamChat.ts'
 
 /** "general" stands first, whatever the others are called. */
 export const channelRows = (threads: readonly TeamChatThreadSummary[], kind: 'channel' | 'line') =>

@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { NavSigns, ShellProps } from '#renderer/frame/shell/feature.ts'
-import type { TeamChatCounts } from '#shared/teamChat.ts'
+import type { TeamChatCounts } from '#shared/team/teamChat.ts'
 
 import { useUnreadTeam } from './lineOnly/useUnreadTeam.ts'
 

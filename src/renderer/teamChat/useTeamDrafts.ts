@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { createDraftStore, draftKey, loadDraft, saveDraft } from '#renderer/data/saving/drafts.ts'
-import type { PickedFile, TeamChatCard } from '#shared/teamChat.ts'
+import type { PickedFile, TeamChatCard } from '#shared/team/teamChat.ts'
 
 const keyOf = (thread: string) => draftKey('team', thread)
 

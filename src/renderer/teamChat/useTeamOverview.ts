@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { TeamChatOverview } from '#shared/teamChat.ts'
+import type { TeamChatOverview } from '#shared/team/teamChat.ts'
 
 export type TeamOverview = TeamChatOverview & { me: string | null }
 

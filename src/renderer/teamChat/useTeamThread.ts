@@ -1,7 +1,7 @@
 import { useSeen } from '#renderer/data/kept/useSeen.ts'
 import { queryClient, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { TeamChatMessage } from '#shared/teamChat.ts'
+import type { TeamChatMessage } from '#shared/team/teamChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 const messagesKey = (thread: string) => ['teamChat', 'messages', thread] as const

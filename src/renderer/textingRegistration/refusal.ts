@@ -1,5 +1,5 @@
 import { failureOf } from '#renderer/data/reading/failure.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 
 export interface Refusal {
   /** In capitals; empty without one. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { CampaignState } from '#shared/textingRegistration.ts'
+import type { CampaignState } from '#shared/lines/textingRegistration.ts'
 
 import { submitCampaign } from './campaign/submitCampaign.ts'
 import { submitTollFree } from './tollFree/submitTollFree.ts'

@@ -7,7 +7,7 @@ import {
   changedBusinessInfo,
   type BusinessDetails,
   type BusinessDetailsForm,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 
 import { useFreshRead } from './useFreshRead.ts'
 

@@ -4,7 +4,7 @@ import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import type { LiveOptions } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
-import { numberOrNull } from '#shared/read.ts'
+import { numberOrNull } from '#shared/values/read.ts'
 
 const CALLS_KEY = ['today', 'calls'] as const
 

@@ -2,9 +2,9 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { BulkText } from '#shared/bulkTexts.ts'
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import type { KnownLine } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import type { BulkText } from '#shared/messages/bulkTexts.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 import { useLeftOut } from './useLeftOut.ts'
 

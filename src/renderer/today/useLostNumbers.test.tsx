@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { useLostNumbers } from './useLostNumbers.ts'
 

@@ -6,11 +6,11 @@ import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { lineWentUnanswered, shortDay } from '#renderer/porting/out/portOutWords.ts'
 import { movedUnanswered, valueOf } from '#renderer/porting/out/usePortOuts.ts'
-import { DAY_MS } from '#shared/day.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import { toLinePortOut } from '#shared/portOut.ts'
-import { textsIn } from '#shared/read.ts'
-import { WAITING_DAYS } from '#shared/waiting.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import { toLinePortOut } from '#shared/lines/portOut.ts'
+import { WAITING_DAYS } from '#shared/messages/waiting.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { textsIn } from '#shared/values/read.ts'
 
 export interface LostNumber {
   id: string

@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { linesOfOthers } from '#shared/lines.ts'
-import type { UnreachedByGroup } from '#shared/messages.ts'
+import { linesOfOthers } from '#shared/lines/lines.ts'
+import type { UnreachedByGroup } from '#shared/messages/messages.ts'
 
 import { useLeftOut } from './useLeftOut.ts'
 

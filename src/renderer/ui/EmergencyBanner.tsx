@@ -1,5 +1,5 @@
 import './banner.css'
-import { EMERGENCY_COPY, type EmergencySlot } from '#shared/emergencyWording.ts'
+import { EMERGENCY_COPY, type EmergencySlot } from '#shared/calls/emergencyWording.ts'
 
 import { LinkButton } from './LinkButton.tsx'
 

@@ -1,7 +1,7 @@
 import { Input, type InputProps, type InputRef } from 'antd'
 import { useImperativeHandle, useLayoutEffect, useRef, type Ref } from 'react'
 
-import { formatPhoneTyping, readDialled } from '#shared/phone.ts'
+import { formatPhoneTyping, readDialled } from '#shared/clients/phone.ts'
 
 import './phoneField.css'
 

@@ -1,6 +1,6 @@
 import { Select, type SelectProps } from 'antd'
 
-import { US_STATES } from '#shared/usStates.ts'
+import { US_STATES } from '#shared/values/usStates.ts'
 
 interface State {
   value: string

@@ -1,5 +1,5 @@
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const BRIDGE_PREFIX = /^(Error invoking remote method '[^']*': )?(\w*Error: )?/
 const CODE_PREFIX = /^[A-Z][A-Z0-9_]+: /

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { MINUTE_MS, startOfDay } from '#shared/day.ts'
+import { MINUTE_MS, startOfDay } from '#shared/time/day.ts'
 
 type Unit = 'second' | 'minute' | 'day'
 

@@ -1,5 +1,5 @@
-import { groupBy } from '#shared/groupBy.ts'
-import { recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
+import { recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 import { TRIGGER_TYPE, type FlowEdge, type FlowNode, type FlowSpec } from './flowSpec.ts'
 import { isStepType, STEP_RULES, type StepData } from './stepTypes.ts'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { isRecordObject, listOf, numberOrNull, oneOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, oneOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 // All that both processes know of each type of step. Its words and fields stand in the screens' table of the same name.
 

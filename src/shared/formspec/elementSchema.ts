@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
-import { ADVANCE_MAX, ADVANCE_MIN, BUFFERS, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
-import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/videoLink.ts'
+import { ADVANCE_MAX, ADVANCE_MIN, BUFFERS, SLOT_LENGTHS, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/schedule/videoLink.ts'
 
 import {
   absoluteUrl,

@@ -1,5 +1,5 @@
-import { schedulingConfigFrom } from '#shared/booking.ts'
-import { idOf, isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
+import { idOf, isRecordObject, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { Disclaimer, FormElement, FormKind, FormLayout, FormSpec, FormStates, ThemeSpec } from './formSpec.ts'
 

@@ -1,4 +1,4 @@
-import { listOf } from '#shared/read.ts'
+import { listOf } from '#shared/values/read.ts'
 
 import { isSection } from './elementTypes.ts'
 import type { FormElement, FormSpec } from './formSpec.ts'

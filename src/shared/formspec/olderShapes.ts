@@ -1,4 +1,4 @@
-import { isRecordObject, listOf, numberOrNull, recordOf } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf } from '#shared/values/read.ts'
 
 /** A deep copy of a spec as the service accepts it. Drafts and the builder's copy keep their older shapes. */
 export function specForService<Spec extends object>(spec: Spec): Spec {

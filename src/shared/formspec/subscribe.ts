@@ -1,5 +1,5 @@
 // Questions that sign a client up to a mailing list.
-import { oneOf, textOf } from '#shared/read.ts'
+import { oneOf, textOf } from '#shared/values/read.ts'
 
 import { isQuestion } from './elementTypes.ts'
 import type { ElementOf, FormElement, FormSpec } from './formSpec.ts'

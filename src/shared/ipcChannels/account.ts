@@ -6,9 +6,9 @@ import type {
   DeletionStatus,
   MobileStatus,
   TwoStepMember,
-} from '#shared/account.ts'
-import type { SupportDiagnostics } from '#shared/diagnosticsFields.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
+} from '#shared/account/account.ts'
+import type { SupportDiagnostics } from '#shared/files/diagnosticsFields.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -16,7 +16,7 @@ import type {
   JourneyTested,
   JourneyWaiting,
 } from '#shared/automations/clientJourney.ts'
-import type { PacketFormOption } from '#shared/packets.ts'
+import type { PacketFormOption } from '#shared/forms/packets.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -11,8 +11,8 @@ import type {
   MarkResult,
   VoicemailAudio,
   VoicemailRecord,
-} from '#shared/callHistory.ts'
-import type { LatestCall } from '#shared/callKind.ts'
+} from '#shared/calls/callHistory.ts'
+import type { LatestCall } from '#shared/calls/callKind.ts'
 
 import { call } from './define.ts'
 

@@ -1,5 +1,11 @@
-import type { ActiveCall, AudioPreferences, CallStatus, RingIdentityResult, SipCredentials } from '#shared/calls.ts'
-import { textOr } from '#shared/read.ts'
+import type {
+  ActiveCall,
+  AudioPreferences,
+  CallStatus,
+  RingIdentityResult,
+  SipCredentials,
+} from '#shared/calls/calls.ts'
+import { textOr } from '#shared/values/read.ts'
 
 import { afterDelivery, asGiven, call, nothing, push, send } from './define.ts'
 

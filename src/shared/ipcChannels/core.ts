@@ -1,9 +1,9 @@
-import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/computerPrefs.ts'
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
-import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
-import type { Newest } from '#shared/newest.ts'
-import type { PoweredBy } from '#shared/poweredBy.ts'
-import type { UpdateChoice, UpdateStatus } from '#shared/updates.ts'
+import type { ComputerPrefs, ComputerPrefsPatch } from '#shared/account/computerPrefs.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
+import type { UpdateChoice, UpdateStatus } from '#shared/account/updates.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messages/messagingSettings.ts'
+import type { PoweredBy } from '#shared/practice/poweredBy.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 import { afterDelivery, asGiven, call, nothing, payloadOnly, push } from './define.ts'
 

@@ -4,7 +4,7 @@ import type {
   BuiltinSaved,
   BuiltinsAnswer,
   BuiltinTested,
-} from '#shared/emailAutomations.ts'
+} from '#shared/email/emailAutomations.ts'
 import type {
   CheckAnswer,
   ClaimAnswer,
@@ -13,8 +13,8 @@ import type {
   OpenConnectAnswer,
   SendStepsAnswer,
   SendStepsInput,
-} from '#shared/emailDomains.ts'
-import type { EmailImage } from '#shared/emailImages.ts'
+} from '#shared/email/emailDomains.ts'
+import type { EmailImage } from '#shared/email/emailImages.ts'
 import type {
   ReaderChange,
   ReadersChanged,
@@ -23,7 +23,7 @@ import type {
   SenderSaved,
   TeamSwitch,
   TeamSwitched,
-} from '#shared/emailSenders.ts'
+} from '#shared/email/emailSenders.ts'
 import type {
   EmailSettingsAnswer,
   EmailSetupAnswer,
@@ -31,7 +31,7 @@ import type {
   EmailTermsAnswer,
   EmailTermsVersions,
   EmailUsageAnswer,
-} from '#shared/emailSettings.ts'
+} from '#shared/email/emailSettings.ts'
 import type {
   EmailDraft,
   EmailPreview,
@@ -42,8 +42,8 @@ import type {
   TemplateInput,
   TemplateList,
   TemplateWriteResult,
-} from '#shared/emailTemplates.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
+} from '#shared/email/emailTemplates.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -16,7 +16,7 @@ import {
   type NewClientFromFax,
   type SavedFaxLabel,
   type SentFax,
-} from '#shared/fax.ts'
+} from '#shared/practice/fax.ts'
 
 import { asGiven, call, push } from './define.ts'
 

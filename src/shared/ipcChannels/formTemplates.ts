@@ -1,4 +1,4 @@
-import type { FormTemplate, TemplateSummary } from '#shared/formTemplates.ts'
+import type { FormTemplate, TemplateSummary } from '#shared/forms/formTemplates.ts'
 
 import { call } from './define.ts'
 

@@ -10,7 +10,7 @@ import type {
   NewForm,
   PracticeWebsite,
   UploadedPdf,
-} from '#shared/forms.ts'
+} from '#shared/forms/forms.ts'
 import {
   INBOX_ROWS,
   type ExportResult,
@@ -19,7 +19,7 @@ import {
   type InboxState,
   type SubmissionDetail,
   type SubmissionStatus,
-} from '#shared/formsInbox.ts'
+} from '#shared/forms/formsInbox.ts'
 import type {
   ClientDetails,
   EditNotice,
@@ -27,9 +27,9 @@ import type {
   SentActionResult,
   SentDetail,
   SentRow,
-} from '#shared/formsSent.ts'
-import type { Newest } from '#shared/newest.ts'
-import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/packets.ts'
+} from '#shared/forms/formsSent.ts'
+import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/forms/packets.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 import { asGiven, call, nothing, push } from './define.ts'
 

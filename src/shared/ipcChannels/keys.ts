@@ -5,10 +5,10 @@ import type {
   OwnLinkRequest,
   PendingLinkRequest,
   RecoverAnswer,
-} from '#shared/deviceLinks.ts'
-import type { EmailKeysStatus } from '#shared/emailSenders.ts'
-import type { DeviceLink } from '#shared/keyApi.ts'
-import type { CodeOrigin, KeyBackupAnswer, KeyBackupStatus, RecoveryState } from '#shared/keyBackup.ts'
+} from '#shared/account/deviceLinks.ts'
+import type { DeviceLink } from '#shared/account/keyApi.ts'
+import type { CodeOrigin, KeyBackupAnswer, KeyBackupStatus, RecoveryState } from '#shared/account/keyBackup.ts'
+import type { EmailKeysStatus } from '#shared/email/emailSenders.ts'
 
 import { call, nothing, push } from './define.ts'
 

@@ -1,4 +1,4 @@
-import type { LegalDocument, LegalStatus, SubprocessorList } from '#shared/legal.ts'
+import type { LegalDocument, LegalStatus, SubprocessorList } from '#shared/account/legal.ts'
 
 import { afterDelivery, call, push } from './define.ts'
 

@@ -1,5 +1,4 @@
-import type { SchedulingConfig } from '#shared/booking.ts'
-import type { CancelWho } from '#shared/cancelWho.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
 import type {
   CallFromLine,
   CloseLine,
@@ -19,10 +18,11 @@ import type {
   RingingPeople,
   ServerLine,
   ShutLine,
-} from '#shared/lines.ts'
-import type { Newest } from '#shared/newest.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+} from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import type { CancelWho } from '#shared/schedule/cancelWho.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 

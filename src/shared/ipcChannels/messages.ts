@@ -7,8 +7,7 @@ import type {
   BulkTextList,
   BulkTextOptions,
   RecipientCheck,
-} from '#shared/bulkTexts.ts'
-import type { LinkPreviewCard } from '#shared/links.ts'
+} from '#shared/messages/bulkTexts.ts'
 import type {
   AttachedFile,
   CancelAnswer,
@@ -22,7 +21,7 @@ import type {
   SavedAttachment,
   SentMessage,
   UnreachedByGroup,
-} from '#shared/messages.ts'
+} from '#shared/messages/messages.ts'
 import type {
   PhotoSendAnswer,
   PreparedImage,
@@ -31,7 +30,8 @@ import type {
   SecureChatSession,
   SecureImageAnswer,
   SecureTextSent,
-} from '#shared/secureChat.ts'
+} from '#shared/messages/secureChat.ts'
+import type { LinkPreviewCard } from '#shared/values/links.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 

@@ -1,5 +1,5 @@
-import type { EmailBlockSpec } from '#shared/email.ts'
-import type { EmailPreviewRequest } from '#shared/emailTemplates.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
+import type { EmailPreviewRequest } from '#shared/email/emailTemplates.ts'
 import type {
   ListChanged,
   ListExported,
@@ -8,7 +8,7 @@ import type {
   MailingListsAnswer,
   MembersPage,
   MembersQuery,
-} from '#shared/mailingLists.ts'
+} from '#shared/email/mailingLists.ts'
 import type {
   ImageReplaced,
   ImportCheck,

@@ -22,7 +22,7 @@ import type {
   PayoutList,
   PayoutRecord,
   SendPlan,
-} from '#shared/payments.ts'
+} from '#shared/practice/payments.ts'
 
 import { asGiven, call, payloadOnly, push } from './define.ts'
 

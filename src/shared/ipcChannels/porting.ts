@@ -1,5 +1,11 @@
-import type { BillUpload, LoaPreview, LoaSignature, PortCheck, PortRecord, PortUpdate } from '#shared/porting.ts'
-import type { MovedAwayNumber, MoveDetails, PortOutRequest, PortOutResult, PortOutTarget } from '#shared/portOut.ts'
+import type { BillUpload, LoaPreview, LoaSignature, PortCheck, PortRecord, PortUpdate } from '#shared/lines/porting.ts'
+import type {
+  MovedAwayNumber,
+  MoveDetails,
+  PortOutRequest,
+  PortOutResult,
+  PortOutTarget,
+} from '#shared/lines/portOut.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -1,8 +1,7 @@
-import type { BusinessDetails } from '#shared/businessDetails.ts'
-import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
-import type { Newest } from '#shared/newest.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
-import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
+import type { QuickRepliesState, QuickReply } from '#shared/messages/quickReplies.ts'
+import type { BusinessDetails } from '#shared/practice/businessDetails.ts'
+import type { MailingAddress, MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
 import type {
   DeviceRemoval,
   MemberDevice,
@@ -15,7 +14,8 @@ import type {
   TeamInvite,
   TeamMember,
   TeamRole,
-} from '#shared/team.ts'
+} from '#shared/team/team.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -1,16 +1,16 @@
-import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
-import type { ChatImageRemoval } from '#shared/chatPictures.ts'
-import type { CrisisConfig, CrisisTestStatus } from '#shared/crisis.ts'
-import type { Newest } from '#shared/newest.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
+import type { ScreeningConfig, ScreeningState } from '#shared/calls/callScreening.ts'
+import type { CrisisConfig, CrisisTestStatus } from '#shared/calls/crisis.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
+import type { ChatImageRemoval } from '#shared/messages/chatPictures.ts'
+import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
 import type {
   AiAssistantConfig,
   AiTransferOptions,
   KnowledgeAnswer,
   LineFaq,
   PracticeKnowledge,
-} from '#shared/receptionist.ts'
-import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/webChat.ts'
+} from '#shared/practice/receptionist.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 import { asGiven, call } from './define.ts'
 

@@ -1,4 +1,4 @@
-import type { CancelWho } from '#shared/cancelWho.ts'
+import type { CancelWho } from '#shared/schedule/cancelWho.ts'
 import type {
   BookingDetails,
   CalendarEvent,
@@ -7,7 +7,7 @@ import type {
   OfferOpeningResult,
   OpenTimes,
   WaitlistEntry,
-} from '#shared/schedule.ts'
+} from '#shared/schedule/schedule.ts'
 
 import { asGiven, call } from './define.ts'
 

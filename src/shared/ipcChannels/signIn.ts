@@ -6,7 +6,7 @@ import type {
   RenewStatus,
   SessionContext,
   SessionEndReason,
-} from '#shared/session.ts'
+} from '#shared/account/session.ts'
 
 import { afterDelivery, asGiven, call, deliveryOnly, nothing, push } from './define.ts'
 

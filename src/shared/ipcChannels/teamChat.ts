@@ -6,8 +6,8 @@ import type {
   TeamChatMessage,
   TeamChatOverview,
   TeamChatState,
-} from '#shared/teamChat.ts'
-import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
+} from '#shared/team/teamChat.ts'
+import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/team/teamMessages.ts'
 
 import { call } from './define.ts'
 

@@ -7,7 +7,7 @@ import type {
   TollFreeCheck,
   TollFreeContent,
   TollFreeVerificationRecord,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
 
 import { call } from './define.ts'
 

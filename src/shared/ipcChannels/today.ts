@@ -1,4 +1,4 @@
-import type { PracticeTodosResult, TwoStepReminderResult } from '#shared/practiceTodos.ts'
+import type { PracticeTodosResult, TwoStepReminderResult } from '#shared/practice/practiceTodos.ts'
 
 import { call } from './define.ts'
 

@@ -1,6 +1,6 @@
-import { NOT_ONE_LINE, ONE_LINE } from '#shared/email.ts'
-import { textOf } from '#shared/read.ts'
-import { utf8Size } from '#shared/utf8Size.ts'
+import { NOT_ONE_LINE, ONE_LINE } from '#shared/email/email.ts'
+import { textOf } from '#shared/values/read.ts'
+import { utf8Size } from '#shared/values/utf8Size.ts'
 
 import type { NewsletterRefusal } from './newsletters.ts'
 

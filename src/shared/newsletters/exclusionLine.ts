@@ -1,4 +1,4 @@
-import type { EmailBlock } from '#shared/email.ts'
+import type { EmailBlock } from '#shared/email/email.ts'
 
 /** How a design's line about clients of public insurers begins. The service's designs have it word for word. */
 export const EXCLUSION_OPENING = 'This offer isn’t for people on Medicare or Medicaid.'

@@ -1,5 +1,5 @@
-import type { EmailBlockSpec } from '#shared/email.ts'
-import type { EmailPreview } from '#shared/emailTemplates.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
+import type { EmailPreview } from '#shared/email/emailTemplates.ts'
 
 export const NEWSLETTER_STATUSES = ['draft', 'scheduled', 'sending', 'held', 'sent', 'canceled'] as const
 export type NewsletterStatus = (typeof NEWSLETTER_STATUSES)[number]

@@ -1,4 +1,4 @@
-import { ONE_LINE } from '#shared/email.ts'
+import { ONE_LINE } from '#shared/email/email.ts'
 
 /** In characters as people count them. */
 export const TEMPLATE_NAME_MAX = 60

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 
-import { BLOCK_SOURCES, type BlockSource } from '#shared/callHistory.ts'
-import { DAY_MS } from '#shared/day.ts'
-import { samePhone, toUsE164 } from '#shared/phone.ts'
-import { oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { BLOCK_SOURCES, type BlockSource } from '#shared/calls/callHistory.ts'
+import { samePhone, toUsE164 } from '#shared/clients/phone.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { oneOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 import { sealedToLine } from '#standin/envelopes.ts'
 import { isAdmin, lineRecords, ofLine } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'

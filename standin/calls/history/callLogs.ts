@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 
-import { samePhone } from '#shared/phone.ts'
-import { recordOf } from '#shared/read.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { addEnvelope, envelopes, sealedToLine, tellOf, type Envelope } from '#standin/envelopes.ts'
 import { linesWithFeed } from '#standin/lines.ts'
 import { timestamp, type World } from '#standin/world.ts'

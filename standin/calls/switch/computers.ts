@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 
 import type { WebSocket } from 'ws'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { whoLogsIn, type CallLogin } from '#standin/calls/identities.ts'
 import type { World } from '#standin/world.ts'
 

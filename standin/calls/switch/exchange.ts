@@ -1,8 +1,8 @@
 // Connects the practice's computers with outside phones. The audio goes directly between the two browsers.
 import { randomUUID } from 'node:crypto'
 
-import { samePhone } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { hangsUpBlocked } from '#standin/calls/history/blockedCalls.ts'
 import { leaveVoicemail, logCall } from '#standin/calls/history/callLogs.ts'
 import { ringsOn, routeNow } from '#standin/lineControls.ts'

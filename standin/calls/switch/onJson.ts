@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** A message that can't be handled costs its sender the socket, and never takes the stand-in down. */
 export function onJson(socket: WebSocket, handle: (message: Record<string, unknown>) => unknown): void {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { CLIENTS, STRANGER } from '#standin/demo/demoPractice.ts'
 import { escapeHtml, htmlPage } from '#standin/htmlPage.ts'
 import { lineRecords } from '#standin/lines.ts'

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 
 import { WebSocketServer } from 'ws'
 
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { ofLine } from '#standin/lines.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'

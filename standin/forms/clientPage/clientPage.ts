@@ -1,7 +1,7 @@
 // The forms host: serves the page that clients fill in, and takes what it seals.
 import { readFileSync } from 'node:fs'
 
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { contactFrom } from '#standin/automations/flows.ts'
 import { hostedForms, previewOf, publishedForm, publishedFormAt } from '#standin/forms/formRecords.ts'
 import { acceptSubmission, rememberAsShown, storeBlob, type SubmissionFacts } from '#standin/forms/submissions.ts'

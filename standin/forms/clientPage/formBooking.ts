@@ -1,10 +1,10 @@
 // A form's booking step: open times, ten-minute holds, and the booking that a submission confirms.
 import { randomUUID } from 'node:crypto'
 
-import { capacityOf, schedulingConfigFrom } from '#shared/booking.ts'
-import { addDay, dayOf, isDay, MINUTE_MS } from '#shared/day.ts'
-import { toE164Number } from '#shared/phone.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { toE164Number } from '#shared/clients/phone.ts'
+import { capacityOf, schedulingConfigFrom } from '#shared/schedule/booking.ts'
+import { addDay, dayOf, isDay, MINUTE_MS } from '#shared/time/day.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { hostedForms, publishedForm } from '#standin/forms/formRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { ok, refuse, type Answer, type Request, type Routes } from '#standin/router.ts'

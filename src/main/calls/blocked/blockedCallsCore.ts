@@ -1,8 +1,8 @@
 import { linePath } from '#main/core/api/paths.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { BLOCKED_CALLS_DAYS, type BlockedCallRecord } from '#shared/callHistory.ts'
-import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { BLOCKED_CALLS_DAYS, type BlockedCallRecord } from '#shared/calls/callHistory.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 export interface BlockedCallsDeps {
   request: ApiRequest

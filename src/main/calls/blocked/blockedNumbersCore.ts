@@ -1,8 +1,17 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import { BLOCK_SOURCES, type BlockedNumberList, type BlockedNumberRow } from '#shared/callHistory.ts'
-import { samePhone } from '#shared/phone.ts'
-import { errorCodeIn, errorMessageIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { BLOCK_SOURCES, type BlockedNumberList, type BlockedNumberRow } from '#shared/calls/callHistory.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import {
+  errorCodeIn,
+  errorMessageIn,
+  listOf,
+  numberOrNull,
+  oneOf,
+  recordOf,
+  textOf,
+  textOrNull,
+} from '#shared/values/read.ts'
 
 const PATH = '/practice/blocked-numbers'
 const TRY_AGAIN = 'Something went wrong. Try again.'

@@ -1,7 +1,7 @@
 import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { isRingingHere, isRunning, type ActiveCall } from '#shared/calls.ts'
-import { CALL_SHORTCUTS, type CallShortcut, type ComputerPrefs } from '#shared/computerPrefs.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import { CALL_SHORTCUTS, type CallShortcut, type ComputerPrefs } from '#shared/account/computerPrefs.ts'
+import { isRingingHere, isRunning, type ActiveCall } from '#shared/calls/calls.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 import type { CallWindowAction } from './page/cardState.ts'
 

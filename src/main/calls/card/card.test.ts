@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 
 import { newCall } from '#main/calls/manager/callRules.ts'
-import type { ActiveCall } from '#shared/calls.ts'
-import { DEFAULT_SHORTCUTS } from '#shared/computerPrefs.ts'
+import { DEFAULT_SHORTCUTS } from '#shared/account/computerPrefs.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 import type { DesktopShell, Rect, ShellWindow } from '#shell/api.ts'
 
 import { callActionFor, createCallShortcuts } from './callShortcutsCore.ts'

@@ -1,5 +1,5 @@
-import type { RingingScreening } from '#shared/callScreening.ts'
-import { formatPhone } from '#shared/phone.ts'
+import type { RingingScreening } from '#shared/calls/callScreening.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 
 import type { PartyDisplay } from './page/cardState.ts'
 

@@ -6,9 +6,9 @@ import { logger } from '#main/core/logger.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { memberName } from '#main/practice/users/memberName.ts'
-import { emergencyAlertText } from '#shared/emergencyWording.ts'
-import { digitsOf } from '#shared/phone.ts'
-import { textOf } from '#shared/read.ts'
+import { emergencyAlertText } from '#shared/calls/emergencyWording.ts'
+import { digitsOf } from '#shared/clients/phone.ts'
+import { textOf } from '#shared/values/read.ts'
 
 export interface EmergencyAlert {
   envelopeId: string | null

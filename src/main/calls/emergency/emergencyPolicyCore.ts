@@ -1,7 +1,7 @@
 import type { JsonFile } from '#main/core/jsonFile.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { emergencyCallsOf, type EmergencyCalls } from '#shared/emergencyWording.ts'
-import { recordOf, textsIn } from '#shared/read.ts'
+import { emergencyCallsOf, type EmergencyCalls } from '#shared/calls/emergencyWording.ts'
+import { recordOf, textsIn } from '#shared/values/read.ts'
 
 /** Remembers the lines of a demo account on which the service has turned emergency calls off. */
 export function createEmergencyPolicy(file: Pick<JsonFile, 'read' | 'write'>, warn: LogEvent) {

@@ -4,9 +4,9 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { DAY_MS } from '#shared/day.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const REPORT_MAX_AGE_MS = DAY_MS
 const RETRY_DELAYS_MS = [15_000, 60_000, 300_000, 900_000]

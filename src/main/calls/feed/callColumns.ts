@@ -5,9 +5,9 @@ import {
   TRANSFER_STATUSES,
   type AiTransfer,
   type CrisisStep,
-} from '#shared/callHistory.ts'
-import { screeningFromLog, sealedScreening } from '#shared/callScreening.ts'
-import { oneOf, recordOf, textOrNull, timeOrNull } from '#shared/read.ts'
+} from '#shared/calls/callHistory.ts'
+import { screeningFromLog, sealedScreening } from '#shared/calls/callScreening.ts'
+import { oneOf, recordOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 // The practice's marks on a call, as columns of the call history. A field that the source omits keeps its stored value;
 // an empty one clears it.

@@ -1,6 +1,6 @@
 import { settledAt } from '#main/lines/feed/settledStore.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { parseScreeningColumn } from '#shared/callScreening.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
 
 import { parseAiTransfer, parseCrisisSteps } from './callColumns.ts'
 

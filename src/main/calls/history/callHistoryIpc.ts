@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BLOCK_SOURCES } from '#shared/callHistory.ts'
+import { BLOCK_SOURCES } from '#shared/calls/callHistory.ts'
 import type * as channels from '#shared/ipcChannels/callHistory.ts'
 
 import { callbacksService, callHistoryService as history, voicemailAudioService } from './callHistoryService.ts'

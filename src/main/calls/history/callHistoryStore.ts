@@ -5,11 +5,11 @@ import type { CallRow } from '#main/calls/feed/callsStore.ts'
 import { SELECT_CALLS, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { HandedOn, LineCallSummary } from '#shared/callHistory.ts'
-import { kindOf, remoteNumber, type LatestCall } from '#shared/callKind.ts'
-import { parseScreeningColumn } from '#shared/callScreening.ts'
-import { phoneKey } from '#shared/phone.ts'
-import { GREETED_S } from '#shared/waiting.ts'
+import type { HandedOn, LineCallSummary } from '#shared/calls/callHistory.ts'
+import { kindOf, remoteNumber, type LatestCall } from '#shared/calls/callKind.ts'
+import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { GREETED_S } from '#shared/messages/waiting.ts'
 
 export interface LocalCallRow extends CallRow {
   /** The service's id of an inbound call, when the ring carried one. */

@@ -2,8 +2,8 @@
 // The merge folds each local row into its twin.
 import type { Database } from 'better-sqlite3'
 
-import { isLocalCallId } from '#shared/callIds.ts'
-import { digitsOf } from '#shared/phone.ts'
+import { isLocalCallId } from '#shared/calls/callIds.ts'
+import { digitsOf } from '#shared/clients/phone.ts'
 
 const MATCH_WINDOW_MS = 120_000
 const CALL_CHILD_TABLES = ['voicemails', 'call_transcripts', 'intakes']

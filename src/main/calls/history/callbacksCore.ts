@@ -2,8 +2,8 @@ import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStor
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { CallbackRequest } from '#shared/callHistory.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import type { CallbackRequest } from '#shared/calls/callHistory.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface CallbacksDeps extends Pick<FieldEncryption, 'decryptField'> {
   callbacks: CallbacksStore

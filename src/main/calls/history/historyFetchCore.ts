@@ -7,8 +7,8 @@ import { linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
-import { FOUND_MS } from '#shared/waiting.ts'
+import { FOUND_MS } from '#shared/messages/waiting.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 import type { CallHistoryStore } from './callHistoryStore.ts'
 

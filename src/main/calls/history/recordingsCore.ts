@@ -5,7 +5,7 @@ import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { RecordingAnswer } from '#shared/ipcChannels/callHistory.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallHistoryStore } from './callHistoryStore.ts'
 import type { ReadBack } from './historyFetchCore.ts'

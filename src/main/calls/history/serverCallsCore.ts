@@ -2,7 +2,7 @@ import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
 import type { CrisisCallback } from '#shared/ipcChannels/callHistory.ts'
-import { idOf, recordOf, textOr } from '#shared/read.ts'
+import { idOf, recordOf, textOr } from '#shared/values/read.ts'
 
 /** What the service does to a line's calls on request. */
 export function createServerCalls({ request, requireSession }: AskDeps) {

@@ -1,8 +1,8 @@
 import type { startSaving } from '#main/core/desktop/startSaving.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import type { VoicemailAudio } from '#shared/callHistory.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import type { VoicemailAudio } from '#shared/calls/callHistory.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import type { VoicemailsStore } from './voicemailsStore.ts'
 

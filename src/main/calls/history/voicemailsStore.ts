@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import type { VoicemailRow } from '#main/calls/feed/callsStore.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { VoicemailRecord } from '#shared/callHistory.ts'
+import type { VoicemailRecord } from '#shared/calls/callHistory.ts'
 
 import { IS_PARTY, partiesOf } from './callHistoryStore.ts'
 

@@ -1,8 +1,8 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 import {
   identityFromApi,

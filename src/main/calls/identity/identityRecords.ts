@@ -1,6 +1,6 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
-import { errorIn, idOf, isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { RingIdentityResult, SipCredentials } from '#shared/calls/calls.ts'
+import { errorIn, idOf, isRecordObject, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const DEFAULT_TTL_S = 86_400
 

@@ -1,6 +1,6 @@
 import type { ApiClient, ApiResponse } from '#main/core/api/makeClient.ts'
 import { ringLoginTranscript } from '#main/core/session/ringLogin.ts'
-import { errorIn, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface RingOnlyLoginDeps {
   client: ApiClient

@@ -1,6 +1,6 @@
 import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
-import { numberOrNull, recordOf, textsIn } from '#shared/read.ts'
+import { numberOrNull, recordOf, textsIn } from '#shared/values/read.ts'
 
 const LOGIN_STATE_KEY = 'ring_login_state'
 const RING_READY_KEY = 'ring_ready_lines:'

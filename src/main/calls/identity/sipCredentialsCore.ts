@@ -2,7 +2,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import { within } from '#main/core/async/within.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { SipCredentials } from '#shared/calls.ts'
+import type { SipCredentials } from '#shared/calls/calls.ts'
 
 import { identityCreds, sipCredentialsFromApi, type CredentialPurpose, type IdentityResult } from './identityRecords.ts'
 

@@ -2,8 +2,8 @@ import { jsonFile } from '#main/core/jsonFile.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { AUDIO_PREFS_FILE, onFilePurged } from '#main/core/wipeClasses.ts'
-import type { AudioPreferences } from '#shared/calls.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import type { AudioPreferences } from '#shared/calls/calls.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 const file = jsonFile(AUDIO_PREFS_FILE)
 let preferences: AudioPreferences | null = null

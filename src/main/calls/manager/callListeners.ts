@@ -13,7 +13,7 @@ import { onSignalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { lockChanged } from '#main/signIn/lockService.ts'
-import { isRingingHere, isRunning } from '#shared/calls.ts'
+import { isRingingHere, isRunning } from '#shared/calls/calls.ts'
 import type { ShellWindow } from '#shell/api.ts'
 
 import { callActions, callManager, callShortcuts } from './callManagerService.ts'

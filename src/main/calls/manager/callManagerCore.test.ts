@@ -4,7 +4,7 @@ import { createCallActions } from '#main/calls/card/callActionsCore.ts'
 import { createCallWindow } from '#main/calls/card/callWindowCore.ts'
 import type { CardSource } from '#main/calls/card/cardSurface.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { ActiveCall, SipCredentials } from '#shared/calls.ts'
+import type { ActiveCall, SipCredentials } from '#shared/calls/calls.ts'
 
 import { createCallManager, type CallManagerDeps } from './callManagerCore.ts'
 

@@ -1,5 +1,5 @@
 import { warnOf } from '#main/core/logEvent.ts'
-import { isRunning, type ActiveCall } from '#shared/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls/calls.ts'
 
 import { isKnownNumber } from './callRules.ts'
 import { createCurrentCall, type CurrentCallDeps } from './currentCall.ts'

@@ -5,9 +5,9 @@ import { callIdentity, ringOnlyNotice } from '#main/calls/identity/callIdentityS
 import { ringIdentityResult } from '#main/calls/identity/identityRecords.ts'
 import { isRingMode, shouldRingOnDevice } from '#main/calls/ringRoutingService.ts'
 import { checked, cutText, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import { CALL_STATUSES, UNKNOWN_NUMBER, type AudioPreferences } from '#shared/calls.ts'
+import { CALL_STATUSES, UNKNOWN_NUMBER, type AudioPreferences } from '#shared/calls/calls.ts'
 import type { Areas } from '#shared/ipcChannels/index.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 import { getAudioPreferences, setAudioPreferences } from './audioPreferences.ts'
 import { callManager, callShortcuts } from './callManagerService.ts'

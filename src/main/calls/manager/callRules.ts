@@ -1,6 +1,6 @@
-import { isServerCallId } from '#shared/callIds.ts'
-import { isRingingHere, UNKNOWN_NUMBER, type ActiveCall, type CallStatus } from '#shared/calls.ts'
-import { samePhone } from '#shared/phone.ts'
+import { isServerCallId } from '#shared/calls/callIds.ts'
+import { isRingingHere, UNKNOWN_NUMBER, type ActiveCall, type CallStatus } from '#shared/calls/calls.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 
 const VALID_TRANSITIONS: Record<CallStatus, readonly CallStatus[]> = {
   idle: ['requesting_credential', 'ringing'],

@@ -1,6 +1,6 @@
 import type { CallCard } from '#main/calls/card/callWindowCore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import { isFinished, isRingingHere, isRunning, type ActiveCall, type CallStatus } from '#shared/calls.ts'
+import { isFinished, isRingingHere, isRunning, type ActiveCall, type CallStatus } from '#shared/calls/calls.ts'
 
 import { durationOf, isValidTransition, outcomeOf, stampEnd } from './callRules.ts'
 

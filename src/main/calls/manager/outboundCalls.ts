@@ -2,15 +2,21 @@ import type { CallCard } from '#main/calls/card/callWindowCore.ts'
 import type { LineLoginOptions } from '#main/calls/identity/sipCredentialsCore.ts'
 import { within } from '#main/core/async/within.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { CALL_ALREADY_ACTIVE, isRingingHere, isRunning, type ActiveCall, type SipCredentials } from '#shared/calls.ts'
+import {
+  CALL_ALREADY_ACTIVE,
+  isRingingHere,
+  isRunning,
+  type ActiveCall,
+  type SipCredentials,
+} from '#shared/calls/calls.ts'
 import {
   demoEmergencyRefusal,
   e911NoticeFor,
   emergencyBuildRefusal,
   type EmergencyCalls,
-} from '#shared/emergencyWording.ts'
-import { emergencyCodeOf, isTollFreeE164, type EmergencyCode } from '#shared/phone.ts'
+} from '#shared/calls/emergencyWording.ts'
+import { emergencyCodeOf, isTollFreeE164, type EmergencyCode } from '#shared/clients/phone.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
 
 import { newCall } from './callRules.ts'
 import type { CurrentCall } from './currentCall.ts'

@@ -1,5 +1,5 @@
-import { isServerCallId } from '#shared/callIds.ts'
-import { ringingScreening } from '#shared/callScreening.ts'
+import { isServerCallId } from '#shared/calls/callIds.ts'
+import { ringingScreening } from '#shared/calls/callScreening.ts'
 
 const HINT_LIFETIME_MS = 60_000
 

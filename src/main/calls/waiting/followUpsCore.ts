@@ -1,6 +1,6 @@
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
-import { phoneKey, samePhone } from '#shared/phone.ts'
-import type { CallSince } from '#shared/waiting.ts'
+import { phoneKey, samePhone } from '#shared/clients/phone.ts'
+import type { CallSince } from '#shared/messages/waiting.ts'
 
 import type { LaterCall, LaterCallsStore } from './laterCallsStore.ts'
 

@@ -3,9 +3,9 @@ import type { Database } from 'better-sqlite3'
 import { parseAiTransfer } from '#main/calls/feed/callColumns.ts'
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
-import type { FollowUp } from '#shared/callHistory.ts'
-import { phoneKey } from '#shared/phone.ts'
-import { followUpOf } from '#shared/waiting.ts'
+import type { FollowUp } from '#shared/calls/callHistory.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { followUpOf } from '#shared/messages/waiting.ts'
 
 /** A call with a number after its owner had turned to the practice. */
 export interface LaterCall {

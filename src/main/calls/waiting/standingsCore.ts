@@ -1,10 +1,10 @@
 import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { readCall, type ReadCall, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import type { CallHistoryRow, FollowUp } from '#shared/callHistory.ts'
-import { leftScreening } from '#shared/callKind.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/waiting.ts'
+import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
+import { leftScreening } from '#shared/calls/callKind.ts'
+import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 import type { FollowUpsOf } from './followUpsCore.ts'
 

@@ -8,8 +8,8 @@ import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import { createPeopleCache } from '#main/contacts/peopleCache.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 import { createTestStandings } from './testStandings.ts'
 

@@ -15,10 +15,10 @@ import {
   type LanguageAccess,
   type LanguageChoice,
   type Payer,
-} from '#shared/contactPayments.ts'
-import type { ContactPayload, PersonRecord } from '#shared/contacts.ts'
-import { dayOf, isDay } from '#shared/day.ts'
-import { booleanOrNull, errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
+} from '#shared/clients/contactPayments.ts'
+import type { ContactPayload, PersonRecord } from '#shared/clients/contacts.ts'
+import { dayOf, isDay } from '#shared/time/day.ts'
+import { booleanOrNull, errorCodeIn, isRecordObject, recordOf } from '#shared/values/read.ts'
 
 import {
   changedHands,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BCP47_RE, CHANNEL_PREF_VALUES, PAYER_NAME_MAX, PAYER_RELATIONS } from '#shared/contactPayments.ts'
+import { BCP47_RE, CHANNEL_PREF_VALUES, PAYER_NAME_MAX, PAYER_RELATIONS } from '#shared/clients/contactPayments.ts'
 import type { contactPayments } from '#shared/ipcChannels/contacts.ts'
 
 const service = async () => (await import('./contactPaymentsService.ts')).contactPayments

@@ -1,8 +1,8 @@
 // The service can't read contacts, yet it sends the texts and offers the fees. So a client's channel preference and fee
 // exemption are also sent to it for each number and address.
-import { channelPrefValueOf, feesOffOf, type ChannelPref } from '#shared/contactPayments.ts'
-import { normalizeEmail, normalizePhone, type ContactPayload } from '#shared/contacts.ts'
-import { E164_RE } from '#shared/phone.ts'
+import { channelPrefValueOf, feesOffOf, type ChannelPref } from '#shared/clients/contactPayments.ts'
+import { normalizeEmail, normalizePhone, type ContactPayload } from '#shared/clients/contacts.ts'
+import { E164_RE } from '#shared/clients/phone.ts'
 
 const EMAIL_LENGTH = 254
 

@@ -1,6 +1,6 @@
 // The settings of two contacts that become one.
-import { channelPrefValueOf, joinedPref, languageAccessOf } from '#shared/contactPayments.ts'
-import { recordOf } from '#shared/read.ts'
+import { channelPrefValueOf, joinedPref, languageAccessOf } from '#shared/clients/contactPayments.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** Neither wish is lost: "no texts" and "no email" together leave secure messages. */
 export function stricterPref(kept: unknown, dropped: unknown): unknown {

@@ -1,5 +1,5 @@
-import { DAY_MS } from '#shared/day.ts'
-import { serviceErrorCode } from '#shared/diagnosticsFields.ts'
+import { serviceErrorCode } from '#shared/files/diagnosticsFields.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 const MAX_401S = 1000
 

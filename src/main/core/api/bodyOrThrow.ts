@@ -1,6 +1,6 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { errorMessageIn } from '#shared/read.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import { errorMessageIn } from '#shared/values/read.ts'
 
 /** Builds the error that a screen gets for a failed request. Requests without a response have their own error. */
 export type Failing = (tag: string, answer: ServiceAnswer) => Error

@@ -1,5 +1,5 @@
 import type { ApiRequest, ServiceCall } from '#main/core/signedInRequest.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { bodyOrThrow, type Failing } from './bodyOrThrow.ts'
 

@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { apiBaseUrl } from './apiClient.ts'
 import { httpRequest, type HttpAnswer } from './httpRequest.ts'

@@ -1,5 +1,5 @@
-import { recordOf } from '#shared/read.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import { recordOf } from '#shared/values/read.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 /** Whether a record that was read back contains the requested change. Settles a lost response. */
 export function holds(shown: unknown, change: unknown): boolean {

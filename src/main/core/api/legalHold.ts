@@ -1,5 +1,5 @@
 import { createListeners } from '#main/core/async/listeners.ts'
-import { recordOf, textsIn } from '#shared/read.ts'
+import { recordOf, textsIn } from '#shared/values/read.ts'
 
 const LEGAL_ACCEPTANCE_REQUIRED = 'LEGAL_ACCEPTANCE_REQUIRED'
 

@@ -1,6 +1,6 @@
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { errorIn } from '#shared/read.ts'
+import { errorIn } from '#shared/values/read.ts'
 
 import { recordApiResponse } from './apiHealth.ts'
 import { clientIdentity, deviceHeaderForToken } from './clientHeaders.ts'

@@ -5,7 +5,7 @@ import { logger } from '#main/core/logger.ts'
 import { currentToken } from '#main/core/session/currentSession.ts'
 import { endsByRemoval, sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import type { OfflineLimit } from '#shared/ipcChannels/core.ts'
-import { errorIn } from '#shared/read.ts'
+import { errorIn } from '#shared/values/read.ts'
 
 import { apiClient } from './apiClient.ts'
 import type { ApiResponse } from './makeClient.ts'

@@ -1,4 +1,4 @@
-import { HOUR_MS } from '#shared/day.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 const OFFLINE_LIMIT_MS = 72 * HOUR_MS
 const CLOCK_BACK_TOLERANCE_MS = 10 * 60 * 1000

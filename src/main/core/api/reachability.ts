@@ -1,4 +1,4 @@
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 const ASK_EVERY_MS = 4000
 

@@ -1,6 +1,6 @@
 import { presence } from '#main/core/desktop/presence.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 /** What is read within this time of a press or a key is what the person asked for. */
 const JUST_ASKED_MS = 5000

@@ -10,7 +10,7 @@ import {
   removalReason,
   sessionEndReason,
 } from '#main/core/session/sessionEndReason.ts'
-import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { errorIn, listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { isLegalAnswer, legalHold } from './legalHold.ts'
 import { offlineStamps } from './offlineStamps.ts'

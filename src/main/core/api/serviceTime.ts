@@ -1,4 +1,4 @@
-import { numberOrNull, recordOf } from '#shared/read.ts'
+import { numberOrNull, recordOf } from '#shared/values/read.ts'
 
 /** The service sends times as strings, as milliseconds, or as records with the seconds since 1970. */
 export function serviceTime(value: unknown): string | null {

@@ -1,6 +1,6 @@
 import { createListeners } from '#main/core/async/listeners.ts'
 import type { UpdateRequiredState } from '#shared/ipcChannels/core.ts'
-import { errorIn, recordOf } from '#shared/read.ts'
+import { errorIn, recordOf } from '#shared/values/read.ts'
 
 const changed = createListeners<[UpdateRequiredState]>()
 let state: UpdateRequiredState = { required: false, minVersion: null }

@@ -1,8 +1,8 @@
 import { createHash, pbkdf2, randomBytes } from 'node:crypto'
 import { promisify } from 'node:util'
 
-import type { DeviceTransfer, WrappedPrivateKey } from '#shared/keyApi.ts'
-import { recordOf } from '#shared/read.ts'
+import type { DeviceTransfer, WrappedPrivateKey } from '#shared/account/keyApi.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { encryptBytes, decryptBytes } from './aesGcm.ts'
 import { fromB64, toB64 } from './base64.ts'

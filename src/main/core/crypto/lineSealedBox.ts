@@ -1,6 +1,6 @@
 import sodium from 'sodium-native'
 
-import type { SealedPayload } from '#shared/keyApi.ts'
+import type { SealedPayload } from '#shared/account/keyApi.ts'
 
 import { fromB64, toB64 } from './base64.ts'
 import { copyOf, readJson, readSecretJson, secretBuffer, secretJson, zero } from './secretBytes.ts'

@@ -1,5 +1,5 @@
 import { createWorkerThread } from '#main/core/async/workerThread.ts'
-import type { SealedPayload } from '#shared/keyApi.ts'
+import type { SealedPayload } from '#shared/account/keyApi.ts'
 
 import type { BoxKeyPair } from './lineSealedBox.ts'
 import { source } from './openSealedWorker.ts?script'

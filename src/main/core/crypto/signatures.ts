@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 
 import sodium from 'sodium-native'
 
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
 
 import { decodeStrict, toB64 } from './base64.ts'
 import { secretBuffer } from './secretBytes.ts'

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { DEMO_PRACTICE } from '#main/core/demo/demoTexts.ts'
-import type { LineMemberRecord, LineRecord } from '#shared/lines.ts'
+import type { LineMemberRecord, LineRecord } from '#shared/lines/lines.ts'
 
 /** What a refresh overwrites; a line keeps its practice and the time it was first seen with. */
 const REFRESHED = [

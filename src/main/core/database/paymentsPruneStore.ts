@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 const PAYMENTS_CACHE_MAX_ROWS = 500
 const PAYMENTS_CACHE_MAX_DAYS = 90

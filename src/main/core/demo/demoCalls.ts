@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 import { BILLING, type DemoLine, FRONT_DESK } from './demoTexts.ts'
 

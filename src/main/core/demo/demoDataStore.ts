@@ -1,8 +1,8 @@
 import type { Database } from 'better-sqlite3'
 
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { DAY_MS } from '#shared/day.ts'
-import { DEMO_USER } from '#shared/session.ts'
+import { DEMO_USER } from '#shared/account/session.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { CALLS } from './demoCalls.ts'
 import { CHANNEL_MAKER, PRIVATE_MEMBERS, teamMessages } from './demoTeamChat.ts'

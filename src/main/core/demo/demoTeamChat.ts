@@ -1,5 +1,5 @@
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import { DEMO_USER } from '#shared/session.ts'
+import { DEMO_USER } from '#shared/account/session.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 const PEOPLE = {
   nadia: { id: 'user_demo_nadia', name: 'Nadia Brandt', role: 'admin' },

@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 // Made-up people and numbers, so that a development run has something to show without a server.
 

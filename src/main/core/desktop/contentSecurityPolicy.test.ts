@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { resolveKivoConfig } from '#shared/kivoConfig.ts'
+import { resolveKivoConfig } from '#shared/account/kivoConfig.ts'
 
 import { buildMainCsp, cspViolationSummary, mainCspHeaders } from './contentSecurityPolicy.ts'
 

@@ -1,4 +1,4 @@
-import type { KivoConfig } from '#shared/kivoConfig.ts'
+import type { KivoConfig } from '#shared/account/kivoConfig.ts'
 
 type Addresses = Pick<
   KivoConfig,

@@ -1,5 +1,5 @@
-import type { KivoConfig } from '#shared/kivoConfig.ts'
-import { isKivoHost } from '#shared/links.ts'
+import type { KivoConfig } from '#shared/account/kivoConfig.ts'
+import { isKivoHost } from '#shared/values/links.ts'
 
 const LONGEST = 8192
 

@@ -1,5 +1,5 @@
-import type { NotificationPrefs, SwitchedNotice } from '#shared/computerPrefs.ts'
-import { minutesOfTime } from '#shared/day.ts'
+import type { NotificationPrefs, SwitchedNotice } from '#shared/account/computerPrefs.ts'
+import { minutesOfTime } from '#shared/time/day.ts'
 
 export type NoticeKind = SwitchedNotice | 'team_chat' | 'link_requests' | 'emergency' | 'other'
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 
-import { DEFAULT_PREFS, type NotificationPrefs } from '#shared/computerPrefs.ts'
+import { DEFAULT_PREFS, type NotificationPrefs } from '#shared/account/computerPrefs.ts'
 import type { Notice, NoticeEvent } from '#shell/api.ts'
 
 import { inQuietHours, type NotifyRequest, shouldNotify } from './noticeRules.ts'

@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { ComputerPrefs } from '#shared/computerPrefs.ts'
+import type { ComputerPrefs } from '#shared/account/computerPrefs.ts'
 import type { Notice, NoticeEvent, Off } from '#shell/api.ts'
 
 import { notificationContent, type NoticeText, type NotifyRequest, shouldNotify } from './noticeRules.ts'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { installTestRuntime } from '#main/core/testRuntime.ts'
-import { resolveKivoConfig } from '#shared/kivoConfig.ts'
+import { resolveKivoConfig } from '#shared/account/kivoConfig.ts'
 import type { Question } from '#shell/api.ts'
 
 import { decideExternalUrl } from './externalLinkRules.ts'

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
 import { RELAUNCH_STATE_FILE } from '#main/core/wipeClasses.ts'
-import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/values/read.ts'
 import type { Rect } from '#shell/api.ts'
 
 const RELAUNCH_STATE_MAX_AGE_MS = 1_800_000

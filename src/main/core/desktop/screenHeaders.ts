@@ -1,4 +1,4 @@
-import type { KivoConfig } from '#shared/kivoConfig.ts'
+import type { KivoConfig } from '#shared/account/kivoConfig.ts'
 
 import { mainCspHeaders } from './contentSecurityPolicy.ts'
 import { SCREENS_PERMISSIONS } from './pagePermissions.ts'

@@ -4,7 +4,7 @@ import { untilUnlocked } from '#main/core/lateBound.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { writePrivateFile } from '#main/core/writePrivateFile.ts'
-import { receivedFileName } from '#shared/receivedFileName.ts'
+import { receivedFileName } from '#shared/files/receivedFileName.ts'
 
 export interface FileToSave {
   title: string

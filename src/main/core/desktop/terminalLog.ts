@@ -1,4 +1,4 @@
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** Makes a development run readable: one line for each event, and only warnings and errors unless `verbose`. */
 export function formatTerminalLog(verbose: boolean): void {

@@ -10,7 +10,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { KEYCHAIN_SERVICE, MASTER_KEY_PREFIX, type Keychain } from '#main/core/secrets/keychainCore.ts'
 import { deviceRingProof } from '#main/core/session/ringLogin.ts'
 import { LAST_SIGN_IN, readAccount, readSignIn } from '#main/core/session/signInMemory.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
 
 import type { DeviceKeysStore, DeviceRow } from './deviceKeysStore.ts'
 

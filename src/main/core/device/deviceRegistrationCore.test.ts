@@ -5,7 +5,7 @@ import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createKeychain, memoryKeychain } from '#main/core/secrets/keychainCore.ts'
 import { testToken } from '#main/core/session/testToken.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { createDeviceIdentity } from './deviceIdentityCore.ts'
 import { createDeviceKeysStore } from './deviceKeysStore.ts'

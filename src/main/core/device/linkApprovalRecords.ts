@@ -1,6 +1,15 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import type { ApproverDevice, WaitingFor } from '#shared/deviceLinks.ts'
-import { booleanOrNull, errorIn, isRecordObject, listOf, oneOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import type { ApproverDevice, WaitingFor } from '#shared/account/deviceLinks.ts'
+import {
+  booleanOrNull,
+  errorIn,
+  isRecordObject,
+  listOf,
+  oneOf,
+  recordOf,
+  textOr,
+  textOrNull,
+} from '#shared/values/read.ts'
 
 /** The keys that an approval hands over. */
 export type ApprovalScope = 'line' | 'practice'

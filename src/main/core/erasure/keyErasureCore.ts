@@ -2,7 +2,7 @@ import type { DeviceRowSnapshot } from '#main/core/device/deviceRowsStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { KEYCHAIN_SERVICE, MASTER_KEY_PREFIX, type Keychain } from '#main/core/secrets/keychainCore.ts'
 import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
 
 export interface KeyErasureDeps {
   keychain: Pick<Keychain, 'deletePassword' | 'findCredentials'>

@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, randomFillSync } from 'node:crypto'
 import { hkdf32 } from '#main/core/crypto/hkdf32.ts'
 import { secretBuffer, secretFromB64, secretToB64, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
 
 import { KEYCHAIN_SERVICE, MASTER_KEY_PREFIX, type Keychain } from './keychainCore.ts'
 

@@ -1,7 +1,7 @@
 import { within } from '#main/core/async/within.ts'
 import { copyOf, secretBuffer, zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { createInTurn } from '#shared/inTurn.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
 import type { KeychainAccess } from '#shell/api.ts'
 
 /** The service name of every secret that the application keeps. */

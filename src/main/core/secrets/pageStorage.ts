@@ -5,7 +5,7 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { PAGE_STORAGE_FILE, onFilePurged } from '#main/core/wipeClasses.ts'
 import { removePrivateFile, writePrivateFile } from '#main/core/writePrivateFile.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 const PREFIX = 'kivo.'
 

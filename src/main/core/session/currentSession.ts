@@ -1,5 +1,5 @@
 import { getActiveSession } from '#main/core/lateBound.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 import { tokenSub } from './sessionClaims.ts'
 

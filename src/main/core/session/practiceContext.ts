@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-import { errorIn, errorCodeIn } from '#shared/read.ts'
+import { errorIn, errorCodeIn } from '#shared/values/read.ts'
 
 const digestOf = (token: string) => createHash('sha256').update(token).digest('hex')
 

@@ -1,9 +1,9 @@
 import type { ApiClient } from '#main/core/api/makeClient.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { practiceCallerId } from '#shared/placeText.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { practiceCallerId } from '#shared/values/placeText.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface PracticePlaceDeps {
   activeSession: () => Promise<ActiveSession | null>

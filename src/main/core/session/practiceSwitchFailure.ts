@@ -1,4 +1,4 @@
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 export const SWITCH_PRACTICE_PATH = '/session/switch-practice'
 

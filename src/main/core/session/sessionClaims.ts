@@ -1,4 +1,4 @@
-import { isRecordObject, textOrNull } from '#shared/read.ts'
+import { isRecordObject, textOrNull } from '#shared/values/read.ts'
 
 /** Decodes the claims of a session token without verifying it: the service checks the signature. */
 export function decodeJwtPayload(token: string): Record<string, unknown> | null {

@@ -2,7 +2,7 @@ import { quietly } from '#main/core/async/quietly.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 import { tokenSub } from './sessionClaims.ts'
 import type { SessionRow, SessionRowsStore } from './sessionRowsStore.ts'

@@ -1,6 +1,6 @@
 import type { HttpRequest } from '#main/core/api/httpRequest.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 import { decodeJwtPayload } from './sessionClaims.ts'
 

@@ -1,6 +1,6 @@
 import type { RevokeReason } from '#main/core/lateBound.ts'
-import { oneOf, recordOf } from '#shared/read.ts'
-import type { SessionEndReason } from '#shared/session.ts'
+import type { SessionEndReason } from '#shared/account/session.ts'
+import { oneOf, recordOf } from '#shared/values/read.ts'
 
 const ENDING_CODES = ['AUTH_EXPIRED', 'SESSION_REVOKED', 'SESSION_ROLE_CHANGED', 'SESSION_SIGNED_OUT'] as const
 

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { ONBOARDING_PRACTICE } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE } from '#shared/account/session.ts'
 
 export interface SessionRow {
   practice_id: string | null

@@ -1,5 +1,5 @@
 import type { MetaStore } from '#main/core/database/metaStore.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** Who signed in last. Sign-out keeps it, so that a shared computer knows whose device identity is whose. */
 export interface SignInAccount {

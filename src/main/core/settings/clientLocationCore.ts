@@ -1,6 +1,6 @@
 import { refusalOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ClientLocation, ClientLocationAnswer, ClientLocationMode } from '#shared/ipcChannels/core.ts'
-import { errorMessageIn, oneOf, recordOf } from '#shared/read.ts'
+import { errorMessageIn, oneOf, recordOf } from '#shared/values/read.ts'
 
 const CLIENT_LOCATION_MODES = ['full', 'city_state', 'virtual'] as const
 const OLDER_MODES: Readonly<Record<string, ClientLocationMode>> = {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { type ComputerPrefs, DEFAULT_PREFS } from '#shared/computerPrefs.ts'
+import { type ComputerPrefs, DEFAULT_PREFS } from '#shared/account/computerPrefs.ts'
 
 import { createComputerPrefs } from './computerPrefsCore.ts'
 

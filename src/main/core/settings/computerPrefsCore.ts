@@ -7,7 +7,7 @@ import {
   DEFAULT_PREFS,
   mergePrefs,
   normalizeLockMinutes,
-} from '#shared/computerPrefs.ts'
+} from '#shared/account/computerPrefs.ts'
 
 export interface ComputerPrefsDeps {
   file: Pick<JsonFile, 'read' | 'write'>

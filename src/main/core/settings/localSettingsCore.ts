@@ -1,6 +1,6 @@
 import type { JsonFile } from '#main/core/jsonFile.ts'
 import type { LocalSettings } from '#shared/ipcChannels/core.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 const DEFAULTS: LocalSettings = {
   ui: { theme_mode: 'system' },

@@ -2,8 +2,16 @@ import { holds } from '#main/core/api/holds.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { MessagingAnswer } from '#shared/ipcChannels/core.ts'
-import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
-import { booleanOrNull, errorMessageIn, isRecordObject, listOf, recordOf, textOr, textOrNull } from '#shared/read.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messages/messagingSettings.ts'
+import {
+  booleanOrNull,
+  errorMessageIn,
+  isRecordObject,
+  listOf,
+  recordOf,
+  textOr,
+  textOrNull,
+} from '#shared/values/read.ts'
 
 const NOT_SAVED = 'That couldn’t be saved. Try again.'
 const MAYBE_SAVED = 'Kivo can’t tell whether that was saved. Check it once you’re connected.'

@@ -4,9 +4,9 @@ import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
-import { dayOf } from '#shared/day.ts'
-import { practiceDetailsPlace } from '#shared/placeText.ts'
-import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { readSettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
+import { dayOf } from '#shared/time/day.ts'
+import { practiceDetailsPlace } from '#shared/values/placeText.ts'
 
 import { settingsService } from './settingsService.ts'
 

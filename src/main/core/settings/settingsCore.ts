@@ -4,7 +4,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { CallerIdAnswer, CallerIdSync, Membership, NewPractice, SaveAnswer } from '#shared/ipcChannels/core.ts'
-import { isPoweredByPlace, type PoweredByPlace } from '#shared/poweredBy.ts'
+import { isPoweredByPlace, type PoweredByPlace } from '#shared/practice/poweredBy.ts'
 import {
   errorMessageIn,
   isRecordObject,
@@ -14,7 +14,7 @@ import {
   textOf,
   textOr,
   textOrNull,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const CALLER_ID_LENGTH = 200
 

@@ -2,18 +2,18 @@ import { z } from 'zod'
 
 import { orElse, rejecting } from '#main/email/orElse.ts'
 import { recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BLOCK_IMAGE_ID_PATTERN, BlockSpecSchema, CLIENT_DETAIL_FIELDS, ONE_LINE } from '#shared/email.ts'
-import { BUILTIN_KEYS } from '#shared/emailAutomations.ts'
-import { EMAIL_IMAGE_MAX_BYTES, EMAIL_IMAGE_TYPES } from '#shared/emailImages.ts'
+import { BLOCK_IMAGE_ID_PATTERN, BlockSpecSchema, CLIENT_DETAIL_FIELDS, ONE_LINE } from '#shared/email/email.ts'
+import { BUILTIN_KEYS } from '#shared/email/emailAutomations.ts'
+import { EMAIL_IMAGE_MAX_BYTES, EMAIL_IMAGE_TYPES } from '#shared/email/emailImages.ts'
 import {
   DRAFT_KEY_PATTERN,
   PREVIEW_UNAVAILABLE,
   SecureContentSchema,
   TEMPLATE_LIMITS,
   type TemplateInput,
-} from '#shared/emailTemplates.ts'
+} from '#shared/email/emailTemplates.ts'
 import type * as areas from '#shared/ipcChannels/email.ts'
-import { oneOf } from '#shared/read.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 import { SAVE_FAILED, SAVE_INVALID, TEST_FAILED } from './emailAutomationsCore.ts'
 import { DRAFT_MAX_BYTES } from './emailDraftsCore.ts'

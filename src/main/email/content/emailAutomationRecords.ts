@@ -1,11 +1,11 @@
-import { HHMM } from '#shared/day.ts'
 import {
   BUILTIN_KEYS,
   SEND_STATUSES,
   type BuiltinAutomation,
   type BuiltinKey,
   type RecentSend,
-} from '#shared/emailAutomations.ts'
+} from '#shared/email/emailAutomations.ts'
+import { HHMM } from '#shared/time/day.ts'
 import {
   booleanOrNull,
   countOf,
@@ -17,7 +17,7 @@ import {
   recordOf,
   textOr,
   textsIn,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const MAX_STOPS = 20
 const MAX_SENDS = 20

@@ -8,8 +8,8 @@ import type {
   BuiltinsAnswer,
   BuiltinSaved,
   BuiltinTested,
-} from '#shared/emailAutomations.ts'
-import { errorMessageIn, recordOf } from '#shared/read.ts'
+} from '#shared/email/emailAutomations.ts'
+import { errorMessageIn, recordOf } from '#shared/values/read.ts'
 
 import { builtinOf, builtinsOf, templateFor } from './emailAutomationRecords.ts'
 import { safeServerText } from './writeProblems.ts'

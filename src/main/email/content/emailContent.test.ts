@@ -11,7 +11,7 @@ import { createPracticeCache } from '#main/core/practiceCache.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlockSpec } from '#shared/email/email.ts'
 
 import { emailContentHandlers } from './contentIpc.ts'
 import { builtinOf, builtinsOf, templateFor } from './emailAutomationRecords.ts'

@@ -1,8 +1,8 @@
 import type { JsonFile } from '#main/core/jsonFile.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { EmailDraft } from '#shared/emailTemplates.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
+import type { EmailDraft } from '#shared/email/emailTemplates.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/values/read.ts'
 
 export const DRAFT_MAX_BYTES = 128 * 1024
 

@@ -1,10 +1,15 @@
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email.ts'
-import { EMAIL_IMAGE_ERRORS, EMAIL_IMAGE_MAX_BYTES, EMAIL_IMAGE_WARNING, type EmailImage } from '#shared/emailImages.ts'
-import { imageKindOf } from '#shared/imageKinds.ts'
-import { webLink } from '#shared/links.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
-import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/read.ts'
+import { BLOCK_IMAGE_ID_PATTERN } from '#shared/email/email.ts'
+import {
+  EMAIL_IMAGE_ERRORS,
+  EMAIL_IMAGE_MAX_BYTES,
+  EMAIL_IMAGE_WARNING,
+  type EmailImage,
+} from '#shared/email/emailImages.ts'
+import { imageKindOf } from '#shared/files/imageKinds.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
+import { webLink } from '#shared/values/links.ts'
+import { errorIn, listOf, numberOrNull, recordOf, textOf, textOr, textOrNull } from '#shared/values/read.ts'
 
 const ERRORS = EMAIL_IMAGE_ERRORS
 const ADMINS_ONLY = 'Only the practice owner or an admin can do this.'

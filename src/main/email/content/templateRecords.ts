@@ -1,5 +1,5 @@
-import type { EmailTemplate, TemplateFields } from '#shared/emailTemplates.ts'
-import { isRecordObject, listOf, oneOf, RECORD_ID, recordOf, textOr, textsIn } from '#shared/read.ts'
+import type { EmailTemplate, TemplateFields } from '#shared/email/emailTemplates.ts'
+import { isRecordObject, listOf, oneOf, RECORD_ID, recordOf, textOr, textsIn } from '#shared/values/read.ts'
 
 const recordOrNull = (value: unknown) => (isRecordObject(value) ? value : null)
 

@@ -15,8 +15,8 @@ import {
   type TemplateInput,
   type TemplateList,
   type TemplateWriteResult,
-} from '#shared/emailTemplates.ts'
-import { errorIn, errorMessageIn, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+} from '#shared/email/emailTemplates.ts'
+import { errorIn, errorMessageIn, listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 import { fieldsOf, templateOf, templatesOf } from './templateRecords.ts'
 import { safeServerText, WRITE_TEXT, writeProblemOf } from './writeProblems.ts'

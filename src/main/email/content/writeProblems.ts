@@ -1,5 +1,5 @@
-import { CONFLICT_TEXT, MEMBER_NOTE, type TemplateProblem } from '#shared/emailTemplates.ts'
-import { textOrNull } from '#shared/read.ts'
+import { CONFLICT_TEXT, MEMBER_NOTE, type TemplateProblem } from '#shared/email/emailTemplates.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 export const WRITE_TEXT: Record<TemplateProblem, string> = {
   template_changed: CONFLICT_TEXT,

@@ -6,8 +6,8 @@ import {
   type Failed,
   type NoteCode,
   type StepsCode,
-} from '#shared/emailDomains.ts'
-import { errorIn, numberOrNull, oneOf, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/email/emailDomains.ts'
+import { errorIn, numberOrNull, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 const CODE_OF_STATUS = {
   401: 'signed_out',

@@ -14,8 +14,8 @@ import {
   type ConnectUrlView,
   type DomainCheck,
   type DomainRecord,
-} from '#shared/emailDomains.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/email/emailDomains.ts'
+import { isRecordObject, listOf, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 const MAX_RECORDS = 12
 const HOST_NAME_MAX = 60

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
-import { HOUR_MS, MINUTE_MS } from '#shared/day.ts'
+import { HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 
 import { cleanCheck, connectUrlAllowed } from './domainRecords.ts'
 import { createEmailDomains } from './emailDomainsCore.ts'

@@ -1,7 +1,6 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import { MINUTE_MS } from '#shared/day.ts'
 import {
   STEPS_SERVER_CODES,
   type CheckAnswer,
@@ -14,8 +13,9 @@ import {
   type OpenConnectAnswer,
   type SendStepsAnswer,
   type SendStepsInput,
-} from '#shared/emailDomains.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+} from '#shared/email/emailDomains.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { domainsFailureOf, stepsFailureOf } from './domainFailures.ts'
 import { cleanCheck, cleanClaim, cleanConnectUrl, connectUrlAllowed } from './domainRecords.ts'

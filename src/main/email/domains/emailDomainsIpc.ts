@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { orElse } from '#main/email/orElse.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import { CONNECT_TEMPLATES, DOMAIN_ID_PATTERN, STEPS_ADDRESS_MAX, TEST_TEXT } from '#shared/emailDomains.ts'
+import { CONNECT_TEMPLATES, DOMAIN_ID_PATTERN, STEPS_ADDRESS_MAX, TEST_TEXT } from '#shared/email/emailDomains.ts'
 import type { emailDomains } from '#shared/ipcChannels/email.ts'
 
 const service = async () => (await import('./emailDomainsService.ts')).emailDomains

@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { TEST_TEXT } from '#shared/emailDomains.ts'
-import type { EmailTemplate, EmailTestResult, TemplateList } from '#shared/emailTemplates.ts'
+import { TEST_TEXT } from '#shared/email/emailDomains.ts'
+import type { EmailTemplate, EmailTestResult, TemplateList } from '#shared/email/emailTemplates.ts'
 
 const TEST_STARTER_ORIGIN = 'starter:directions'
 

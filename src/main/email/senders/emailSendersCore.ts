@@ -13,7 +13,7 @@ import type {
   SenderSaved,
   TeamSwitch,
   TeamSwitched,
-} from '#shared/emailSenders.ts'
+} from '#shared/email/emailSenders.ts'
 import {
   errorCodeIn,
   errorMessageIn,
@@ -23,7 +23,7 @@ import {
   recordOf,
   textOr,
   textOrNull,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 export interface EmailSendersDeps {
   request: ApiRequest

@@ -4,7 +4,7 @@ import { orElse, rejecting } from '#main/email/orElse.ts'
 import { recordId, type HandlersOf } from '#main/ipc/handlers.ts'
 import { emailKeysStatusView } from '#main/keys/addresses/addressKeyManagerCore.ts'
 import { addressKeys } from '#main/keys/addresses/addressKeysService.ts'
-import { DOMAIN_ID_PATTERN } from '#shared/emailDomains.ts'
+import { DOMAIN_ID_PATTERN } from '#shared/email/emailDomains.ts'
 import type { emailSenders } from '#shared/ipcChannels/email.ts'
 import type { emailKeys } from '#shared/ipcChannels/keys.ts'
 

@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { EmailSettingsAnswer, EmailUsageAnswer } from '#shared/emailSettings.ts'
-import { errorIn, recordOf, textOf } from '#shared/read.ts'
+import type { EmailSettingsAnswer, EmailUsageAnswer } from '#shared/email/emailSettings.ts'
+import { errorIn, recordOf, textOf } from '#shared/values/read.ts'
 
 import { settingsFrom, usageFrom } from './emailSettingsRecords.ts'
 

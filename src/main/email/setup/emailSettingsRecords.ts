@@ -1,5 +1,5 @@
 // What the service tells of the practice's e-mail, field by field: a field that fails its check gets a safe value.
-import { DOMAIN, DOMAIN_ID_PATTERN } from '#shared/emailDomains.ts'
+import { DOMAIN, DOMAIN_ID_PATTERN } from '#shared/email/emailDomains.ts'
 import {
   EMAIL_DOMAIN_SETTINGS,
   EMAIL_STATUSES,
@@ -9,9 +9,9 @@ import {
   type EmailSetupDone,
   type EmailTerms,
   type EmailUsage,
-} from '#shared/emailSettings.ts'
-import { webLink } from '#shared/links.ts'
-import { booleanOrNull, countOrNull, isRecordObject, matching, oneOf, recordOf, textOf } from '#shared/read.ts'
+} from '#shared/email/emailSettings.ts'
+import { webLink } from '#shared/values/links.ts'
+import { booleanOrNull, countOrNull, isRecordObject, matching, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 const ADDRESS = /^(?=[^@]{1,64}@)[a-z0-9](?:[a-z0-9._-]*[a-z0-9])?@[a-z0-9.-]{3,253}$/
 const DATE = /^\d{4}-\d{2}-\d{2}(?:T[\d:.]+)?(?:Z|[+-]\d{2}:?\d{2})?$/

@@ -1,6 +1,6 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { oneLine } from '#shared/email.ts'
+import { oneLine } from '#shared/email/email.ts'
 import {
   SETUP_CODES,
   type EmailSetupAnswer,
@@ -8,8 +8,8 @@ import {
   type EmailSetupInput,
   type EmailTermsAnswer,
   type EmailTermsVersions,
-} from '#shared/emailSettings.ts'
-import { errorIn, oneOf } from '#shared/read.ts'
+} from '#shared/email/emailSettings.ts'
+import { errorIn, oneOf } from '#shared/values/read.ts'
 
 import { setupDoneFrom, termsFrom } from './emailSettingsRecords.ts'
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { orElse } from '#main/email/orElse.ts'
 import type { HandlersOf } from '#main/ipc/handlers.ts'
-import type { EmailSetupFailure } from '#shared/emailSettings.ts'
+import type { EmailSetupFailure } from '#shared/email/emailSettings.ts'
 import type { emailSettings, emailSetup } from '#shared/ipcChannels/email.ts'
 
 const service = () => import('./emailSetupService.ts')

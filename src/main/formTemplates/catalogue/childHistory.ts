@@ -12,7 +12,7 @@ import {
   textField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const milestones = choices({ early: 'Early', on_time: 'About on time', late: 'Late', unknown: 'I don’t know' })
 

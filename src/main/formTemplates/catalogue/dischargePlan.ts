@@ -13,7 +13,7 @@ import {
   textareaField,
   textField,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const reasons = choices({
   goals_met: 'Treatment goals met',

@@ -14,7 +14,7 @@ import {
   toggleField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 export const intakeFull = buildTemplate({
   template_id: 'intake-full',

@@ -14,7 +14,7 @@ import {
   textField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const yesNoUnsure = choices({ yes: 'Yes', no: 'No', not_sure: 'Not sure' })
 const noYesDiscuss = choices({ no: 'No', yes: 'Yes', discuss: 'I’d rather talk about it' })

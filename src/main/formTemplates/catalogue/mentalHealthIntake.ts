@@ -15,7 +15,7 @@ import {
   textField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const inRow = <Field extends object>(field: Field) => ({ ...field, options_layout: 'horizontal' as const })
 const yesNo = (id: string, label: string, required = OPTIONAL) => inRow(radioField(id, label, yesNoOptions, required))

@@ -17,7 +17,7 @@ import {
   difficultyQuestion,
   FOR_CLINICIAN,
 } from '#main/formTemplates/kit/screening.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const severities = choices({
   none_minimal: 'None to minimal (0 to 4)',

@@ -8,7 +8,7 @@ import {
   textareaField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const changes = choices({
   much_better: 'Much better',

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 
+import { categoryFromSource, isTemplateId } from '#shared/forms/formTemplates.ts'
 import { isQuestion } from '#shared/formspec/elementTypes.ts'
 import { formSpecSchema } from '#shared/formspec/formSpecSchema.ts'
 import { themeSpecSchema } from '#shared/formspec/themeSpecSchema.ts'
-import { categoryFromSource, isTemplateId } from '#shared/formTemplates.ts'
 
 import { STANDARD_TEMPLATES } from './standardTemplates.ts'
 

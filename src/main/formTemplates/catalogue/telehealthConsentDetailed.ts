@@ -10,7 +10,7 @@ import {
   textField,
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 export const telehealthConsentDetailed = buildDocument({
   template_id: 'telehealth-consent-detailed',

@@ -12,7 +12,7 @@ import {
   yesNoOptions,
 } from '#main/formTemplates/kit/fields.ts'
 import { clientSigns, clinicianAttests, FOR_CLINICIAN } from '#main/formTemplates/kit/screening.ts'
-import { CRISIS_HELP } from '#shared/crisisHelp.ts'
+import { CRISIS_HELP } from '#shared/calls/crisisHelp.ts'
 
 const pclScaleOptions = choices({
   0: '0 - Not at all',

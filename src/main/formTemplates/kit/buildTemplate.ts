@@ -1,6 +1,6 @@
+import type { CategorySource } from '#shared/forms/formTemplates.ts'
 import { buildDefaultLayout, buildDefaultStates, buildDefaultTheme } from '#shared/formspec/formDefaults.ts'
 import type { CalloutLook, FormElement, FormKind, FormSpec, FormStates, ThemeSpec } from '#shared/formspec/formSpec.ts'
-import type { CategorySource } from '#shared/formTemplates.ts'
 
 import { withContentIds } from './content.ts'
 import { buildDisclaimerElements, buildLegalBlocks } from './standardTexts.ts'

@@ -4,8 +4,7 @@ import type { FormsInbox } from '#main/forms/inbox/formsInboxCore.ts'
 import type { LoadedSubmission } from '#main/forms/inbox/inboxReadingCore.ts'
 import { safeFileName } from '#main/forms/inbox/safeFileName.ts'
 import { fileNameOf, fileRefsFor } from '#main/forms/inbox/submissionAnswers.ts'
-import { dayOf } from '#shared/day.ts'
-import type { FaxAnswer } from '#shared/fax.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import {
   displayNameFor,
   MIN_ZIP_PASSWORD,
@@ -13,9 +12,10 @@ import {
   ZIP_PASSWORD_TOO_SHORT,
   type ExportResult,
   type SubmissionDetail,
-} from '#shared/formsInbox.ts'
-import { mayBeSamePerson } from '#shared/nameSearch.ts'
-import { andList } from '#shared/words.ts'
+} from '#shared/forms/formsInbox.ts'
+import type { FaxAnswer } from '#shared/practice/fax.ts'
+import { dayOf } from '#shared/time/day.ts'
+import { andList } from '#shared/values/words.ts'
 
 import { buildEncryptedZip, type ZipEntry } from './encryptedZip.ts'
 import { buildSubmissionPdfHtml } from './submissionPdfHtml.ts'

@@ -1,7 +1,7 @@
-import { formatDate } from '#shared/day.ts'
-import { escapeHtml } from '#shared/escapeHtml.ts'
-import { signedAtText, wrappableAnswer, type InboxAnswer } from '#shared/formsInbox.ts'
-import { fileSize, plural } from '#shared/words.ts'
+import { signedAtText, wrappableAnswer, type InboxAnswer } from '#shared/forms/formsInbox.ts'
+import { formatDate } from '#shared/time/day.ts'
+import { escapeHtml } from '#shared/values/escapeHtml.ts'
+import { fileSize, plural } from '#shared/values/words.ts'
 
 export interface PdfInput {
   person: string | null

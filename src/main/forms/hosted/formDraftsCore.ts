@@ -1,7 +1,7 @@
 import type { JsonFile } from '#main/core/jsonFile.ts'
-import type { FormDraft } from '#shared/forms.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { recordOf } from '#shared/read.ts'
+import type { FormDraft } from '#shared/forms/forms.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { sanitizeDraft } from './formRecords.ts'
 

@@ -1,6 +1,6 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { serviceTime } from '#main/core/api/serviceTime.ts'
-import type { FormConfig, FormDraft, FormList, FormRow, InboxPerson, PracticeWebsite } from '#shared/forms.ts'
+import type { FormConfig, FormDraft, FormList, FormRow, InboxPerson, PracticeWebsite } from '#shared/forms/forms.ts'
 import {
   idOf,
   isRecordObject,
@@ -13,7 +13,7 @@ import {
   textOr,
   textOrNull,
   textsIn,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const flag = (value: unknown, otherwise: boolean) =>
   value === true || value === 1 || value === '1'

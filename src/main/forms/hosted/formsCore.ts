@@ -4,7 +4,6 @@ import { basename } from 'node:path'
 import { idInPath } from '#main/core/api/paths.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { refusalOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { bookingSettingsIn, hasWaitlist, withDaysOff, withWaitlist } from '#shared/bookingStep.ts'
 import type {
   EmbedCode,
   FormConfig,
@@ -15,9 +14,10 @@ import type {
   FormToPublish,
   NewForm,
   UploadedPdf,
-} from '#shared/forms.ts'
+} from '#shared/forms/forms.ts'
 import { specForService } from '#shared/formspec/olderShapes.ts'
-import { recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { bookingSettingsIn, hasWaitlist, withDaysOff, withWaitlist } from '#shared/schedule/bookingStep.ts'
+import { recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 import { formConfigFromApi, formListFromApi, peopleFromApi, unwrapped, websitesFromApi } from './formRecords.ts'
 import { formsError } from './formsError.ts'

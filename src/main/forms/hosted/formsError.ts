@@ -1,5 +1,5 @@
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { errorCodeIn, errorMessageIn } from '#shared/read.ts'
+import { errorCodeIn, errorMessageIn } from '#shared/values/read.ts'
 
 const FORMS_MESSAGES = new Map([
   ['FORBIDDEN', 'Only the practice owner or an admin can change forms.'],

@@ -2,10 +2,10 @@ import { z } from 'zod'
 
 import { startSaving } from '#main/core/desktop/startSaving.ts'
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { isDay } from '#shared/day.ts'
-import type { FormPatch, NewForm } from '#shared/forms.ts'
+import type { FormPatch, NewForm } from '#shared/forms/forms.ts'
 import type { forms } from '#shared/ipcChannels/forms.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isDay } from '#shared/time/day.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 const service = async () => (await import('./formsService.ts')).formsService
 

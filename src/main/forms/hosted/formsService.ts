@@ -11,7 +11,7 @@ import { unsettled } from '#main/core/unsettled.ts'
 import { FORMS_DRAFTS_FILE } from '#main/core/wipeClasses.ts'
 import { lineControls } from '#main/lines/lineControlsService.ts'
 import { linesService } from '#main/lines/linesService.ts'
-import { bookingCalendarOf, type PracticeBooking } from '#shared/bookingStep.ts'
+import { bookingCalendarOf, type PracticeBooking } from '#shared/schedule/bookingStep.ts'
 
 import { createFormDrafts } from './formDraftsCore.ts'
 import { createForms } from './formsCore.ts'

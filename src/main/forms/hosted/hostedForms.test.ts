@@ -7,7 +7,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { AnswerLostError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { FormDraft, NewForm } from '#shared/forms.ts'
+import type { FormDraft, NewForm } from '#shared/forms/forms.ts'
 
 import { createFormDrafts } from './formDraftsCore.ts'
 import { formListFromApi } from './formRecords.ts'

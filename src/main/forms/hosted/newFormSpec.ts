@@ -1,5 +1,5 @@
 // What a spec goes through before a form is created from it. A step that changes nothing returns the same spec.
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 export type Element = Record<string, unknown> & { type: string }
 

@@ -7,7 +7,7 @@ import { quietly } from '#main/core/async/quietly.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import { shortError } from '#main/core/logEvent.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
-import { listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { InboxDeps } from './inboxContext.ts'
 import type { SecretBoxJob } from './secretBoxWorker.ts'

@@ -1,6 +1,6 @@
 import { createBreather } from '#main/core/async/createBreather.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { mayBeSamePerson } from '#shared/nameSearch.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 import { openText, type InboxDeps, type InboxRun } from './inboxContext.ts'
 

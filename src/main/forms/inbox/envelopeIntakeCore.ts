@@ -1,7 +1,7 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import { createBreather } from '#main/core/async/createBreather.ts'
 import { shortError } from '#main/core/logEvent.ts'
-import type { FailureReason } from '#shared/formsInbox.ts'
+import type { FailureReason } from '#shared/forms/formsInbox.ts'
 
 import type { WithFormWords } from './formWordsCore.ts'
 import { type InboxDeps, type InboxRun } from './inboxContext.ts'

@@ -1,8 +1,8 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { within } from '#main/core/async/within.ts'
 import { dataOf } from '#main/core/signedInRequest.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { recordOf } from '#shared/read.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import type { InboxDeps } from './inboxContext.ts'
 import { wordsFromSpec, type FormWords, type StoredSubmission } from './submissionRecords.ts'

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { gives, refuses } from '#main/core/api/testRequest.ts'
-import { HOUR_MS } from '#shared/day.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 import type { InboxDeps } from './inboxContext.ts'
 import { createTestInbox } from './testInbox.ts'

@@ -1,7 +1,7 @@
 import { warnOf } from '#main/core/logEvent.ts'
-import type { InboxState, SubmissionStatus } from '#shared/formsInbox.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import type { InboxState, SubmissionStatus } from '#shared/forms/formsInbox.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 import { createAttachments } from './attachmentsCore.ts'
 import { completeContacts } from './contactCompletion.ts'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import { MAX_ZIP_PASSWORD, SUBMISSION_STATUSES } from '#shared/formsInbox.ts'
+import { MAX_ZIP_PASSWORD, SUBMISSION_STATUSES } from '#shared/forms/formsInbox.ts'
 import type { fax } from '#shared/ipcChannels/fax.ts'
 import type { formsInbox } from '#shared/ipcChannels/forms.ts'
 

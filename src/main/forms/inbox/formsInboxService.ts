@@ -15,7 +15,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { formsSent } from '#main/forms/sent/formsSentService.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { inboxKeys } from '#main/keys/keysService.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 import { createFormsInbox } from './formsInboxCore.ts'
 import { createInboxSyncStore } from './inboxSyncStore.ts'

@@ -3,7 +3,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import type { InboxKeyManager } from '#main/keys/inbox/inboxKeyManagerCore.ts'
-import type { ClientDetails } from '#shared/formsSent.ts'
+import type { ClientDetails } from '#shared/forms/formsSent.ts'
 
 import type { InboxSyncStore } from './inboxSyncStore.ts'
 import type { InboxOwner, SubmissionsStore } from './submissionsStore.ts'

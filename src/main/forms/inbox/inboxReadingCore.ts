@@ -7,9 +7,9 @@ import {
   type InboxFailure,
   type SubmissionContact,
   type SubmissionDetail,
-} from '#shared/formsInbox.ts'
-import { cleanTags } from '#shared/formsSubmissionStatus.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+} from '#shared/forms/formsInbox.ts'
+import { cleanTags } from '#shared/forms/formsSubmissionStatus.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { WithFormWords } from './formWordsCore.ts'
 import { openJson, openText, startRun, type InboxDeps, type InboxRun } from './inboxContext.ts'

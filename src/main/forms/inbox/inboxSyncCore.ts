@@ -1,7 +1,7 @@
 import { dataOf } from '#main/core/signedInRequest.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import { readStatusPage } from '#shared/formsSubmissionStatus.ts'
-import { errorCodeIn, isRecordObject, listOf, textOrNull } from '#shared/read.ts'
+import { readStatusPage } from '#shared/forms/formsSubmissionStatus.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { errorCodeIn, isRecordObject, listOf, textOrNull } from '#shared/values/read.ts'
 
 import { createEnvelopeIntake } from './envelopeIntakeCore.ts'
 import type { WithFormWords } from './formWordsCore.ts'

@@ -2,8 +2,8 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
-import type { FailureReason } from '#shared/formsInbox.ts'
-import type { SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
+import type { FailureReason } from '#shared/forms/formsInbox.ts'
+import type { SubmissionStatusItem } from '#shared/forms/formsSubmissionStatus.ts'
 
 export interface FailureRow {
   envelope_id: string

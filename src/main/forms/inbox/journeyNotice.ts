@@ -1,5 +1,5 @@
 import { warnOf } from '#main/core/logEvent.ts'
-import type { SubmissionStatus } from '#shared/formsInbox.ts'
+import type { SubmissionStatus } from '#shared/forms/formsInbox.ts'
 
 import type { InboxDeps, InboxRun } from './inboxContext.ts'
 

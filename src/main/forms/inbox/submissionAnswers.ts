@@ -1,9 +1,9 @@
-import { formatDate, formatDay, isDay } from '#shared/day.ts'
-import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/formsInbox.ts'
+import { receivedFileName } from '#shared/files/receivedFileName.ts'
+import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } from '#shared/forms/formsInbox.ts'
 import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
-import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { receivedFileName } from '#shared/receivedFileName.ts'
-import { capitalize } from '#shared/words.ts'
+import { formatDate, formatDay, isDay } from '#shared/time/day.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 import { own, trimmed, type Fields, type LabelMap, type OptionMap } from './submissionRecords.ts'
 

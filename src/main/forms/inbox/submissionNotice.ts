@@ -1,6 +1,6 @@
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { noticeKeyOf, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
-import { listOf } from '#shared/read.ts'
+import { listOf } from '#shared/values/read.ts'
 
 /** For those who receive the form. */
 export function submissionNotice(frame: SignalMessage, mySub: string | null): NotifyRequest | null {

@@ -1,5 +1,5 @@
 // Anybody can send a submission, so nothing here trusts its shape, depth or keys.
-import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 /** Real answers nest five levels at most. Far deeper ones would overflow the stack of whatever reads them. */
 const MAX_DEPTH = 32

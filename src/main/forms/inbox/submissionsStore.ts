@@ -2,10 +2,10 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
-import { SUBMISSION_STATUSES, type SubmissionStatus } from '#shared/formsInbox.ts'
-import { mergedStatus, type SubmissionStatusItem } from '#shared/formsSubmissionStatus.ts'
-import { oneOf } from '#shared/read.ts'
-import { FOUND_MS } from '#shared/waiting.ts'
+import { SUBMISSION_STATUSES, type SubmissionStatus } from '#shared/forms/formsInbox.ts'
+import { mergedStatus, type SubmissionStatusItem } from '#shared/forms/formsSubmissionStatus.ts'
+import { FOUND_MS } from '#shared/messages/waiting.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 /** Whose inbox it is. */
 export interface InboxOwner {

@@ -8,7 +8,7 @@ import { readJson } from '#main/core/crypto/secretBytes.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { createSignedInRequest } from '#main/core/signedInRequest.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { createFormsInbox } from './formsInboxCore.ts'
 import type { InboxDeps } from './inboxContext.ts'

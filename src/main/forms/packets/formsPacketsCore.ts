@@ -4,9 +4,9 @@ import { bodyOrThrow } from '#main/core/api/bodyOrThrow.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/packets.ts'
-import { isRecordObject, listOf, recordOf, textOf } from '#shared/read.ts'
+import type { NewPacket, Packet, PacketFormOption, PacketItem, PacketPatch } from '#shared/forms/packets.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { isRecordObject, listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 import { formOption, mergeItems, normalizeItems, normalizePacket, packetPutBody, statsOf } from './packetRecords.ts'
 

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
+import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING } from '#shared/forms/packets.ts'
 import type { formsPackets } from '#shared/ipcChannels/forms.ts'
-import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING } from '#shared/packets.ts'
 
 const service = async () => (await import('./formsPacketsService.ts')).formsPacketsService
 

@@ -1,9 +1,9 @@
 import { timeOf } from '#main/forms/sent/sentRecords.ts'
-import { DAY_MS } from '#shared/day.ts'
+import type { Packet, PacketFormOption, PacketItem, PacketPatch, PacketStats } from '#shared/forms/packets.ts'
 import { CONTROL_TYPES } from '#shared/formspec/elementTypes.ts'
-import { mergeList } from '#shared/mergeList.ts'
-import type { Packet, PacketFormOption, PacketItem, PacketPatch, PacketStats } from '#shared/packets.ts'
-import { listOf, nonBlankOrNull, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { mergeList } from '#shared/values/mergeList.ts'
+import { listOf, nonBlankOrNull, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const INPUT_TYPES = new Set([...CONTROL_TYPES, 'scheduling'])
 const LOOK_FLAGS = ['show_practice_branding', 'show_kivo_branding', 'show_hosted_header']

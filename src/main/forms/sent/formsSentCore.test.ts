@@ -4,7 +4,7 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import type { SendFormsInput } from '#shared/formsSent.ts'
+import type { SendFormsInput } from '#shared/forms/formsSent.ts'
 
 import { createFormsSentCore } from './formsSentCore.ts'
 

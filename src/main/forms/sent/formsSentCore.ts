@@ -3,8 +3,15 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { dueAt, firstError, normalEmail, SEND_PROBLEMS, validateClient, validateSend } from '#shared/formsSending.ts'
+import { toE164 } from '#shared/clients/phone.ts'
+import {
+  dueAt,
+  firstError,
+  normalEmail,
+  SEND_PROBLEMS,
+  validateClient,
+  validateSend,
+} from '#shared/forms/formsSending.ts'
 import type {
   ClientDetails,
   EditNotice,
@@ -13,10 +20,19 @@ import type {
   SentDetail,
   SentFailure,
   SentRow,
-} from '#shared/formsSent.ts'
-import { toE164 } from '#shared/phone.ts'
-import { errorIn, errorMessageIn, isRecordObject, listOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-import { firstName, fold } from '#shared/words.ts'
+} from '#shared/forms/formsSent.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import {
+  errorIn,
+  errorMessageIn,
+  isRecordObject,
+  listOf,
+  recordOf,
+  textOf,
+  textOrNull,
+  textsIn,
+} from '#shared/values/read.ts'
+import { firstName, fold } from '#shared/values/words.ts'
 
 import {
   editRecipientError,

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 import { checked, type HandlersOf } from '#main/ipc/handlers.ts'
-import { MAX_CLIENT_EMAIL, MAX_CLIENT_NAME, MAX_CLIENT_PHONE } from '#shared/formsSending.ts'
+import { MAX_CLIENT_EMAIL, MAX_CLIENT_NAME, MAX_CLIENT_PHONE } from '#shared/forms/formsSending.ts'
 import type { formsSent } from '#shared/ipcChannels/forms.ts'
 
 const service = async () => (await import('./formsSentService.ts')).formsSent

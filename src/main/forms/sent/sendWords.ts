@@ -1,5 +1,5 @@
-import { SEND_PROBLEMS } from '#shared/formsSending.ts'
-import type { EditNotice, SendField } from '#shared/formsSent.ts'
+import { SEND_PROBLEMS } from '#shared/forms/formsSending.ts'
+import type { EditNotice, SendField } from '#shared/forms/formsSent.ts'
 
 export interface Problem {
   error: string

@@ -1,6 +1,6 @@
 import { serviceTime } from '#main/core/api/serviceTime.ts'
-import { SENT_STATUSES, type SentDetail, type SentItem, type SentRow } from '#shared/formsSent.ts'
-import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { SENT_STATUSES, type SentDetail, type SentItem, type SentRow } from '#shared/forms/formsSent.ts'
+import { listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 /** A bare number could be seconds or milliseconds, so it counts as no time. */
 export const timeOf = (value: unknown): string => (typeof value === 'number' ? '' : (serviceTime(value) ?? ''))

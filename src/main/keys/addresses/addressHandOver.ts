@@ -3,7 +3,7 @@ import { fromB64Loose } from '#main/core/crypto/base64.ts'
 import { sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 import type { AddressListing } from './addressListing.ts'
 import { hasKey, type AddressKeyRecord, type KeyedAddress } from './addressRecords.ts'

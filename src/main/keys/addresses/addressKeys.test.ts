@@ -11,7 +11,7 @@ import { copyOf } from '#main/core/crypto/secretBytes.ts'
 import { generateSigningKeypair, signBytes } from '#main/core/crypto/signatures.ts'
 import { createRecordFile } from '#main/keys/recordFile.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { createAddressKeyManager, type AddressKeysDeps } from './addressKeyManagerCore.ts'
 import { createAddressListing } from './addressListing.ts'

@@ -12,7 +12,7 @@ import { adminUnlink, deviceSigning, openBytesForDevice } from '#main/keys/keysS
 import { createRecordFile } from '#main/keys/recordFile.ts'
 import { addressScope } from '#main/keys/vault/keyScopes.ts'
 import { keyVault, whoIsSignedIn } from '#main/keys/vault/keyVaultService.ts'
-import { EMAIL_KEYS_COPY } from '#shared/emailSenders.ts'
+import { EMAIL_KEYS_COPY } from '#shared/email/emailSenders.ts'
 
 import { createAddressKeyManager } from './addressKeyManagerCore.ts'
 

@@ -1,6 +1,6 @@
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorCodeIn, recordOf } from '#shared/read.ts'
+import { errorCodeIn, recordOf } from '#shared/values/read.ts'
 
 import type { AddressPinFile } from './addressPins.ts'
 import { addressesFromApi, hasKey, type AddressKeyRecord } from './addressRecords.ts'

@@ -6,8 +6,8 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { mayStoreCopies, type WrappingVault } from '#main/keys/lines/keySalt.ts'
 import type { AdminUnlinkHook } from '#main/keys/links/linkRevokedCore.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
-import type { KeyCopy } from '#shared/keyApi.ts'
-import { errorCodeIn, isRecordId, listOf, recordOf, textOf } from '#shared/read.ts'
+import type { KeyCopy } from '#shared/account/keyApi.ts'
+import { errorCodeIn, isRecordId, listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 import type { AddressListing } from './addressListing.ts'
 import {

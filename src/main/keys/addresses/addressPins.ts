@@ -1,7 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { RecordFile } from '#main/keys/recordFile.ts'
-import type { AddressKind } from '#shared/emailSenders.ts'
-import { isRecordId, isRecordObject, numberOrNull, oneOf, recordOf } from '#shared/read.ts'
+import type { AddressKind } from '#shared/email/emailSenders.ts'
+import { isRecordId, isRecordObject, numberOrNull, oneOf, recordOf } from '#shared/values/read.ts'
 
 import { perSession, type Turn } from './addressSession.ts'
 

@@ -1,7 +1,7 @@
 import { sameKey } from '#main/core/crypto/base64.ts'
-import type { AddressKind } from '#shared/emailSenders.ts'
-import type { KeyCopy } from '#shared/keyApi.ts'
-import { isRecordId, isRecordObject, listOf, oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { KeyCopy } from '#shared/account/keyApi.ts'
+import type { AddressKind } from '#shared/email/emailSenders.ts'
+import { isRecordId, isRecordObject, listOf, oneOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 interface AddressKey {
   public_key_b64: string

@@ -1,7 +1,7 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface Member {
   sub: string

@@ -1,5 +1,5 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 import type { AddressListing } from './addressListing.ts'
 import type { AddressKeyRecord } from './addressRecords.ts'

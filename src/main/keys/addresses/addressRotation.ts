@@ -4,7 +4,7 @@ import { generateLineKeypair, sealMessage } from '#main/core/crypto/lineSealedBo
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { WrappingVault } from '#main/keys/lines/keySalt.ts'
-import { errorCodeIn, isRecordId, recordOf } from '#shared/read.ts'
+import { errorCodeIn, isRecordId, recordOf } from '#shared/values/read.ts'
 
 import type { AddressHandOver } from './addressHandOver.ts'
 import type { AddressListing } from './addressListing.ts'

@@ -7,7 +7,7 @@ import { copyOf } from '#main/core/crypto/secretBytes.ts'
 import type { HeldScopeKeys, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
-import type { KeyBackupPart, KeyBackupRecord } from '#shared/keyApi.ts'
+import type { KeyBackupPart, KeyBackupRecord } from '#shared/account/keyApi.ts'
 
 import { createKeyBackupService } from './keyBackupCore.ts'
 import { createKeyBackupLocal } from './keyBackupLocal.ts'

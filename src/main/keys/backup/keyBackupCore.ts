@@ -6,9 +6,9 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/keyApi.ts'
-import type { KeyBackupAnswer, KeyBackupStatus } from '#shared/keyBackup.ts'
-import { errorCodeIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { KeyBackupKdf, KeyBackupPart, ServedKeyBackup } from '#shared/account/keyApi.ts'
+import type { KeyBackupAnswer, KeyBackupStatus } from '#shared/account/keyBackup.ts'
+import { errorCodeIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { RestoredScopes } from './backedUpScopes.ts'
 import {

@@ -11,8 +11,8 @@ import {
 } from '#main/core/crypto/lineSealedBox.ts'
 import { zero, zeroWithin } from '#main/core/crypto/secretBytes.ts'
 import { isScopeKeyEntry, type HeldScopeKeys, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
-import type { KeyBackupKdf, KeyBackupPart, KeyBackupRecord, ServedKeyBackup } from '#shared/keyApi.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import type { KeyBackupKdf, KeyBackupPart, KeyBackupRecord, ServedKeyBackup } from '#shared/account/keyApi.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 import { normalizeRecoveryCode, recoveryCodeHash } from './recoveryCode.ts'
 

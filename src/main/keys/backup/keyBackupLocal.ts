@@ -1,5 +1,5 @@
 import type { RecordFile } from '#main/keys/recordFile.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 const FIRST_PROMPT_AT_SIGN_IN = 3
 

@@ -1,5 +1,5 @@
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import type { CodeOrigin } from '#shared/keyBackup.ts'
+import type { CodeOrigin } from '#shared/account/keyBackup.ts'
 
 import type { KeyBackupService } from './keyBackupCore.ts'
 import type { KeyBackupLocal } from './keyBackupLocal.ts'

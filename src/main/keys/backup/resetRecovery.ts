@@ -1,5 +1,5 @@
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
-import type { KeyBackupAnswer, RecoveryState } from '#shared/keyBackup.ts'
+import type { KeyBackupAnswer, RecoveryState } from '#shared/account/keyBackup.ts'
 
 import type { KeyBackupService } from './keyBackupCore.ts'
 

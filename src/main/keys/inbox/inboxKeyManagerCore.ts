@@ -11,8 +11,8 @@ import {
   type Member,
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
-import type { SealedPayload } from '#shared/keyApi.ts'
-import { errorCodeIn, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { SealedPayload } from '#shared/account/keyApi.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface InboxKeyStatus {
   /** "locked": not asked yet, or no answer. "waiting": this computer lacks the current version. */

@@ -4,7 +4,7 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyRequest } from '#main/keys/keyRequest.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 const PATH = '/users/me/key-salt'
 

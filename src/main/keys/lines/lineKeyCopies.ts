@@ -12,8 +12,8 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { isInconclusive } from '#main/keys/keyRequest.ts'
 import type { LinkScope } from '#main/keys/links/linkRevokedCore.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { errorIn, errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
+import { errorIn, errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const RETRY_SECONDS = { least: 5, usual: 30, most: 600 }
 

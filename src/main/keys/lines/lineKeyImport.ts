@@ -4,7 +4,7 @@ import { sameKey } from '#main/core/crypto/base64.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import type { SignedIn } from '#main/keys/signedIn.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { mayStoreCopies, type WrappingVault } from './keySalt.ts'
 import type { LineKeyCache } from './lineKeyCache.ts'

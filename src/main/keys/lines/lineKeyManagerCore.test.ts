@@ -11,7 +11,7 @@ import { signedInAs } from '#main/keys/signedIn.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
 import { lineScope } from '#main/keys/vault/keyScopes.ts'
 import { createKeyVault } from '#main/keys/vault/keyVaultCore.ts'
-import type { KeyCopy, LineKeyCopy, NewKey } from '#shared/keyApi.ts'
+import type { KeyCopy, LineKeyCopy, NewKey } from '#shared/account/keyApi.ts'
 
 import { createLineKeyCache } from './lineKeyCache.ts'
 import { createLineKeyManager } from './lineKeyManagerCore.ts'

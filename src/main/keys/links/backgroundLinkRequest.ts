@@ -1,7 +1,7 @@
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import type { OwnLinkProgress, OwnLinkRequest } from '#shared/deviceLinks.ts'
-import { textOrNull } from '#shared/read.ts'
+import type { OwnLinkProgress, OwnLinkRequest } from '#shared/account/deviceLinks.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 export const BACKGROUND_POLL_MS = 30_000
 export const BACKGROUND_REQUEST_MAX_MS = 25 * HOUR_MS

@@ -7,7 +7,7 @@ import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import { createLineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
-import type { KeyUpdate, SealedScopeKey } from '#shared/keyApi.ts'
+import type { KeyUpdate, SealedScopeKey } from '#shared/account/keyApi.ts'
 
 import { createDeviceLinks } from './deviceLinksCore.ts'
 

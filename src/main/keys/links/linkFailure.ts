@@ -2,8 +2,8 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { errorCodeIn } from '#shared/read.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import { errorCodeIn } from '#shared/values/read.ts'
 
 /** Someone who is signed in to a practice; this computer may not be registered yet. */
 export type InPractice = SignedIn & { practiceId: string }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 
 import { createLinkRequestWatcher, noticeOf } from './linkRequestWatcherCore.ts'
 

@@ -1,7 +1,7 @@
 import { oneRun } from '#main/core/async/oneRun.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 120_000

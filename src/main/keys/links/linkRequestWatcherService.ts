@@ -4,7 +4,7 @@ import { logger } from '#main/core/logger.ts'
 import { onQuit } from '#main/core/quitting.ts'
 import { currentToken } from '#main/core/session/currentSession.ts'
 import { deviceLinksService } from '#main/keys/keysService.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
 
 import { createLinkRequestWatcher } from './linkRequestWatcherCore.ts'
 

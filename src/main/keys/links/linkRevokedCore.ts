@@ -2,7 +2,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorIn, recordOf, textOrNull, textsIn } from '#shared/read.ts'
+import { errorIn, recordOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 /** A line, the practice, someone's forms inbox or an e-mail address. */
 export interface LinkScope {

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
 
 import { createOwnLink } from './ownLinkCore.ts'
 

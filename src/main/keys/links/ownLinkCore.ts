@@ -5,7 +5,6 @@ import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprov
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import { MINUTE_MS } from '#shared/day.ts'
 import type {
   ApprovalStatus,
   ApproverDevice,
@@ -13,8 +12,9 @@ import type {
   OwnLinkProgress,
   OwnLinkRequest,
   RecoverAnswer,
-} from '#shared/deviceLinks.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+} from '#shared/account/deviceLinks.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import {
   errorCodeIn,
   errorMessageIn,
@@ -24,7 +24,7 @@ import {
   textOf,
   textOr,
   textOrNull,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 import { inPractice, orFail, type InPractice } from './linkFailure.ts'
 import { scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'

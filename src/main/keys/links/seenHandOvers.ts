@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { fromB64 } from '#main/core/crypto/base64.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { listOf } from '#shared/read.ts'
+import { listOf } from '#shared/values/read.ts'
 
 const META_KEY = 'key_hand_overs_seen'
 const MOST = 500

@@ -4,7 +4,7 @@ import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { toB64 } from '#main/core/crypto/base64.ts'
 import { decryptField, deriveLineKey, encryptField, type PasswordKey } from '#main/core/crypto/lineCrypto.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
-import type { KeyCopy, PasswordChangeBody } from '#shared/keyApi.ts'
+import type { KeyCopy, PasswordChangeBody } from '#shared/account/keyApi.ts'
 
 import { createPasswordChange } from './passwordChangeCore.ts'
 

@@ -7,9 +7,9 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { LineKeyOperations } from '#main/keys/keyOperations.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import type { KeyCopy, PasswordChangeBody, WrappedPrivateKey } from '#shared/keyApi.ts'
-import { errorCodeIn, errorMessageIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import type { KeyCopy, PasswordChangeBody, WrappedPrivateKey } from '#shared/account/keyApi.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { errorCodeIn, errorMessageIn, listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const LEAST_CHARACTERS = 8
 /** After a lost answer the service may still be at work. */

@@ -8,7 +8,7 @@ import { scopeKeyPayload } from '#main/keys/handOver.ts'
 import type { ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
-import type { KeyCopy, KeyUpdate, NewKey, TargetDevice } from '#shared/keyApi.ts'
+import type { KeyCopy, KeyUpdate, NewKey, TargetDevice } from '#shared/account/keyApi.ts'
 
 import { createPracticeKeyManager } from './practiceKeyManagerCore.ts'
 

@@ -26,9 +26,9 @@ import {
   type Member,
   type ScopeKeysDeps,
 } from '#main/keys/scopeKeys.ts'
-import type { PracticeKeyRecord, SealedPayload } from '#shared/keyApi.ts'
-import { digitsOf, toE164 } from '#shared/phone.ts'
-import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { PracticeKeyRecord, SealedPayload } from '#shared/account/keyApi.ts'
+import { digitsOf, toE164 } from '#shared/clients/phone.ts'
+import { errorCodeIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys

@@ -1,5 +1,5 @@
 import { normaliseKeyB64 } from '#main/core/crypto/base64.ts'
-import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 interface Signed {
   record: Record<string, unknown>

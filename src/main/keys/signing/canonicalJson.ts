@@ -1,4 +1,4 @@
-import { stableStringify } from '#shared/stableStringify.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 /** JSON for signatures. Computers may write fractions differently, so only integers are allowed. */
 export const canonicalJson = (value: unknown): string =>

@@ -1,8 +1,8 @@
 import { decodeStrict } from '#main/core/crypto/base64.ts'
 import { signBytes, verifyEd25519 } from '#main/core/crypto/signatures.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { ApprovalRecord, RootAttestation } from '#shared/keyApi.ts'
-import { isRecordObject } from '#shared/read.ts'
+import type { ApprovalRecord, RootAttestation } from '#shared/account/keyApi.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 import { canonicalJson } from './canonicalJson.ts'
 

@@ -9,7 +9,7 @@ import { zero } from '#main/core/crypto/secretBytes.ts'
 import { verifyEd25519 } from '#main/core/crypto/signatures.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInAs } from '#main/keys/signedIn.ts'
-import type { SigningRoot } from '#shared/keyApi.ts'
+import type { SigningRoot } from '#shared/account/keyApi.ts'
 
 import { createDeviceSigning } from './deviceSigningCore.ts'
 import type { Pins } from './deviceTrust.ts'

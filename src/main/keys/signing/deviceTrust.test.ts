@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
 import { generateSigningKeypair, signBytes } from '#main/core/crypto/signatures.ts'
-import type { ApprovalRecord } from '#shared/keyApi.ts'
+import type { ApprovalRecord } from '#shared/account/keyApi.ts'
 
 import { approvalListingFromApi } from './approvalListing.ts'
 import { canonicalJson } from './canonicalJson.ts'

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 
 import { removePrivateFile, writePrivateFile } from '#main/core/writePrivateFile.ts'
 import type { RecordFile } from '#main/keys/recordFile.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { Pins } from './deviceTrust.ts'
 import type { DeviceSigningDeps } from './signingContext.ts'

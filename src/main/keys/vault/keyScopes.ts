@@ -5,8 +5,8 @@ import type { CopiesProof, HeldScopeKeys, KeyScope, ScopeKeyEntry, Unwrap } from
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
 import type { LineKeyManager } from '#main/keys/lines/lineKeyManagerCore.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 // Adapts each key manager to the key vault's scope interface.
 

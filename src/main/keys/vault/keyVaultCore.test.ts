@@ -4,7 +4,7 @@ import { deriveLineKey, encryptField } from '#main/core/crypto/lineCrypto.ts'
 import { copyOf, zero } from '#main/core/crypto/secretBytes.ts'
 import type { KeyScope, ScopeKeyEntry } from '#main/keys/keyScope.ts'
 import { testEntry } from '#main/keys/testEntry.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
 
 import { createKeyVault, type KeyVaultDeps } from './keyVaultCore.ts'
 

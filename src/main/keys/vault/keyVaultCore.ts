@@ -3,7 +3,7 @@ import { publicKeyFor } from '#main/core/crypto/lineSealedBox.ts'
 import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { zeroKeys, type HeldScopeKeys, type KeyScope, type Unwrap } from '#main/keys/keyScope.ts'
-import type { WrappedPrivateKey } from '#shared/keyApi.ts'
+import type { WrappedPrivateKey } from '#shared/account/keyApi.ts'
 
 import { createKeptKeys } from './keptKeys.ts'
 import type { SealedCopiesDeps } from './sealedCopies.ts'

@@ -13,7 +13,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { signedInAs, type SignedIn } from '#main/keys/signedIn.ts'
 import { idleLockService } from '#main/signIn/lockService.ts'
 import { verifyPassword } from '#main/signIn/passwordCheckService.ts'
-import { practiceOrNull } from '#shared/session.ts'
+import { practiceOrNull } from '#shared/account/session.ts'
 
 import { createKeyVault } from './keyVaultCore.ts'
 

@@ -1,7 +1,7 @@
 import { readSecretJson, secretJson, zero, zeroWithin } from '#main/core/crypto/secretBytes.ts'
 import { SCOPE_KEY_PREFIX } from '#main/core/secrets/keychainCore.ts'
 import { isScopeKeyEntry, type ScopeKeyEntry } from '#main/keys/keyScope.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 export interface StoreName {
   practiceId: string

@@ -1,4 +1,4 @@
-import { booleanOrNull, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/read.ts'
+import { booleanOrNull, listOf, numberOrNull, recordOf, textOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 /** One item of a line's feed. Client data is sealed to the line's key; ids, times and statuses are not. */
 export interface LineEnvelope {

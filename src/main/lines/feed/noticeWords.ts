@@ -2,8 +2,8 @@ import { getDb } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { contactNameFor } from '#main/core/lateBound.ts'
 import { practicePlace } from '#main/core/session/practicePlace.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import { lineLabel, placeText } from '#shared/placeText.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import { lineLabel, placeText } from '#shared/values/placeText.ts'
 
 // The names of people and lines in notices about feed items.
 

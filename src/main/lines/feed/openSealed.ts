@@ -2,7 +2,7 @@ import { openSealedMessage, openSealedPayload } from '#main/core/crypto/lineSeal
 import { openAllSealed } from '#main/core/crypto/openAllSealed.ts'
 import type { LineKeypair } from '#main/keys/keyRing.ts'
 import type { LineKeyCache } from '#main/keys/lines/lineKeyCache.ts'
-import type { SealedPayload } from '#shared/keyApi.ts'
+import type { SealedPayload } from '#shared/account/keyApi.ts'
 
 export type LineKeys = Pick<LineKeyCache, 'getKeypair' | 'getAllKeypairs'>
 

@@ -1,4 +1,4 @@
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { OpenSealed } from './openSealed.ts'
 

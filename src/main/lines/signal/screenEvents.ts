@@ -1,5 +1,5 @@
 import { push } from '#main/core/push.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
 
 const COALESCE_MS = 150
 

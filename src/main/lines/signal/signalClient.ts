@@ -13,7 +13,7 @@ import { runtime } from '#main/core/runtime.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { noteRegistration } from '#main/core/wiring.ts'
 import { lineSyncService } from '#main/lines/feed/lineSyncService.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { notifyAfter, notifyRenderer } from './screenEvents.ts'
 import { createSignalClient, type SignalSocket } from './signalClientCore.ts'

@@ -1,5 +1,5 @@
-import { recordOf, textOrNull } from '#shared/read.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** One frame of the realtime socket. It names what changed; every field is untrusted. */
 export type SignalMessage = Readonly<Record<string, unknown>>

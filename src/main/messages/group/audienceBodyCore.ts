@@ -4,10 +4,10 @@ import { quietly } from '#main/core/async/quietly.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import type { BulkTextAudience } from '#shared/bulkTexts.ts'
-import { addDay, DAY_MS, isDay } from '#shared/day.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
-import { instantOf } from '#shared/wallClock.ts'
+import type { BulkTextAudience } from '#shared/messages/bulkTexts.ts'
+import { addDay, DAY_MS, isDay } from '#shared/time/day.ts'
+import { instantOf } from '#shared/time/wallClock.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const OPENED_PER_TURN = 100
 

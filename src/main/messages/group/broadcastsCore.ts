@@ -4,10 +4,10 @@ import { linePath } from '#main/core/api/paths.ts'
 import { saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import type { SentCopies } from '#main/lines/sentCopies.ts'
-import type { BroadcastResult, RecipientCheck } from '#shared/bulkTexts.ts'
-import { isEmergencyTextRefusal } from '#shared/emergencyWording.ts'
-import { samePhone } from '#shared/phone.ts'
-import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
+import { isEmergencyTextRefusal } from '#shared/calls/emergencyWording.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import type { BroadcastResult, RecipientCheck } from '#shared/messages/bulkTexts.ts'
+import { errorIn, listOf, numberOrNull, oneOf, recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 const REFUSALS = ['texting_paused', 'no_sendable_recipients'] as const
 

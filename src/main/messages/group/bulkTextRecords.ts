@@ -9,7 +9,7 @@ import {
   type CancelledAppointments,
   type QuietHours,
   type SkippedCounts,
-} from '#shared/bulkTexts.ts'
+} from '#shared/messages/bulkTexts.ts'
 import {
   booleanOrNull,
   countOf,
@@ -20,7 +20,7 @@ import {
   textOf,
   textOrNull,
   textsIn,
-} from '#shared/read.ts'
+} from '#shared/values/read.ts'
 
 const DEFAULT_DAILY_LIMIT = 2000
 

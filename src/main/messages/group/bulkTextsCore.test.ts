@@ -4,7 +4,7 @@ import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { createBulkTextsService } from './bulkTextsCore.ts'
 

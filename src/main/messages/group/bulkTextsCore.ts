@@ -13,8 +13,8 @@ import {
   type BulkTextOptions,
   type BulkTextRefusal,
   type CreateAttempt,
-} from '#shared/bulkTexts.ts'
-import { errorIn, listOf, recordOf, textOrNull } from '#shared/read.ts'
+} from '#shared/messages/bulkTexts.ts'
+import { errorIn, listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { createAudienceBody, type AudienceBodyDeps, AudienceUnreadError, NoTimeZoneError } from './audienceBodyCore.ts'
 import { BULK_ERROR_CODES, bulkErrorFrom } from './bulkErrors.ts'

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 
 import { checked, recordId, type HandlersOf } from '#main/ipc/handlers.ts'
-import { BULK_MAX_BODY, BULK_MAX_NUMBERS, GROUP_MOMENTS } from '#shared/bulkTexts.ts'
+import { E164_RE } from '#shared/clients/phone.ts'
 import type { bulkTexts, lines } from '#shared/ipcChannels/messages.ts'
-import { E164_RE } from '#shared/phone.ts'
+import { BULK_MAX_BODY, BULK_MAX_NUMBERS, GROUP_MOMENTS } from '#shared/messages/bulkTexts.ts'
 
 const service = async () => (await import('./bulkTextsService.ts')).bulkTextsService
 const broadcasts = async () => (await import('./broadcastsService.ts')).broadcasts

@@ -1,8 +1,8 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
-import { fetchAllowed, openableUrl, shownHost, type LinkPreviewCard } from '#shared/links.ts'
-import type { MessagingSettings } from '#shared/messagingSettings.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import type { MessagingSettings } from '#shared/messages/messagingSettings.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { fetchAllowed, openableUrl, shownHost, type LinkPreviewCard } from '#shared/values/links.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { fetchFollowing, type FetchRules } from './fetchFollowing.ts'
 import { parsePreview } from './parsePreview.ts'

@@ -1,5 +1,5 @@
 // Strangers write these pages, so every pattern here runs in linear time.
-import { shownHost } from '#shared/links.ts'
+import { shownHost } from '#shared/values/links.ts'
 
 const LONGEST_PAGE = 200_000
 const ATTRIBUTE = /[\s/]*([^\s=/>]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|[^\s>]*))?/gy

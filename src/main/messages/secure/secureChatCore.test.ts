@@ -9,7 +9,7 @@ import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import type { RebuildImage } from './photos/imageRebuildCore.ts'
 import { createPractice } from './secureChatContext.ts'

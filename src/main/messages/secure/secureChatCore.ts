@@ -1,4 +1,4 @@
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 import { createReceivePhotos, type ReceivePhotosDeps } from './photos/receivePhotosCore.ts'
 import { createSendPhotos, type SendPhotosDeps } from './photos/sendPhotosCore.ts'

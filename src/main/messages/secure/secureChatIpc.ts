@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 import { checked, optionalNumber, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { secureChat } from '#shared/ipcChannels/messages.ts'
-import type { PreparedImage } from '#shared/secureChat.ts'
+import type { PreparedImage } from '#shared/messages/secureChat.ts'
 
 export const loadSecureChat = async () => (await import('./secureChatService.ts')).secureChatService
 

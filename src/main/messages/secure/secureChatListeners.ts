@@ -3,7 +3,7 @@ import { logger } from '#main/core/logger.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { idIn, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
-import { listOf } from '#shared/read.ts'
+import { listOf } from '#shared/values/read.ts'
 
 import { loadSecureChat } from './secureChatIpc.ts'
 

@@ -2,14 +2,14 @@ import { z } from 'zod'
 
 import { idInPath } from '#main/core/api/paths.ts'
 import { quietly } from '#main/core/async/quietly.ts'
-import { idOf, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/read.ts'
 import {
   SECURE_CHAT_IMAGE_MAX_BYTES,
   SECURE_CHAT_STATUSES,
   safeImageName,
   type SecureChatSession,
   type SecureDirection,
-} from '#shared/secureChat.ts'
+} from '#shared/messages/secureChat.ts'
+import { idOf, numberOrNull, oneOf, RECORD_ID, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import { SESSION_KEY_BYTES, type EncryptedMessage } from './secureChatCrypto.ts'
 

@@ -2,7 +2,12 @@ import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
-import type { FinalImageState, SecureChatStatus, SecureDirection, SecureMessageStatus } from '#shared/secureChat.ts'
+import type {
+  FinalImageState,
+  SecureChatStatus,
+  SecureDirection,
+  SecureMessageStatus,
+} from '#shared/messages/secureChat.ts'
 
 export interface SessionRow {
   session_id: string

@@ -1,8 +1,8 @@
 import type { KeyObject } from 'node:crypto'
 
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
-import { errorCodeIn, numberOrNull, recordOf } from '#shared/read.ts'
-import type { SecureMessageStatus } from '#shared/secureChat.ts'
+import type { SecureMessageStatus } from '#shared/messages/secureChat.ts'
+import { errorCodeIn, numberOrNull, recordOf } from '#shared/values/read.ts'
 
 import type { Practice, SecureChatContext } from './secureChatContext.ts'
 import { encryptPayload } from './secureChatCrypto.ts'

@@ -1,5 +1,5 @@
-import type { SecureChatMessage, SecureChatPage, SecureTextSent } from '#shared/secureChat.ts'
-import { FOUND_MS } from '#shared/waiting.ts'
+import type { SecureChatMessage, SecureChatPage, SecureTextSent } from '#shared/messages/secureChat.ts'
+import { FOUND_MS } from '#shared/messages/waiting.ts'
 
 import { requirePractice, type Practice, type SecureChatContext } from './secureChatContext.ts'
 import type { MessageRow } from './secureChatStore.ts'

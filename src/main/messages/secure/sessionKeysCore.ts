@@ -2,7 +2,7 @@ import { createSecretKey, type KeyObject } from 'node:crypto'
 
 import { dataOf } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { Practice, SecureChatContext } from './secureChatContext.ts'
 import { decodeSealedSessionKey, saysOk, sessionPath } from './secureChatRecords.ts'

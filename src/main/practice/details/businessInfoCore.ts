@@ -3,7 +3,7 @@ import type { AskDeps } from '#main/core/api/createAsk.ts'
 import { holds } from '#main/core/api/holds.ts'
 import type { practicePlace } from '#main/core/session/practicePlace.ts'
 import { checkedSettings } from '#main/lines/checkedSettings.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface BusinessInfoDeps extends AskDeps {
   place: Pick<typeof practicePlace, 'setName' | 'refresh'>

@@ -1,9 +1,9 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import { imageKindOf } from '#shared/imageKinds.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
-import { logoProblem } from '#shared/practiceLogo.ts'
-import { errorCodeIn, errorMessageIn, recordOf, textOf } from '#shared/read.ts'
+import { imageKindOf } from '#shared/files/imageKinds.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
+import { logoProblem } from '#shared/practice/practiceLogo.ts'
+import { errorCodeIn, errorMessageIn, recordOf, textOf } from '#shared/values/read.ts'
 
 export interface PracticeSettingsDeps {
   request: ApiRequest

@@ -1,6 +1,6 @@
 import { checked, pictureFile, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
-import type { BusinessDetails } from '#shared/businessDetails.ts'
 import type { lines, practice } from '#shared/ipcChannels/practice.ts'
+import type { BusinessDetails } from '#shared/practice/businessDetails.ts'
 
 const service = async () => (await import('./practiceSettingsService.ts')).practiceSettings
 const businessInfo = async () => (await import('./practiceSettingsService.ts')).businessInfo

@@ -2,8 +2,8 @@ import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { holds } from '#main/core/api/holds.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest, ServiceAnswer, ServiceCall } from '#main/core/signedInRequest.ts'
-import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
-import { errorCodeIn, isRecordObject, recordOf } from '#shared/read.ts'
+import type { MailingAddress, MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
+import { errorCodeIn, isRecordObject, recordOf } from '#shared/values/read.ts'
 
 import { mailingAddressInfoOf } from './mailingAddressRecords.ts'
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
-import type { MailingAddressInfo } from '#shared/mailingAddress.ts'
-import { isRecordObject, oneOf, recordOf, textOf } from '#shared/read.ts'
+import type { MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
+import { isRecordObject, oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 const FOOTER_LENGTH = 400
 const LENGTHS = { line1: 100, line2: 100, city: 60, state: 2, postal_code: 10 } as const

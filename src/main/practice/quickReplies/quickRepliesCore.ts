@@ -1,8 +1,8 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { dataOf, hasAnswered, type ApiRequest, type ServiceCall } from '#main/core/signedInRequest.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import type { QuickRepliesState, QuickReply } from '#shared/quickReplies.ts'
-import { errorIn, idOf, listOf, recordOf, textOf } from '#shared/read.ts'
+import type { QuickRepliesState, QuickReply } from '#shared/messages/quickReplies.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { errorIn, idOf, listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 import type { CachedReply, QuickRepliesStore } from './quickRepliesStore.ts'
 import { errorOf } from './quickReplyErrors.ts'

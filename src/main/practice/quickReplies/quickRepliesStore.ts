@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { Database } from 'better-sqlite3'
 
 import { createMetaStore } from '#main/core/database/metaStore.ts'
-import type { QuickReply } from '#shared/quickReplies.ts'
+import type { QuickReply } from '#shared/messages/quickReplies.ts'
 
 import { TEMPLATES } from './templates.ts'
 

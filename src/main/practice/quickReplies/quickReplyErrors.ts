@@ -1,5 +1,5 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
-import { errorIn } from '#shared/read.ts'
+import { errorIn } from '#shared/values/read.ts'
 
 const MESSAGES = new Map([
   ['ADMIN_REQUIRED', 'Only owners and admins can change quick replies.'],

@@ -1,5 +1,5 @@
-import { IN_CRISIS } from '#shared/lineSettings.ts'
-import type { QuickReplyWords } from '#shared/quickReplies.ts'
+import { IN_CRISIS } from '#shared/lines/lineSettings.ts'
+import type { QuickReplyWords } from '#shared/messages/quickReplies.ts'
 
 /** What a computer offers before it has heard from the practice. `old` is the wording that earlier versions seeded. */
 export const TEMPLATES: (QuickReplyWords & { old: QuickReplyWords })[] = [

@@ -2,8 +2,8 @@ import { asApiError, byStatus, inWords } from '#main/core/api/bodyOrThrow.ts'
 import { createAsk, type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { idOf, listOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import type { PracticeInvite } from '#shared/team.ts'
+import type { PracticeInvite } from '#shared/team/team.ts'
+import { idOf, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface PracticeInvitesDeps extends AskDeps {
   info: LogEvent

@@ -1,8 +1,6 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
-import { errorCodeIn, errorMessageIn, oneOf } from '#shared/read.ts'
 import {
   HANDOVER_CODES,
   type DeviceRemoval,
@@ -14,7 +12,9 @@ import {
   type TeamInvite,
   type TeamMember,
   type TeamRole,
-} from '#shared/team.ts'
+} from '#shared/team/team.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
+import { errorCodeIn, errorMessageIn, oneOf } from '#shared/values/read.ts'
 
 import { addressesFrom, deviceRemovalFrom, devicesFrom, invitesFrom, membersFrom, wasAccepted } from './teamRecords.ts'
 

@@ -2,8 +2,8 @@ import { z } from 'zod'
 
 import { checked, memberId, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { lines, team } from '#shared/ipcChannels/practice.ts'
-import { RECORD_ID, textsIn } from '#shared/read.ts'
-import { isEmailAddress, TEAM_ROLES } from '#shared/team.ts'
+import { isEmailAddress, TEAM_ROLES } from '#shared/team/team.ts'
+import { RECORD_ID, textsIn } from '#shared/values/read.ts'
 
 const service = async () => (await import('./teamService.ts')).teamService
 const invites = async () => (await import('./teamService.ts')).practiceInvites

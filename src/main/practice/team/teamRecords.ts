@@ -1,5 +1,5 @@
-import { listOf, oneOf, RECORD_ID, recordOf, textOf, textOrNull, textsIn } from '#shared/read.ts'
-import type { DeviceRemoval, MemberDevice, PersonalAddress, TeamInvite, TeamMember } from '#shared/team.ts'
+import type { DeviceRemoval, MemberDevice, PersonalAddress, TeamInvite, TeamMember } from '#shared/team/team.ts'
+import { listOf, oneOf, RECORD_ID, recordOf, textOf, textOrNull, textsIn } from '#shared/values/read.ts'
 
 const roleOf = (value: unknown): string => textOf(value).toLowerCase() || 'member'
 

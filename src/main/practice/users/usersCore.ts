@@ -2,8 +2,8 @@ import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { errorIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import type { PracticeUser } from '#shared/team.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
+import { errorIn, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { UsersStore } from './usersStore.ts'
 

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import type { PracticeUser } from '#shared/team.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
 
 export function createUsersStore(getDb: () => Database) {
   /** The lines' members, with the names they wrote under. Someone with two roles is listed twice. */

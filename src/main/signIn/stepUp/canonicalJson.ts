@@ -1,4 +1,4 @@
-import { stableStringify } from '#shared/stableStringify.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 const MAX_DEPTH = 32
 

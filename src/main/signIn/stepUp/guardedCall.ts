@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 
-import { moneyWords } from '#shared/moneyWords.ts'
-import { errorIn, isRecordObject, listOf, recordOf } from '#shared/read.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
+import { errorIn, isRecordObject, listOf, recordOf } from '#shared/values/read.ts'
 
 import { canonicalJson } from './canonicalJson.ts'
 

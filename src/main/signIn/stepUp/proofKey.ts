@@ -6,8 +6,8 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { decodeJwtPayload } from '#main/core/session/sessionClaims.ts'
 import type { DeviceKeyHelper } from '#main/signIn/deviceKeyHelper.ts'
 import { mayEnroll } from '#main/signIn/renewalKey.ts'
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export const PROOF_RECORD_KEY = 'kivo_step_up_proof_key'
 const PROOF_KEY_MAX_AGE_MS = 90 * DAY_MS

@@ -8,7 +8,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { sessionStore } from '#main/core/session/sessionService.ts'
 import { createSignedInRequest } from '#main/core/signedInRequest.ts'
 import { deviceKeyHelper } from '#main/signIn/deviceKeyHelperService.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
 
 import { createStepUpProof } from './stepUpProofCore.ts'
 

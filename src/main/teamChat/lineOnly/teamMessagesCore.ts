@@ -5,9 +5,9 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/read.ts'
-import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/teamMessages.ts'
+import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/team/teamMessages.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 import type { ChannelRow, TeamMessageRow, TeamMessagesStore } from './teamMessagesStore.ts'
 

@@ -12,7 +12,7 @@ import { lineKeyCache } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
-import { myLines } from '#shared/lines.ts'
+import { myLines } from '#shared/lines/lines.ts'
 
 import { createTeamMessages } from './teamMessagesCore.ts'
 import { createTeamMessagesStore } from './teamMessagesStore.ts'

@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 
 import { keepSettled } from '#main/lines/feed/settledStore.ts'
 import { SAVE_CHANNEL } from '#main/teamChat/teamChatStore.ts'
-import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/teamMessages.ts'
+import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/team/teamMessages.ts'
 
 export interface TeamMessageRow {
   id: string

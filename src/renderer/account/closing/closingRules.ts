@@ -1,4 +1,4 @@
-import { formatDate } from '#shared/day.ts'
+import { formatDate } from '#shared/time/day.ts'
 
 const RELEASE_DAYS = 30
 const EXPORT_DAYS = 90

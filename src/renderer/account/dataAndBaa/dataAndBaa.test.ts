@@ -4,8 +4,8 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import { onPageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { ActiveCall } from '#shared/calls.ts'
-import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { readSettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { fieldText, isSigned, versionLine } from './dataWords.ts'

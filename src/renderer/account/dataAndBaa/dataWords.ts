@@ -1,7 +1,7 @@
-import { dayOf, formatDate, formatDay } from '#shared/day.ts'
-import type { Subprocessor, SubprocessorField, SubprocessorList } from '#shared/legal.ts'
-import type { SettingsSnapshot } from '#shared/settingsSnapshot.ts'
-import { dots, plural } from '#shared/words.ts'
+import type { Subprocessor, SubprocessorField, SubprocessorList } from '#shared/account/legal.ts'
+import type { SettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
+import { dayOf, formatDate, formatDay } from '#shared/time/day.ts'
+import { dots, plural } from '#shared/values/words.ts'
 
 type Compliance = SettingsSnapshot['compliance']
 

@@ -1,5 +1,5 @@
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { isRunning, type ActiveCall } from '#shared/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls/calls.ts'
 
 export interface Erased {
   removedFromAccount: boolean | null

@@ -1,4 +1,4 @@
-import { deviceKind } from '#shared/devices.ts'
+import { deviceKind } from '#shared/account/devices.ts'
 import { DevicesIcon, LaptopIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 
 const ICONS = { computer: LaptopIcon, phone: SmartphoneIcon, device: DevicesIcon }

@@ -1,5 +1,5 @@
 import './verificationCode.css'
-import { spacedCode } from '#shared/devices.ts'
+import { spacedCode } from '#shared/account/devices.ts'
 
 /** The code that the waiting device shows too; read aloud digit by digit. */
 export const VerificationCode = ({ code }: { code: string }) => (

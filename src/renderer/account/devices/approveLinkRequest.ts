@@ -1,6 +1,6 @@
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { firstName } from '#shared/words.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import { firstName } from '#shared/values/words.ts'
 
 /** Hands a waiting device the keys it asked for, or else those of its owner's lines that this computer holds. */
 export async function approveLinkRequest(request: PendingLinkRequest): Promise<void> {

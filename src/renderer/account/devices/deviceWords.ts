@@ -1,8 +1,8 @@
-import type { AccountDevice } from '#shared/account.ts'
-import { DAY_MS, formatDate, HOUR_MS, MINUTE_MS, timeLabel } from '#shared/day.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { deviceKind, deviceWord } from '#shared/devices.ts'
-import { dots, plural } from '#shared/words.ts'
+import type { AccountDevice } from '#shared/account/account.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import { deviceKind, deviceWord } from '#shared/account/devices.ts'
+import { DAY_MS, formatDate, HOUR_MS, MINUTE_MS, timeLabel } from '#shared/time/day.ts'
+import { dots, plural } from '#shared/values/words.ts'
 
 type Time = string | null | undefined
 

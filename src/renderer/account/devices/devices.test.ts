@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { AccountDevice } from '#shared/account.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { AccountDevice } from '#shared/account/account.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 
 import { approveLinkRequest } from './approveLinkRequest.ts'
 import { deviceRowText } from './deviceWords.ts'

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 
 import { refusalCodeIn } from '#renderer/data/reading/failure.ts'
 import { lockSignInOutcome } from '#renderer/frame/lock/useReSignIn.ts'
-import type { AuthFlowStatus } from '#shared/session.ts'
+import type { AuthFlowStatus } from '#shared/account/session.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 const POLL_MS = 1500

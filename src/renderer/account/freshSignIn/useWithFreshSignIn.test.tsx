@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { AuthFlowStatus } from '#shared/session.ts'
+import type { AuthFlowStatus } from '#shared/account/session.ts'
 
 import { useWithFreshSignIn } from './useWithFreshSignIn.tsx'
 

@@ -2,8 +2,8 @@ import { Select } from 'antd'
 
 import { RowEnd } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
-import type { NotificationPrefs } from '#shared/computerPrefs.ts'
-import { HALF_HOURS, timeLabel } from '#shared/day.ts'
+import type { NotificationPrefs } from '#shared/account/computerPrefs.ts'
+import { HALF_HOURS, timeLabel } from '#shared/time/day.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { ActivityItem } from '#shared/account.ts'
+import type { ActivityItem } from '#shared/account/account.ts'
 
 import { activityText, groupActivity } from './activityWords.ts'
 

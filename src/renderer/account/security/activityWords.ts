@@ -1,7 +1,7 @@
-import type { ActivityItem } from '#shared/account.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
-import { roleLabel } from '#shared/roles.ts'
-import { plural, possessive } from '#shared/words.ts'
+import type { ActivityItem } from '#shared/account/account.ts'
+import { roleLabel } from '#shared/team/roles.ts'
+import { dayOffset, formatDate } from '#shared/time/day.ts'
+import { plural, possessive } from '#shared/values/words.ts'
 
 const HOLDS_POSSESSIVE = /['’]s\b|s['’] /
 

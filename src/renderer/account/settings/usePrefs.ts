@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { ComputerPrefsPatch } from '#shared/computerPrefs.ts'
+import type { ComputerPrefsPatch } from '#shared/account/computerPrefs.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { useSaved } from './useSaved.ts'

@@ -15,8 +15,8 @@ import {
   type EditorKey,
 } from '#renderer/practice/reminders/builtinWords.ts'
 import { NotWorking } from '#renderer/practice/reminders/NotWorking.tsx'
-import { SAMPLE_CLIENT } from '#shared/email.ts'
-import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+import { SAMPLE_CLIENT } from '#shared/email/email.ts'
+import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/email/emailAutomations.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'

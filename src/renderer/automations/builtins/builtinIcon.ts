@@ -1,4 +1,4 @@
-import type { BuiltinKey } from '#shared/emailAutomations.ts'
+import type { BuiltinKey } from '#shared/email/emailAutomations.ts'
 import { CalendarCheckIcon, FormIcon, PacketIcon, PersonPlusIcon, type KivoIcon } from '#ui/icons/icons.ts'
 
 export const builtinIcon: Readonly<Record<BuiltinKey, KivoIcon>> = {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { BuiltinAutomation, BuiltinChange } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation, BuiltinChange } from '#shared/email/emailAutomations.ts'
 
 import { mergeBuiltinChange } from './builtinParts.ts'
 

@@ -1,6 +1,6 @@
 import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
-import type { BuiltinAutomation, BuiltinChange } from '#shared/emailAutomations.ts'
-import { mergeList } from '#shared/mergeList.ts'
+import type { BuiltinAutomation, BuiltinChange } from '#shared/email/emailAutomations.ts'
+import { mergeList } from '#shared/values/mergeList.ts'
 
 export interface BuiltinPartProps {
   builtin: BuiltinAutomation

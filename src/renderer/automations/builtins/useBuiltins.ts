@@ -6,7 +6,7 @@ import { reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { replaceBuiltin, SAVE_TEXT, toggleInput } from '#renderer/practice/reminders/builtinWords.ts'
-import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation, BuiltinChange, BuiltinsAnswer } from '#shared/email/emailAutomations.ts'
 
 import { mergeBuiltinChange } from './builtinParts.ts'
 

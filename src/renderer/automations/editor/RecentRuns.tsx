@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { AlertCircleIcon, CheckIcon, MinusIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'
 

@@ -1,6 +1,6 @@
 import { sameValue } from '#renderer/formspec/edit/elements.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
-import { mergeChange } from '#shared/mergeChange.ts'
+import { mergeChange } from '#shared/values/mergeChange.ts'
 
 import type { AutomationDraft } from './useStoredFlow.ts'
 

@@ -1,8 +1,8 @@
 import { stepLabel, stepView } from '#renderer/automations/stepTypes.ts'
 import type { AutomationRun, RunStep, TestMode } from '#shared/automations/automation.ts'
 import { TRIGGER_TYPE, type FlowNode } from '#shared/automations/flowSpec.ts'
-import { dayOffset, shortDate, timeLabel } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import { dayOffset, shortDate, timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 const skippedText = ({ node_type }: RunStep) => dots(`${stepLabel(node_type)} skipped`, stepView(node_type).skipped)
 const failedText = ({ node_type }: RunStep) => `${stepLabel(node_type)} didn’t work`

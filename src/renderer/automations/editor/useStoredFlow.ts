@@ -6,7 +6,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { AutomationDetail } from '#shared/automations/automation.ts'
 import type { FlowNode } from '#shared/automations/flowSpec.ts'
 import { orderedSteps } from '#shared/automations/flowSteps.ts'
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 export interface AutomationDraft {
   name: string

@@ -19,7 +19,7 @@ import {
   type JourneySettings,
   type JourneyTested,
 } from '#shared/automations/clientJourney.ts'
-import { SAMPLE_CLIENT } from '#shared/email.ts'
+import { SAMPLE_CLIENT } from '#shared/email/email.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

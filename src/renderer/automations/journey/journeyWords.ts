@@ -5,8 +5,8 @@ import {
   type JourneyDraft,
   type JourneySettings,
 } from '#shared/automations/clientJourney.ts'
-import { placeholdersIn } from '#shared/placeholders.ts'
-import type { TeamMember } from '#shared/team.ts'
+import { placeholdersIn } from '#shared/practice/placeholders.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { CalendarCheckIcon, MessageIcon, PacketIcon } from '#ui/icons/icons.ts'
 
 export interface JourneyProblems {

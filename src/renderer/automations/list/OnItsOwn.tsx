@@ -15,9 +15,9 @@ import {
   didntArriveWords,
   sentWords,
 } from '#renderer/practice/reminders/builtinWords.ts'
-import { shortWhen } from '#shared/day.ts'
-import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
-import { dots } from '#shared/words.ts'
+import type { BuiltinAutomation } from '#shared/email/emailAutomations.ts'
+import { shortWhen } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { CallPane, CallPaneActions, Facts } from '#renderer/calls/detail/CallPane.tsx'
 import { callBack } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
-import { firstName } from '#shared/words.ts'
+import { firstName } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   BanIcon,

@@ -3,8 +3,8 @@ import { Button } from 'antd'
 import { useTransition } from 'react'
 
 import { useContactCard } from '#renderer/data/clients/useContactCard.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { firstName } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { firstName } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { AlertTriangleIcon } from '#ui/icons/icons.ts'
 

@@ -6,9 +6,9 @@ import {
   type BlockedCallRecord,
   type BlockedNumberList,
   type BlockedNumberRow,
-} from '#shared/callHistory.ts'
-import { DAY_MS, dayLabel, startOfDay } from '#shared/day.ts'
-import { phoneKey } from '#shared/phone.ts'
+} from '#shared/calls/callHistory.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { DAY_MS, dayLabel, startOfDay } from '#shared/time/day.ts'
 
 export interface BlockedEvent {
   id: string

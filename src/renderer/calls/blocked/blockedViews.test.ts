@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 
 import { buildCallItems } from '#renderer/calls/model/callItems.ts'
 import { testCall, TEST_CALLER } from '#renderer/calls/model/testCalls.ts'
-import type { BlockedNumberRow } from '#shared/callHistory.ts'
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
+import type { BlockedNumberRow } from '#shared/calls/callHistory.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 
 import { buildBlockedEvents, groupBlocked, type BlockedContext } from './blockedModel.ts'
 import { blockedDetailView, blockedRowView, contactNote } from './blockedViews.ts'

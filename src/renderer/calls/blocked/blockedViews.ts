@@ -1,7 +1,7 @@
 import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
-import { DAY_MS } from '#shared/day.ts'
-import { formatPhone, phoneKey } from '#shared/phone.ts'
-import { capitalize, dots, firstName, fmtClock } from '#shared/words.ts'
+import { formatPhone, phoneKey } from '#shared/clients/phone.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { capitalize, dots, firstName, fmtClock } from '#shared/values/words.ts'
 
 import { BLOCKED_COPY } from './blockedCopy.ts'
 import {

@@ -1,6 +1,6 @@
-import type { BlockedNumberRow, BlockSource } from '#shared/callHistory.ts'
-import { dayLabel, dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
-import { andList, dots, plural } from '#shared/words.ts'
+import type { BlockedNumberRow, BlockSource } from '#shared/calls/callHistory.ts'
+import { dayLabel, dayOffset, formatDate, shortDate, timeLabel } from '#shared/time/day.ts'
+import { andList, dots, plural } from '#shared/values/words.ts'
 
 import type { BlockedContext, BlockedEvent } from './blockedModel.ts'
 

@@ -1,8 +1,8 @@
 import { use, useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { BlockedNumberRow } from '#shared/callHistory.ts'
-import { phoneKey } from '#shared/phone.ts'
+import type { BlockedNumberRow } from '#shared/calls/callHistory.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
 import { SpineDoneContext } from '#ui/spine/spineDone.ts'
 
 import { blockedRow, type BlockedEvent } from './blockedModel.ts'

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { BLOCKED_CALLS_DAYS } from '#shared/callHistory.ts'
+import { BLOCKED_CALLS_DAYS } from '#shared/calls/callHistory.ts'
 
 import { BLOCKED_NUMBERS_KEY } from './useConfirmBlock.tsx'
 

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 
 import type { CallItem } from '#renderer/calls/model/callItems.ts'
-import { phoneKey } from '#shared/phone.ts'
-import { recordOf } from '#shared/read.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import {
   blockedPerDay,

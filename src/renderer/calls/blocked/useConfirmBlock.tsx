@@ -2,8 +2,8 @@ import { useState } from 'react'
 
 import { setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { BlockSource } from '#shared/callHistory.ts'
-import { formatPhone, toE164 } from '#shared/phone.ts'
+import type { BlockSource } from '#shared/calls/callHistory.ts'
+import { formatPhone, toE164 } from '#shared/clients/phone.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { ConfirmBlockDialog, type BlockTarget } from './ConfirmBlockDialog.tsx'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
 import { startRingtone, stopRingtone } from '#renderer/calls/sound/ringtone.ts'
-import { isRingingHere } from '#shared/calls.ts'
+import { isRingingHere } from '#shared/calls/calls.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { listenToCard } from './listenToCard.ts'

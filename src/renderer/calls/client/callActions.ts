@@ -1,8 +1,8 @@
 import { callMicrophoneId, openMicrophone } from '#renderer/calls/sound/audioDevices.ts'
 import { applySpeaker } from '#renderer/calls/sound/remoteAudio.ts'
-import { isRunning } from '#shared/calls.ts'
-import { isDtmfDigit } from '#shared/keypad.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import { isRunning } from '#shared/calls/calls.ts'
+import { isDtmfDigit } from '#shared/calls/keypad.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 import { readActiveCall, type CallLegs, type Leg } from './callLegs.ts'
 import { createQueue, type Watch } from './timing.ts'

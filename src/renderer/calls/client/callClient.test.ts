@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 
-import type { SipCredentials } from '#shared/calls.ts'
+import type { SipCredentials } from '#shared/calls/calls.ts'
 
 import { credsFor, pass, playCalls } from './playCalls.ts'
 

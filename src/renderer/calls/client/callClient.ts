@@ -1,6 +1,6 @@
 import { getAudioConstraints } from '#renderer/calls/sound/audioDevices.ts'
-import { isFinished, isRunning, type ActiveCall } from '#shared/calls.ts'
-import { emergencyCodeOf } from '#shared/phone.ts'
+import { isFinished, isRunning, type ActiveCall } from '#shared/calls/calls.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
 
 import { createCallActions } from './callActions.ts'
 import { createCallLegs, readActiveCall, takesInvite } from './callLegs.ts'

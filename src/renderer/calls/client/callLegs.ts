@@ -1,7 +1,7 @@
 import { attachRemoteStream, silenceRemoteAudio } from '#renderer/calls/sound/remoteAudio.ts'
-import { isRunning, UNKNOWN_NUMBER, type ActiveCall, type CallStatus } from '#shared/calls.ts'
-import { emergencyFailureText } from '#shared/emergencyWording.ts'
-import type { EmergencyCode } from '#shared/phone.ts'
+import { isRunning, UNKNOWN_NUMBER, type ActiveCall, type CallStatus } from '#shared/calls/calls.ts'
+import { emergencyFailureText } from '#shared/calls/emergencyWording.ts'
+import type { EmergencyCode } from '#shared/clients/phone.ts'
 
 import { hasEnded, type ProviderCall } from './callProvider.ts'
 import type { CallListener, Connection } from './connection.ts'

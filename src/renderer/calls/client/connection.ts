@@ -1,4 +1,4 @@
-import type { SipCredentials } from '#shared/calls.ts'
+import type { SipCredentials } from '#shared/calls/calls.ts'
 
 import type { CallProvider, OutgoingCall, ProviderCall, ProviderLogin } from './callProvider.ts'
 import { clientErrorNeedsNewClient, DIAL_FAILURES, isLoginRefusal, sdkReason } from './providerErrors.ts'

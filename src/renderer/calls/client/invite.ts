@@ -1,5 +1,5 @@
-import { isServerCallId } from '#shared/callIds.ts'
-import { isRecordObject, recordOf, textOf } from '#shared/read.ts'
+import { isServerCallId } from '#shared/calls/callIds.ts'
+import { isRecordObject, recordOf, textOf } from '#shared/values/read.ts'
 
 import type { ProviderInvite } from './callProvider.ts'
 

@@ -1,4 +1,4 @@
-import type { ActiveCall } from '#shared/calls.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 
 import type { CallClient } from './callClient.ts'
 import { readActiveCall } from './callLegs.ts'

@@ -2,7 +2,7 @@
 import { onTestFinished, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { isRunning, type ActiveCall, type RingIdentityResult, type SipCredentials } from '#shared/calls.ts'
+import { isRunning, type ActiveCall, type RingIdentityResult, type SipCredentials } from '#shared/calls/calls.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 
 import { createCallClient } from './callClient.ts'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-import type { RingIdentityResult } from '#shared/calls.ts'
+import type { RingIdentityResult } from '#shared/calls/calls.ts'
 
 import { credsFor, identityOf, pass, playCalls } from './playCalls.ts'
 

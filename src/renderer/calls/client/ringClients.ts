@@ -1,5 +1,5 @@
-import type { RingIdentityResult, SipCredentials } from '#shared/calls.ts'
-import { HOUR_MS } from '#shared/day.ts'
+import type { RingIdentityResult, SipCredentials } from '#shared/calls/calls.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 import {
   CLIENT_RECONNECT_GRACE_MS,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import { isRunning, type ActiveCall } from '#shared/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls/calls.ts'
 
 /** Reports the running call, if any, and then every change. */
 export function followActiveCall(listener: (call: ActiveCall | null) => void): () => void {

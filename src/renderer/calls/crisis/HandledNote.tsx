@@ -1,7 +1,7 @@
 import './handledNote.css'
-import type { CrisisReason } from '#shared/callHistory.ts'
-import { dayAndTimeLabel } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import type { CrisisReason } from '#shared/calls/callHistory.ts'
+import { dayAndTimeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { CheckCircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,5 +1,5 @@
-import { CRISIS_REASONS } from '#shared/callHistory.ts'
-import { capitalize } from '#shared/words.ts'
+import { CRISIS_REASONS } from '#shared/calls/callHistory.ts'
+import { capitalize } from '#shared/values/words.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'
 
 import { CRISIS_REASON_WORDS, useCrisisHandled, type CrisisCall } from './useCrisisHandled.ts'

@@ -1,8 +1,8 @@
 import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { CrisisReason, MarkResult } from '#shared/callHistory.ts'
-import { MINUTE_MS } from '#shared/day.ts'
+import type { CrisisReason, MarkResult } from '#shared/calls/callHistory.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { useToast } from '#ui/useToast.ts'
 
 /** The service refuses an undo after ten minutes; a screen's clock may be up to a minute old. */

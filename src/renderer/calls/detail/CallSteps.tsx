@@ -3,8 +3,8 @@ import { crisisSteps } from '#renderer/calls/model/crisisLabels.ts'
 import { screeningChangeLabel, screeningSteps } from '#renderer/calls/model/screeningLabels.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { timeLabel } from '#shared/day.ts'
-import { dots, fmtClock } from '#shared/words.ts'
+import { timeLabel } from '#shared/time/day.ts'
+import { dots, fmtClock } from '#shared/values/words.ts'
 import {
   AiIcon,
   HandHeartIcon,

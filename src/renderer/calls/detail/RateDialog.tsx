@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { isScreenedCrisis } from '#renderer/calls/model/callItems.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 

@@ -1,9 +1,9 @@
 import { isOpenCrisis, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { answeredLabel, calledBackLabel } from '#renderer/calls/model/callLabels.ts'
-import { type CallKind } from '#shared/callKind.ts'
-import { dayLabel, timeLabel } from '#shared/day.ts'
-import { phoneKey, samePhone } from '#shared/phone.ts'
-import { capitalize, dots } from '#shared/words.ts'
+import { type CallKind } from '#shared/calls/callKind.ts'
+import { phoneKey, samePhone } from '#shared/clients/phone.ts'
+import { dayLabel, timeLabel } from '#shared/time/day.ts'
+import { capitalize, dots } from '#shared/values/words.ts'
 
 const KIND_WORD: Record<CallKind, string> = {
   crisis: 'Possible crisis',

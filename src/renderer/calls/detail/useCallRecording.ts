@@ -1,7 +1,7 @@
 import { type CallItem } from '#renderer/calls/model/callItems.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { isCrisisOutcome } from '#shared/callKind.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { isCrisisOutcome } from '#shared/calls/callKind.ts'
 
 export interface CallRecording {
   id: string

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 
 import { buildCallItems, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { samePhone } from '#shared/phone.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 
 const MOST = 200
 

@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { STATUS_LABEL } from '#shared/contacts.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { samePhone } from '#shared/phone.ts'
+import { STATUS_LABEL } from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 async function readStatuses() {
   const { people } = window.kivo

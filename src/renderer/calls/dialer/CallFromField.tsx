@@ -2,7 +2,7 @@ import './dialer.css'
 import { Select } from 'antd'
 
 import { PracticeBadge } from '#renderer/frame/practice/PracticeBadge.tsx'
-import type { CallFromLine } from '#shared/lines.ts'
+import type { CallFromLine } from '#shared/lines/lines.ts'
 
 import { callFromAccessibilityLabel, callFromLabel } from './dialerText.ts'
 

@@ -6,8 +6,8 @@ import { CallNotAllowedNotice } from '#renderer/calls/place/CallNotAllowedNotice
 import { ringLines } from '#renderer/calls/ring/ringLines.ts'
 import { usePageEvent, type PageEvents } from '#renderer/data/kept/pageEvents.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { isFinished, isRingingHere, type ActiveCall } from '#shared/calls.ts'
-import { myLines } from '#shared/lines.ts'
+import { isFinished, isRingingHere, type ActiveCall } from '#shared/calls/calls.ts'
+import { myLines } from '#shared/lines/lines.ts'
 
 import { Dialer } from './Dialer.tsx'
 import { useDialer, type DialerState } from './useDialer.ts'

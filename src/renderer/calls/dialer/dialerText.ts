@@ -1,5 +1,5 @@
-import type { CallFromLine } from '#shared/lines.ts'
-import { formatLineNumber, formatPhoneInput, readDialled } from '#shared/phone.ts'
+import { formatLineNumber, formatPhoneInput, readDialled } from '#shared/clients/phone.ts'
+import type { CallFromLine } from '#shared/lines/lines.ts'
 
 /**
  * The text of the dialer's field. Only what can still become a US number is formatted. Anything else stays as it came

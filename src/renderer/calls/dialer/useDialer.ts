@@ -6,7 +6,7 @@ import { placeCallErrorText } from '#renderer/calls/place/placeCallResult.ts'
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { emergencyCodeOf } from '#shared/phone.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { dialerText } from './dialerText.ts'

@@ -2,7 +2,7 @@ import './e911.css'
 import { useEffect, useSyncExternalStore } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
-import { e911NoticeFor } from '#shared/emergencyWording.ts'
+import { e911NoticeFor } from '#shared/calls/emergencyWording.ts'
 
 import { e911Addresses } from './e911Addresses.ts'
 

@@ -1,7 +1,7 @@
 import './e911.css'
 import { useEffect, useState } from 'react'
 
-import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
 import { cx } from '#ui/cx.ts'
 import { SirenIcon } from '#ui/icons/icons.ts'
 

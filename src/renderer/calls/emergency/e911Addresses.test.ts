@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { EmergencyAddresses, ServerLine } from '#shared/lines.ts'
+import type { EmergencyAddresses, ServerLine } from '#shared/lines/lines.ts'
 
 import { e911Addresses } from './e911Addresses.ts'
 import { addressFor, buildE911Cache, parseE911Cache } from './e911Cache.ts'

@@ -1,5 +1,5 @@
-import type { EmergencyAddresses } from '#shared/lines.ts'
-import { isRecordObject, numberOrNull, recordOf, textOf, textOr } from '#shared/read.ts'
+import type { EmergencyAddresses } from '#shared/lines/lines.ts'
+import { isRecordObject, numberOrNull, recordOf, textOf, textOr } from '#shared/values/read.ts'
 
 const MAX_ADDRESS = 300
 

@@ -2,8 +2,8 @@ import { dialerDefaultLine, loadCallFromLines } from '#renderer/calls/place/call
 import { notStarted, type PlaceCallResult } from '#renderer/calls/place/placeCallResult.ts'
 import { startAndDial } from '#renderer/calls/place/startAndDial.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { EMERGENCY_TEXT, emergencyBuildRefusal, emergencyFailureText } from '#shared/emergencyWording.ts'
-import { emergencyCodeOf } from '#shared/phone.ts'
+import { EMERGENCY_TEXT, emergencyBuildRefusal, emergencyFailureText } from '#shared/calls/emergencyWording.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
 
 import { e911Addresses } from './e911Addresses.ts'
 

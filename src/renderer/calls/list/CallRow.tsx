@@ -4,9 +4,9 @@ import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
 import { callSubtitle } from '#renderer/calls/model/callWords.ts'
-import { type CallKind } from '#shared/callKind.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { type CallKind } from '#shared/calls/callKind.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { dots } from '#shared/values/words.ts'
 import {
   HandHeartIcon,
   PhoneForwardedIcon,

@@ -6,7 +6,7 @@ import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 
 const CALLS_READ = 200
 /** Older calls are read in pages, so that none holds up a running call. */

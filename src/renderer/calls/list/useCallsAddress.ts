@@ -1,7 +1,7 @@
 import { useSearchParams } from 'react-router'
 
 import { CALLS_TABS } from '#renderer/calls/model/callList.ts'
-import { oneOf } from '#shared/read.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 /** The tab, the open call and the open blocked caller live in the page's address, so that other screens can link to them. */
 export function useCallsAddress() {

@@ -1,7 +1,14 @@
-import type { CallHistoryRow, CrisisReason, VoicemailRecord } from '#shared/callHistory.ts'
-import { concerns, isCrisisOutcome, kindOf, mayHaveVoicemail, remoteNumber, type CallKind } from '#shared/callKind.ts'
-import { phoneKey } from '#shared/phone.ts'
-import { firstName } from '#shared/words.ts'
+import type { CallHistoryRow, CrisisReason, VoicemailRecord } from '#shared/calls/callHistory.ts'
+import {
+  concerns,
+  isCrisisOutcome,
+  kindOf,
+  mayHaveVoicemail,
+  remoteNumber,
+  type CallKind,
+} from '#shared/calls/callKind.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { firstName } from '#shared/values/words.ts'
 
 interface Mark {
   at: number

@@ -1,6 +1,6 @@
 // The short phrases that subtitles, steps and history rows are put together from.
-import type { AiTransfer, CallHistoryRow } from '#shared/callHistory.ts'
-import { dots, fmtClock } from '#shared/words.ts'
+import type { AiTransfer, CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { dots, fmtClock } from '#shared/values/words.ts'
 
 import type { CallItem } from './callItems.ts'
 

@@ -1,6 +1,6 @@
-import { type CallKind } from '#shared/callKind.ts'
-import { dayLabel, startOfDay } from '#shared/day.ts'
-import { searchNumbers } from '#shared/words.ts'
+import { type CallKind } from '#shared/calls/callKind.ts'
+import { dayLabel, startOfDay } from '#shared/time/day.ts'
+import { searchNumbers } from '#shared/values/words.ts'
 import type { SpineKind, SpineStatus } from '#ui/spine/spineLook.ts'
 
 import {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import type { CallScreening } from '#shared/callScreening.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import type { CallScreening } from '#shared/calls/callScreening.ts'
 
 import { buildCallItems } from './callItems.ts'
 import { callRowAction, inTab, matchesCallSearch, tabCounts } from './callList.ts'

@@ -1,5 +1,5 @@
-import { nobodyAnswered } from '#shared/callKind.ts'
-import { dots, fmtClock } from '#shared/words.ts'
+import { nobodyAnswered } from '#shared/calls/callKind.ts'
+import { dots, fmtClock } from '#shared/values/words.ts'
 
 import { hasOpenCallback, type CallItem } from './callItems.ts'
 import {

@@ -1,4 +1,4 @@
-import type { CallHistoryRow, CrisisStep } from '#shared/callHistory.ts'
+import type { CallHistoryRow, CrisisStep } from '#shared/calls/callHistory.ts'
 
 export interface CrisisRow {
   kind: 'ai' | 'flag' | 'call'

@@ -1,6 +1,6 @@
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { DEFAULT_CATEGORIES, type CallScreening } from '#shared/callScreening.ts'
-import { dots, plural } from '#shared/words.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { DEFAULT_CATEGORIES, type CallScreening } from '#shared/calls/callScreening.ts'
+import { dots, plural } from '#shared/values/words.ts'
 
 import type { CallItem } from './callItems.ts'
 import { answeredLabel, calledBackLabel, fmtDuration, voicemailClock, voicemailLabel } from './callLabels.ts'

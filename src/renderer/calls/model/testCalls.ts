@@ -1,4 +1,4 @@
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 
 export const TEST_CALLER = '+15035550142'
 

@@ -1,8 +1,8 @@
 import '#renderer/calls/emergency/e911.css'
 import { useId } from 'react'
 
-import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
-import { dots } from '#shared/words.ts'
+import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
+import { dots } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useFocusBack } from '#ui/useFocusBack.ts'
 

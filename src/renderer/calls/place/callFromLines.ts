@@ -1,5 +1,5 @@
-import type { CallFromLine } from '#shared/lines.ts'
-import { emergencyCodeOf } from '#shared/phone.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
+import type { CallFromLine } from '#shared/lines/lines.ts'
 
 const LAST_CALL_LINE_KEY = 'kivo:last_call_line'
 

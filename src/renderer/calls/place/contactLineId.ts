@@ -1,5 +1,5 @@
-import { samePhone } from '#shared/phone.ts'
-import { listOf, numberOrNull, recordOf, textOf } from '#shared/read.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { listOf, numberOrNull, recordOf, textOf } from '#shared/values/read.ts'
 
 /** A source that can't be read is skipped: it must not keep anyone from calling. */
 const rowsOf = async (read: Promise<unknown>) => listOf(await read.catch(() => [])).map(recordOf)

@@ -1,8 +1,8 @@
 // Every outgoing call starts here. Nothing throws: show `placeCallErrorText` of the result, or use `usePlaceCall`.
 import { placeEmergencyCall } from '#renderer/calls/emergency/placeEmergencyCall.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
-import { emergencyCodeOf, readDialled } from '#shared/phone.ts'
+import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
+import { emergencyCodeOf, readDialled } from '#shared/clients/phone.ts'
 
 import { dialerDefaultLine, loadCallFromLinesFor } from './callFromLines.ts'
 import { contactLineId } from './contactLineId.ts'

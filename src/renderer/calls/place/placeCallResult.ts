@@ -1,6 +1,6 @@
 import { apiErrorMessage } from '#renderer/data/reading/apiErrorMessage.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import type { EmergencyCode } from '#shared/phone.ts'
+import type { EmergencyCode } from '#shared/clients/phone.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { thrownText } from '#ui/errText.ts'
 
 export type PlaceCallResult =

@@ -1,6 +1,6 @@
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import type { ActiveCall } from '#shared/calls.ts'
-import { DEMO_EMERGENCY_MESSAGE, isDemoEmergencyRefusal } from '#shared/emergencyWording.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
+import { DEMO_EMERGENCY_MESSAGE, isDemoEmergencyRefusal } from '#shared/calls/emergencyWording.ts'
 
 import { rememberCallLine } from './callFromLines.ts'
 import { callStartErrorMessage, notStarted, type PlaceCallResult } from './placeCallResult.ts'

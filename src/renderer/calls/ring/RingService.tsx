@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import { myLines, type LineRecord } from '#shared/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines/lines.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { ringLines } from './ringLines.ts'

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { matchesAccelerator } from '#renderer/frame/shell/accelerators.ts'
-import { DEFAULT_PREFS, mergePrefs } from '#shared/computerPrefs.ts'
+import { DEFAULT_PREFS, mergePrefs } from '#shared/account/computerPrefs.ts'
 
 import { acceleratorOf } from './recordedKeys.ts'
 import { ShortcutsSection } from './ShortcutsSection.tsx'

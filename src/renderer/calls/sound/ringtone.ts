@@ -1,4 +1,4 @@
-import { DEFAULT_PREFS, type ComputerPrefs } from '#shared/computerPrefs.ts'
+import { DEFAULT_PREFS, type ComputerPrefs } from '#shared/account/computerPrefs.ts'
 
 import { callSpeakerId, deviceIdOf } from './audioDevices.ts'
 import ringtoneUrl from './ringtone.wav'

@@ -2,7 +2,7 @@ import './voicemailPlayer.css'
 import { Slider } from 'antd'
 import { useEffect, useEffectEvent } from 'react'
 
-import { fmtClock } from '#shared/words.ts'
+import { fmtClock } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PauseIcon, PlayIcon } from '#ui/icons/icons.ts'
 import { KivoButtonLoadingIcon } from '#ui/loaders/KivoButtonLoadingIcon.tsx'

@@ -3,7 +3,7 @@ import type { RefObject } from 'react'
 import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { ActiveCall } from '#shared/calls.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 
 import { useVoicemailAudio } from './useVoicemailAudio.ts'
 

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ComponentProps } from 'react'
 
 import { useActiveCall } from '#renderer/calls/client/useActiveCall.ts'
-import { isRunning, type ActiveCall } from '#shared/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls/calls.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 const NOT_AVAILABLE = 'Audio not available'

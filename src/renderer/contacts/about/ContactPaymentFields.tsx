@@ -4,9 +4,14 @@ import { pendingHandovers } from '#renderer/contacts/contactChanges.ts'
 import { ScheduledTexts } from '#renderer/contacts/sheet/ScheduledTexts.tsx'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
-import { permitFor } from '#shared/clientReach.ts'
-import { CHANNEL_PREF_VALUES, channelPrefValueOf, feesOffOf, type ChannelPref } from '#shared/contactPayments.ts'
-import { dots } from '#shared/words.ts'
+import { permitFor } from '#shared/clients/clientReach.ts'
+import {
+  CHANNEL_PREF_VALUES,
+  channelPrefValueOf,
+  feesOffOf,
+  type ChannelPref,
+} from '#shared/clients/contactPayments.ts'
+import { dots } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

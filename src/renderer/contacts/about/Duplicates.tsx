@@ -4,8 +4,8 @@ import { CONTACTS_SPINE_COPY as COPY, MERGE_FAILURES } from '#renderer/contacts/
 import { hasPhone, possibleDuplicates } from '#renderer/contacts/list/contactRules.ts'
 import { listName } from '#renderer/data/clients/directory.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { dots } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

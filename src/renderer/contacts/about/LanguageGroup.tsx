@@ -1,7 +1,7 @@
 import { Checkbox, Input, Select } from 'antd'
 
-import { languageAccessOf, type LanguageChoice } from '#shared/contactPayments.ts'
-import { dayOf, formatDay, isDay } from '#shared/day.ts'
+import { languageAccessOf, type LanguageChoice } from '#shared/clients/contactPayments.ts'
+import { dayOf, formatDay, isDay } from '#shared/time/day.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'
 

@@ -1,10 +1,10 @@
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import type { StoryVisit } from '#renderer/contacts/story/buildStory.ts'
 import { nextVisitLabel } from '#renderer/contacts/story/storyWords.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { formatDate, timeInZone } from '#shared/day.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import { formatDate, timeInZone } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 import { AboutBlock, AboutSub } from './AboutBlock.tsx'
 

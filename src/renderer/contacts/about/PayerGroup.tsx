@@ -1,8 +1,8 @@
 import { Input, Select } from 'antd'
 
-import { PAYER_NAME_MAX, PAYER_RELATIONS, tidyPayer, type Payer } from '#shared/contactPayments.ts'
-import { normalizeEmail } from '#shared/contacts.ts'
-import { formatPhone, toE164Number } from '#shared/phone.ts'
+import { PAYER_NAME_MAX, PAYER_RELATIONS, tidyPayer, type Payer } from '#shared/clients/contactPayments.ts'
+import { normalizeEmail } from '#shared/clients/contacts.ts'
+import { formatPhone, toE164Number } from '#shared/clients/phone.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'

@@ -1,9 +1,9 @@
 import { referredClients } from '#renderer/fax/model/faxRules.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import type { FaxContact } from '#shared/fax.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots, plural } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { FaxContact } from '#shared/practice/fax.ts'
+import { dots, plural } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 

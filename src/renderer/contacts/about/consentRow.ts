@@ -1,9 +1,9 @@
-import type { PersonRecord } from '#shared/contacts.ts'
-import { formatDate } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import type { ConversationRecord } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
-import { textingConsentState, type TextingConsentRecord } from '#shared/textingConsent.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { textingConsentState, type TextingConsentRecord } from '#shared/lines/textingConsent.ts'
+import type { ConversationRecord } from '#shared/messages/messages.ts'
+import { formatDate } from '#shared/time/day.ts'
 
 const SOURCE_WORDS: Record<TextingConsentRecord['source'], string> = {
   opt_in_page: 'the texting sign-up page',

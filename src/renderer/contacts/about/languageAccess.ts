@@ -1,4 +1,4 @@
-import { isDay } from '#shared/day.ts'
+import { isDay } from '#shared/time/day.ts'
 
 const OFFERED = 'en es zh yue vi ko tl ru ar ht fr pt pl ja de it fa hi ur so am uk ase'.split(' ')
 const names = new Intl.DisplayNames('en', { type: 'language' })

@@ -1,4 +1,4 @@
-import { CHANNEL_PREF_HINT, type ChannelPref } from '#shared/contactPayments.ts'
+import { CHANNEL_PREF_HINT, type ChannelPref } from '#shared/clients/contactPayments.ts'
 
 export const CONTACT_PAYMENTS_COPY = {
   notAllowed: "You can't change this. Ask an owner or admin.",

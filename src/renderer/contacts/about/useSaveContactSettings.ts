@@ -1,7 +1,7 @@
 import { markHandover } from '#renderer/contacts/contactChanges.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { ContactPaymentsResult } from '#shared/contactPayments.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
+import type { ContactPaymentsResult } from '#shared/clients/contactPayments.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import { CONTACT_PAYMENTS_COPY as COPY } from './paymentsCopy.ts'
 

@@ -8,9 +8,9 @@ import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import { dayOffset, shortDate, timeLabel } from '#shared/day.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { ownersNameAt } from '#shared/phoneOwners.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
+import { dayOffset, shortDate, timeLabel } from '#shared/time/day.ts'
 import {
   AlertTriangleIcon,
   ClockIcon,

@@ -1,8 +1,8 @@
 import { fmtDuration } from '#renderer/calls/model/callLabels.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { isCrisisOutcome, remoteNumber } from '#shared/callKind.ts'
-import { crisisOutcomeText } from '#shared/crisis.ts'
-import { dayOffset, formatDate, sameYear } from '#shared/day.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { isCrisisOutcome, remoteNumber } from '#shared/calls/callKind.ts'
+import { crisisOutcomeText } from '#shared/calls/crisis.ts'
+import { dayOffset, formatDate, sameYear } from '#shared/time/day.ts'
 
 export type EntryType = 'crisis' | 'ai_call' | 'intake' | 'missed' | 'voicemail' | 'call'
 

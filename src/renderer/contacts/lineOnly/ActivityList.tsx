@@ -1,8 +1,8 @@
 import './activityList.css'
 import { Loaded, StaleNote } from '#renderer/data/reading/Loaded.tsx'
-import { shortDate, timeLabel } from '#shared/day.ts'
-import type { KnownLine } from '#shared/lines.ts'
-import { dots } from '#shared/words.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import { shortDate, timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import {
   MessageIcon,
   PaperclipIcon,

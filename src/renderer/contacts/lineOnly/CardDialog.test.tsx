@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
 
-import type { ContactCard } from '#shared/contacts.ts'
+import type { ContactCard } from '#shared/clients/contacts.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { CardDialog } from './CardDialog.tsx'

@@ -1,6 +1,6 @@
-import type { ContactCard } from '#shared/contacts.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { capitalize, searchFor } from '#shared/words.ts'
+import type { ContactCard } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { capitalize, searchFor } from '#shared/values/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 export const BUILT_IN_LABELS: readonly { value: string; label: string; tone: StatusTone }[] = [

@@ -1,9 +1,9 @@
 import { gather, type Gathered } from '#renderer/data/reading/gather.ts'
 import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
-import type { CallHistoryRow, VoicemailRecord } from '#shared/callHistory.ts'
-import { remoteNumber } from '#shared/callKind.ts'
-import { SAID, type DecryptedMessage } from '#shared/messages.ts'
-import { samePhone } from '#shared/phone.ts'
+import type { CallHistoryRow, VoicemailRecord } from '#shared/calls/callHistory.ts'
+import { remoteNumber } from '#shared/calls/callKind.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { SAID, type DecryptedMessage } from '#shared/messages/messages.ts'
 
 export type ContactActivityItem = { timestamp: number } & (
   | { type: 'message'; data: Pick<DecryptedMessage, 'id' | 'direction' | 'body'> & { attachments: number } }

@@ -1,6 +1,6 @@
 import { contactSearch } from '#renderer/data/clients/directory.ts'
-import { tidyTags, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
-import { samePhone } from '#shared/phone.ts'
+import { tidyTags, type ContactStatus, type PersonRecord } from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 
 export interface ContactFilter {
   tab: 'all' | ContactStatus

@@ -1,11 +1,11 @@
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
 import type { Activity, LineName } from '#renderer/contacts/useActivity.ts'
-import type { CallKind } from '#shared/callKind.ts'
-import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/contacts.ts'
-import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/day.ts'
-import { phoneKey } from '#shared/phone.ts'
-import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
-import { dots } from '#shared/words.ts'
+import type { CallKind } from '#shared/calls/callKind.ts'
+import { matchKey, STATUS_LABEL, type PersonRecord } from '#shared/clients/contacts.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
+import { pastOwnerAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
+import { dayOffset, formatDate, shortDate, timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 const CALL_WORDS: Record<CallKind, string> = {
   crisis: 'Crisis flag',

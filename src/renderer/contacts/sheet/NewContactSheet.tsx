@@ -14,9 +14,9 @@ import {
   type ContactInput,
   type ContactStatus,
   type PersonRecord,
-} from '#shared/contacts.ts'
-import type { KnownLine } from '#shared/lines.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
+} from '#shared/clients/contacts.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { PersonIcon } from '#ui/icons/icons.ts'

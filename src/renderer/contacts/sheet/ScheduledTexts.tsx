@@ -3,8 +3,8 @@ import { scheduledTo } from '#renderer/contacts/scheduledTo.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { CancelAnswer } from '#shared/messages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { CancelAnswer } from '#shared/messages/messages.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 /** Says what will still be texted to a number that the client is giving up, and offers to cancel it. */

@@ -7,10 +7,10 @@ import {
   type ContactInput,
   type ContactStatus,
   type PersonRecord,
-} from '#shared/contacts.ts'
-import { readDialled, samePhone } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import { fold } from '#shared/words.ts'
+} from '#shared/clients/contacts.ts'
+import { readDialled, samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { fold } from '#shared/values/words.ts'
 
 export interface ContactForm {
   first_name: string

@@ -1,5 +1,5 @@
 import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
-import { fullName, type PersonRecord } from '#shared/contacts.ts'
+import { fullName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon } from '#ui/icons/icons.ts'
 

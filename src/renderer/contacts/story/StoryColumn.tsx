@@ -4,7 +4,7 @@ import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import { ShowOlder } from '#renderer/data/reading/ShowOlder.tsx'
 import { useDownloadConfirmation } from '#renderer/fax/model/useFaxAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { displayName, type PersonRecord } from '#shared/contacts.ts'
+import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { Banner } from '#ui/Banner.tsx'
 import {
   CalendarCheckIcon,

@@ -11,9 +11,15 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { faxClientOf, openSendFax } from '#renderer/fax/send/openSendFax.ts'
 import { navigateTo, openDialer, textsPath } from '#renderer/frame/shell/navigation.ts'
-import { CONTACT_STATUSES, fullName, STATUS_LABEL, type ContactStatus, type PersonRecord } from '#shared/contacts.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { andList } from '#shared/words.ts'
+import {
+  CONTACT_STATUSES,
+  fullName,
+  STATUS_LABEL,
+  type ContactStatus,
+  type PersonRecord,
+} from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { andList } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'

@@ -1,8 +1,8 @@
 import { CRISIS_REASON_WORDS } from '#renderer/calls/crisis/useCrisisHandled.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { isCrisisOutcome } from '#shared/callKind.ts'
-import { DAY_MS } from '#shared/day.ts'
-import type { WasTheirs } from '#shared/phoneOwners.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { isCrisisOutcome } from '#shared/calls/callKind.ts'
+import type { WasTheirs } from '#shared/clients/phoneOwners.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 /** How long a handled crisis call stays in the header before it becomes a row of the story. */
 const CRISIS_STORY_AFTER_MS = DAY_MS

@@ -1,7 +1,7 @@
 import { SOURCE_HOW, sourceKindOf } from '#renderer/contacts/contactsCopy.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { dayOffset, formatDate, sameYear, shortDate, timeInZone, timeLabel } from '#shared/day.ts'
-import { capitalize, dots } from '#shared/words.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { dayOffset, formatDate, sameYear, shortDate, timeInZone, timeLabel } from '#shared/time/day.ts'
+import { capitalize, dots } from '#shared/values/words.ts'
 
 /** "Tue, Mar 3, 9:05 am"; for a visit on the practice's clock, as its client was told. */
 export const visitWhen = (at: number, zone: string | null = null): string =>

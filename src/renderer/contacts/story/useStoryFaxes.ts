@@ -4,9 +4,9 @@ import { faxStoryWords, faxTitle } from '#renderer/fax/model/faxWords.ts'
 import { useFaxContacts } from '#renderer/fax/model/useFaxContacts.ts'
 import { useFaxes, useOlderFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
-import { idsOf, type ClinicianOption, type PersonRecord } from '#shared/contacts.ts'
-import { faxRoute } from '#shared/fax.ts'
-import { firstName } from '#shared/words.ts'
+import { idsOf, type ClinicianOption, type PersonRecord } from '#shared/clients/contacts.ts'
+import { faxRoute } from '#shared/practice/fax.ts'
+import { firstName } from '#shared/values/words.ts'
 
 import type { StoryRow } from './buildStory.ts'
 

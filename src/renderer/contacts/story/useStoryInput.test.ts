@@ -2,8 +2,8 @@ import { renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { addDay, dayOf } from '#shared/day.ts'
-import type { KnownLine, LineAppointment } from '#shared/lines.ts'
+import type { KnownLine, LineAppointment } from '#shared/lines/lines.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
 
 import { useVisitsOf } from './useStoryInput.ts'
 

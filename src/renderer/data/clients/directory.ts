@@ -1,6 +1,6 @@
-import { displayName, fullName, type ContactCard, type PersonRecord } from '#shared/contacts.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { searchFor } from '#shared/words.ts'
+import { displayName, fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { searchFor } from '#shared/values/words.ts'
 
 /** A contact with its place in the A to Z list. */
 export interface Entry {

@@ -1,7 +1,7 @@
-import { fullName, type PersonRecord } from '#shared/contacts.ts'
-import { mayBeNamed } from '#shared/nameSearch.ts'
-import { samePhone } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
+import { fullName, type PersonRecord } from '#shared/clients/contacts.ts'
+import { mayBeNamed } from '#shared/clients/nameSearch.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 
 type Names = Pick<PersonRecord, 'first_name' | 'last_name' | 'former_names'>
 

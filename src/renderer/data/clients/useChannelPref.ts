@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { ChannelPref } from '#shared/contactPayments.ts'
+import type { ChannelPref } from '#shared/clients/contactPayments.ts'
 
 /** How the client with this number or address wants to hear from the practice; undefined until that is known. */
 export function useChannelPref(to: string | null | undefined): ChannelPref | undefined {

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { phoneNowOf, type PastOwner } from '#shared/phoneOwners.ts'
+import { phoneNowOf, type PastOwner } from '#shared/clients/phoneOwners.ts'
 
 const NONE: readonly PastOwner[] = []
 

@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 
-import type { WhatToSend } from '#shared/formsSent.ts'
+import type { WhatToSend } from '#shared/forms/formsSent.ts'
 
 /** What the sheet starts with. */
 export interface SendFormsRequest {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import type { PersonRecord } from '#shared/contacts.ts'
-import { pastOwnersOf } from '#shared/phoneOwners.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { pastOwnersOf } from '#shared/clients/phoneOwners.ts'
 
 import { whoWrote } from './whoWrote.ts'
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { textsIn } from '#shared/read.ts'
+import { textsIn } from '#shared/values/read.ts'
 
 import { keepItem, restoreItems } from './keptItems.ts'
 import { resetPage } from './resets.ts'

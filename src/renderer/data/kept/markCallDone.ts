@@ -1,4 +1,4 @@
-import type { MarkResult } from '#shared/callHistory.ts'
+import type { MarkResult } from '#shared/calls/callHistory.ts'
 
 interface DoneCall {
   lineId: string

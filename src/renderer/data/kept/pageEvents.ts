@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import type { LegalDocument } from '#shared/legal.ts'
+import type { LegalDocument } from '#shared/account/legal.ts'
 
 /** Window events through which pages communicate without importing each other, each with its detail. */
 export interface PageEvents {

@@ -1,6 +1,6 @@
 import { createContext, useContext } from 'react'
 
-import { phoneKey } from '#shared/phone.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
 
 /** What a demonstration shows in place of a practice's own data, by phone number. */
 export interface Showcase {

@@ -1,9 +1,9 @@
 import { createContext } from 'react'
 
-import type { SchedulingConfig } from '#shared/booking.ts'
-import type { PersonRecord } from '#shared/contacts.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 
 interface Kinds {
   colleague: { name: string; email: string | null }

@@ -1,4 +1,4 @@
-import { type BuildSettings, resolveKivoConfig } from '#shared/kivoConfig.ts'
+import { type BuildSettings, resolveKivoConfig } from '#shared/account/kivoConfig.ts'
 
 declare global {
   /** Set by the main process before the page's scripts run. */

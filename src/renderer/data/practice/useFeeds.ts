@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
-import type { FeedsState } from '#shared/lines.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
+import type { FeedsState } from '#shared/lines/lines.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 const NO_GAPS: FeedsState = { isBehind: false, readsHistory: false }
 const feeds = createStore(NO_GAPS)

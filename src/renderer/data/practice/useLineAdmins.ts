@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { listOf } from '#shared/read.ts'
+import { listOf } from '#shared/values/read.ts'
 import { lineAdmins } from '#ui/states/noLineCopy.ts'
 
 /** Up to three people who can add this person to a line; none while unknown. */

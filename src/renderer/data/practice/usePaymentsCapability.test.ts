@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
+import type { PaymentsCapability, PaymentsResult } from '#shared/practice/payments.ts'
 
 import { markPaymentsCapabilityStale, payoutRoleOf, usePaymentsCapability } from './usePaymentsCapability.ts'
 

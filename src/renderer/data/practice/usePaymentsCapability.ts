@@ -4,8 +4,8 @@ import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { PaymentsCapability } from '#shared/payments.ts'
+import type { PaymentsCapability } from '#shared/practice/payments.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const PAYMENTS_CAPABILITY_REFRESH_MS = 5 * MINUTE_MS

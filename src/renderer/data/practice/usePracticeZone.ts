@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { dayOf, MINUTE_MS } from '#shared/day.ts'
+import { dayOf, MINUTE_MS } from '#shared/time/day.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { fetchSettingsSnapshot, SNAPSHOT_KEY } from './useSettingsSnapshot.ts'

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { readSettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
 
 export const SNAPSHOT_KEY = ['account', 'snapshot'] as const
 

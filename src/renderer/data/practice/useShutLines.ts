@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import type { ShutLine } from '#shared/lines.ts'
-import { andList, firstName, possessive } from '#shared/words.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import type { ShutLine } from '#shared/lines/lines.ts'
+import { andList, firstName, possessive } from '#shared/values/words.ts'
 
 const NO_LINES: ShutLine[] = []
 

@@ -1,5 +1,5 @@
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 
 const E911_GATE_TEXT = new Map([
   ['E911_ADDRESS_REQUIRED', 'Add your practice’s 911 address first, then try again.'],

@@ -1,6 +1,6 @@
 import { sameSession } from '#renderer/data/kept/resets.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 import { errText, UNKNOWN_OUTCOME } from '#ui/errText.ts'
 
 export interface Failure {

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react'
 
 import { onPageEvent, type PageEvents } from '#renderer/data/kept/pageEvents.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
 /** How often live data is reloaded in case an event was missed. */
 const FALLBACK_POLL_MS = 60_000

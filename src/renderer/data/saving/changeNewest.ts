@@ -1,5 +1,5 @@
 import { beforeSending } from '#renderer/data/reading/failure.ts'
-import type { Newest } from '#shared/newest.ts'
+import type { Newest } from '#shared/values/newest.ts'
 
 /** Reads a record that is saved whole, and changes what it holds now. */
 export const changeNewest = async <Value, Made>(

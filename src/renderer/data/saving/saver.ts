@@ -3,8 +3,8 @@ import { hashKey } from '@tanstack/react-query'
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { settle, type Failure, type FailureWords } from '#renderer/data/reading/failure.ts'
-import { oneMoreRun } from '#shared/oneMoreRun.ts'
-import { numberOrNull, recordOf } from '#shared/read.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
+import { numberOrNull, recordOf } from '#shared/values/read.ts'
 
 export interface SaverOptions<Value> extends FailureWords {
   /** The service's copy. `save` updates it, usually through the `set` of its `useLoad`. */

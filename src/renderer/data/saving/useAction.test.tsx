@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { FAILURE_COPY, failureOf } from '#renderer/data/reading/failure.ts'
-import { apiErrorText } from '#shared/apiErrorText.ts'
+import { apiErrorText } from '#shared/values/apiErrorText.ts'
 
 import { useAction } from './useAction.ts'
 

@@ -1,5 +1,5 @@
 import { gather, type Gathered } from '#renderer/data/reading/gather.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { FORMS_CALENDAR, fromAppointment, fromBooking, mergeItems, type ScheduleItem } from './scheduleItems.ts'
 

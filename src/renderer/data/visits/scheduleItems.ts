@@ -1,8 +1,8 @@
 // A visit as every screen sees it, whether it was booked into a line's calendar or on a booking page.
-import type { LineAppointment } from '#shared/lines.ts'
-import { idOf, recordOf, textOf, textOrNull } from '#shared/read.ts'
-import type { FormsBooking } from '#shared/schedule.ts'
-import { safeVideoLink } from '#shared/videoLink.ts'
+import type { LineAppointment } from '#shared/lines/lines.ts'
+import type { FormsBooking } from '#shared/schedule/schedule.ts'
+import { safeVideoLink } from '#shared/schedule/videoLink.ts'
+import { idOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 /** The calendar id of the booking pages. No line id contains a colon. */
 export const FORMS_CALENDAR = ':booking-pages'

@@ -12,8 +12,8 @@ import type {
   SenderSaved,
   TeamSwitch,
   TeamSwitched,
-} from '#shared/emailSenders.ts'
-import type { TeamMember } from '#shared/team.ts'
+} from '#shared/email/emailSenders.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AddressesSection } from './AddressesSection.tsx'

@@ -9,8 +9,14 @@ import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { EmailSender, ReaderChange, ReadersChanged, SenderChange, SenderFailure } from '#shared/emailSenders.ts'
-import { isAdmin, isOwner } from '#shared/roles.ts'
+import type {
+  EmailSender,
+  ReaderChange,
+  ReadersChanged,
+  SenderChange,
+  SenderFailure,
+} from '#shared/email/emailSenders.ts'
+import { isAdmin, isOwner } from '#shared/team/roles.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,8 +1,8 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import type { EmailSender } from '#shared/emailSenders.ts'
-import type { TeamMember } from '#shared/team.ts'
+import type { EmailSender } from '#shared/email/emailSenders.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

@@ -1,4 +1,4 @@
-import { EMAIL_KEYS_COPY, type EmailSender, type KeyHandOver, type SenderFailure } from '#shared/emailSenders.ts'
+import { EMAIL_KEYS_COPY, type EmailSender, type KeyHandOver, type SenderFailure } from '#shared/email/emailSenders.ts'
 
 import { firstNameOf } from './addressRules.ts'
 

@@ -1,7 +1,7 @@
-import type { EmailSender, SenderSettings } from '#shared/emailSenders.ts'
-import { isStaff } from '#shared/roles.ts'
-import type { TeamMember } from '#shared/team.ts'
-import { firstName } from '#shared/words.ts'
+import type { EmailSender, SenderSettings } from '#shared/email/emailSenders.ts'
+import { isStaff } from '#shared/team/roles.ts'
+import type { TeamMember } from '#shared/team/team.ts'
+import { firstName } from '#shared/values/words.ts'
 
 // Who may do what with an address, and how people and addresses are called.
 

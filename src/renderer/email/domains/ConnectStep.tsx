@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useReducer, useState } from 'react'
 
 import { useFreshOnce } from '#renderer/account/freshSignIn/useFreshOnce.ts'
 import { SendStepsDialog } from '#renderer/email/setup/SendStepsDialog.tsx'
-import type { ConnectTemplate } from '#shared/emailDomains.ts'
+import type { ConnectTemplate } from '#shared/email/emailDomains.ts'
 import { useMounted } from '#ui/useMounted.ts'
 
 import { CONNECT_COPY } from './connectCopy.ts'

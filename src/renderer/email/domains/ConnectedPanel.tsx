@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { StepPanel } from '#renderer/email/StepPanel.tsx'
-import { TEST_TEXT } from '#shared/emailDomains.ts'
+import { TEST_TEXT } from '#shared/email/emailDomains.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { GlobeCheckIcon } from '#ui/icons/icons.ts'

@@ -1,5 +1,5 @@
 import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
-import type { DomainsCode } from '#shared/emailDomains.ts'
+import type { DomainsCode } from '#shared/email/emailDomains.ts'
 
 const GUIDED = 'Add the settings yourself instead.'
 const TRY_AGAIN = 'That didn’t work. Nothing changed. Try again.'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { DomainCheck } from '#shared/emailDomains.ts'
+import type { DomainCheck } from '#shared/email/emailDomains.ts'
 
 import { connectReducer, initialConnect, type ConnectAction, type ConnectState } from './connectReducer.ts'
 import { domainOf, domainProblem, localPartLooksRight } from './domainNames.ts'

@@ -1,4 +1,4 @@
-import type { ConnectTemplate, DomainCheck, DomainsCode } from '#shared/emailDomains.ts'
+import type { ConnectTemplate, DomainCheck, DomainsCode } from '#shared/email/emailDomains.ts'
 
 import { POLL_FAST_FOR_MS } from './nextPollDelay.ts'
 

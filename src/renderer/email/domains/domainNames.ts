@@ -1,8 +1,8 @@
 // The own domain and the address on it, as people type them.
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { oneLine } from '#shared/email.ts'
-import { isDomainName } from '#shared/emailDomains.ts'
-import { LOCAL_PART_RE } from '#shared/emailSettings.ts'
+import { oneLine } from '#shared/email/email.ts'
+import { isDomainName } from '#shared/email/emailDomains.ts'
+import { LOCAL_PART_RE } from '#shared/email/emailSettings.ts'
 
 /** Where anybody gets a mailbox, so that no practice can send as them. */
 const FREE_MAIL_DOMAINS = `

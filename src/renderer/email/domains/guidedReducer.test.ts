@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { DomainCheck, DomainRecord } from '#shared/emailDomains.ts'
+import type { DomainCheck, DomainRecord } from '#shared/email/emailDomains.ts'
 
 import {
   currentIndex,

@@ -1,4 +1,4 @@
-import type { DomainCheck, DomainRecord } from '#shared/emailDomains.ts'
+import type { DomainCheck, DomainRecord } from '#shared/email/emailDomains.ts'
 
 export interface GuidedState {
   domainId: string

@@ -1,5 +1,5 @@
-import { MINUTE_MS } from '#shared/day.ts'
-import type { DnsMistake, DnsPurpose, DomainRecord, DomainsCode } from '#shared/emailDomains.ts'
+import type { DnsMistake, DnsPurpose, DomainRecord, DomainsCode } from '#shared/email/emailDomains.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 const LOOKING_FOR_MS = 2 * MINUTE_MS
 

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 const POLL_FAST_MS = 5000
 const POLL_SLOW_MS = 30_000

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import type { CheckAnswer, DomainCheck, DomainsCode } from '#shared/emailDomains.ts'
+import type { CheckAnswer, DomainCheck, DomainsCode } from '#shared/email/emailDomains.ts'
 
 import { transientCheckFailure } from './connectReducer.ts'
 import { nextPollDelay, type Limited } from './nextPollDelay.ts'

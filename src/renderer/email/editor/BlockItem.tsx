@@ -1,8 +1,8 @@
 import { memo, useEffect, useRef } from 'react'
 
 import './blockItem.css'
-import type { EmailBlock } from '#shared/email.ts'
-import { shortcutText, type EditorAction } from '#shared/emailEditorKeys.ts'
+import type { EmailBlock } from '#shared/email/email.ts'
+import { shortcutText, type EditorAction } from '#shared/email/emailEditorKeys.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { AlertTriangleIcon, ArrowDownIcon, ArrowUpIcon, DuplicateIcon, LockIcon, TrashIcon } from '#ui/icons/icons.ts'
 

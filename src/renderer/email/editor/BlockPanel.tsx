@@ -10,7 +10,7 @@ import {
   type BlockLinkField,
   type BlockOf,
   type EmailBlock,
-} from '#shared/email.ts'
+} from '#shared/email/email.ts'
 import { Field } from '#ui/Field.tsx'
 import { ImageIcon, ImagePlusIcon } from '#ui/icons/icons.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'

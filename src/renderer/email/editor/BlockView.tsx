@@ -5,8 +5,8 @@ import {
   type BlockLink,
   type EmailBlock,
   type RichRun,
-} from '#shared/email.ts'
-import type { EmailImage } from '#shared/emailImages.ts'
+} from '#shared/email/email.ts'
+import type { EmailImage } from '#shared/email/emailImages.ts'
 import { cx } from '#ui/cx.ts'
 import { ImageIcon } from '#ui/icons/icons.ts'
 

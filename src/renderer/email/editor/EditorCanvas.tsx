@@ -3,8 +3,8 @@ import { useEffect, useState, type CSSProperties, type ReactNode } from 'react'
 import './editorCanvas.css'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import type { PracticeLook } from '#renderer/practice/usePracticeLook.ts'
-import type { BlockContext, BlockType } from '#shared/email.ts'
-import { shortcutText } from '#shared/emailEditorKeys.ts'
+import type { BlockContext, BlockType } from '#shared/email/email.ts'
+import { shortcutText } from '#shared/email/emailEditorKeys.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   AlertTriangleIcon,

@@ -13,8 +13,8 @@ import {
   type BlockField,
   type BlockFont,
   type BlockStyle,
-} from '#shared/email.ts'
-import { PRIVACY_NOTE } from '#shared/emailTemplates.ts'
+} from '#shared/email/email.ts'
+import { PRIVACY_NOTE } from '#shared/email/emailTemplates.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'

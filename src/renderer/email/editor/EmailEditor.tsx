@@ -4,8 +4,8 @@ import { useImperativeHandle, useLayoutEffect, useMemo, useState, type ReactNode
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { onMac } from '#renderer/frame/shell/accelerators.ts'
 import { usePracticeLook } from '#renderer/practice/usePracticeLook.ts'
-import type { BlockContext, EmailBlock, EmailBlockSpec } from '#shared/email.ts'
-import type { EmailPreview, EmailPreviewRequest } from '#shared/emailTemplates.ts'
+import type { BlockContext, EmailBlock, EmailBlockSpec } from '#shared/email/email.ts'
+import type { EmailPreview, EmailPreviewRequest } from '#shared/email/emailTemplates.ts'
 
 import { createBlockEditor, type LockedBlocks } from './createBlockEditor.ts'
 import { DraftOffer } from './DraftOffer.tsx'

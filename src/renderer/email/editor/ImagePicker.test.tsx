@@ -3,7 +3,7 @@ import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { EmailImage } from '#shared/emailImages.ts'
+import type { EmailImage } from '#shared/email/emailImages.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

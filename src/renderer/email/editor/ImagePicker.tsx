@@ -12,8 +12,8 @@ import {
   EMAIL_IMAGE_TYPES,
   EMAIL_IMAGE_WARNING,
   type EmailImage,
-} from '#shared/emailImages.ts'
-import { oneOf } from '#shared/read.ts'
+} from '#shared/email/emailImages.ts'
+import { oneOf } from '#shared/values/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'

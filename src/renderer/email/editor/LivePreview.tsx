@@ -2,13 +2,13 @@ import './livePreview.css'
 import { Checkbox } from 'antd'
 import { useEffect, useMemo, useState } from 'react'
 
-import { CLIENT_DETAIL_FIELDS, SAMPLE_CLIENT, type EmailBlockSpec } from '#shared/email.ts'
+import { CLIENT_DETAIL_FIELDS, SAMPLE_CLIENT, type EmailBlockSpec } from '#shared/email/email.ts'
 import {
   PREVIEW_OFFLINE,
   type EmailPreview,
   type EmailPreviewRequest,
   type SecureContent,
-} from '#shared/emailTemplates.ts'
+} from '#shared/email/emailTemplates.ts'
 import { thrownText } from '#ui/errText.ts'
 import { SegmentedControl } from '#ui/SegmentedControl.tsx'
 import { ServerHtmlFrame } from '#ui/ServerHtmlFrame.tsx'

@@ -12,7 +12,7 @@ import {
   isSafeLinkUrl,
   LINK_ERROR,
   type BlockLinkField,
-} from '#shared/email.ts'
+} from '#shared/email/email.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, PlusIcon } from '#ui/icons/icons.ts'

@@ -7,7 +7,7 @@ import {
   type EmailBlock,
   type EmailBlockSpec,
   type RichRun,
-} from '#shared/email.ts'
+} from '#shared/email/email.ts'
 
 import type { StylePatch } from './editorController.ts'
 

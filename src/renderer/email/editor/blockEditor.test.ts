@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-import type { EmailBlock, EmailBlockSpec } from '#shared/email.ts'
+import type { EmailBlock, EmailBlockSpec } from '#shared/email/email.ts'
 
 import { createBlockEditor, type BlockEditorOptions } from './createBlockEditor.ts'
 

@@ -7,8 +7,8 @@ import {
   type EmailBlock,
   type EmailBlockSpec,
   type RichRun,
-} from '#shared/email.ts'
-import { oneOf } from '#shared/read.ts'
+} from '#shared/email/email.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 import { BLOCK_NAMES } from './blockDocument.ts'
 

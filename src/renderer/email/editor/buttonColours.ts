@@ -5,7 +5,7 @@ import {
   hexFromField,
   normalizeBrandColor,
   readableWithWhite,
-} from '#shared/brand.ts'
+} from '#shared/practice/brand.ts'
 
 export function buttonColourChoices(practiceColor: string | null): string[] {
   const colours = [normalizeBrandColor(practiceColor), DEFAULT_BRAND_COLOR, ...BRAND_SWATCHES]

@@ -1,5 +1,4 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
-import { historyOf, pushHistory, redo, undo, type EditHistory } from '#shared/editHistory.ts'
 import {
   BLOCK_FIELD_LABELS,
   type BlockContext,
@@ -7,8 +6,9 @@ import {
   type BlockType,
   type EmailBlock,
   type EmailBlockSpec,
-} from '#shared/email.ts'
-import { shortcutText } from '#shared/emailEditorKeys.ts'
+} from '#shared/email/email.ts'
+import { shortcutText } from '#shared/email/emailEditorKeys.ts'
+import { historyOf, pushHistory, redo, undo, type EditHistory } from '#shared/values/editHistory.ts'
 
 import {
   addBlock,

@@ -1,4 +1,4 @@
-import type { BlockField, BlockFont, BlockType, EmailBlockSpec } from '#shared/email.ts'
+import type { BlockField, BlockFont, BlockType, EmailBlockSpec } from '#shared/email/email.ts'
 
 export interface StylePatch {
   font?: BlockFont

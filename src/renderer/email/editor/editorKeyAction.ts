@@ -1,4 +1,4 @@
-import type { EditorAction } from '#shared/emailEditorKeys.ts'
+import type { EditorAction } from '#shared/email/emailEditorKeys.ts'
 
 type Keys = Pick<KeyboardEvent, 'key' | 'altKey' | 'shiftKey' | 'metaKey' | 'ctrlKey'>
 

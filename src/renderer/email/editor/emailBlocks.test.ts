@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { isSafeLinkUrl, type EmailBlockSpec, type LabelRun, type RichRun } from '#shared/email.ts'
+import { isSafeLinkUrl, type EmailBlockSpec, type LabelRun, type RichRun } from '#shared/email/email.ts'
 
 import { addBlock, deleteBlock, duplicateBlock, fromSpec, insertFieldAt, moveBlock } from './blockDocument.ts'
 import { missingFieldLines } from './blockWords.ts'

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { EmailImage } from '#shared/emailImages.ts'
+import type { EmailImage } from '#shared/email/emailImages.ts'
 
 export interface ImageLibrary {
   /** By id. Empty until the library was read. */

@@ -9,8 +9,8 @@ import {
   type BlockLink,
   type LabelRun,
   type RichRun,
-} from '#shared/email.ts'
-import { oneOf } from '#shared/read.ts'
+} from '#shared/email/email.ts'
+import { oneOf } from '#shared/values/read.ts'
 
 /** "rich" for headings and text. "label" for buttons and secure messages, which hold only words and fields. */
 export type MarksMode = 'rich' | 'label'

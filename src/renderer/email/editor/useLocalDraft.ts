@@ -2,8 +2,8 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 
 export const DRAFT_AUTOSAVE_MS = 5000

@@ -4,8 +4,8 @@ import {
   LINK_ERROR,
   type BlockContext,
   type EmailBlockSpec,
-} from '#shared/email.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+} from '#shared/email/email.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 export interface EmailBlockIssue {
   /** Field names and positions from the top of the e-mail: "blocks.0.href.url". */

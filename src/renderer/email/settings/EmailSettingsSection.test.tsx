@@ -5,9 +5,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { resumeKey } from '#renderer/email/setup/savedSetup.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { DomainCheck } from '#shared/emailDomains.ts'
-import type { SenderChange, SenderSaved } from '#shared/emailSenders.ts'
-import type { EmailSettings, EmailSettingsAnswer } from '#shared/emailSettings.ts'
+import type { DomainCheck } from '#shared/email/emailDomains.ts'
+import type { SenderChange, SenderSaved } from '#shared/email/emailSenders.ts'
+import type { EmailSettings, EmailSettingsAnswer } from '#shared/email/emailSettings.ts'
 
 import { EmailSettingsSection } from './EmailSettingsSection.tsx'
 

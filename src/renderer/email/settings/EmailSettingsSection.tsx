@@ -8,7 +8,7 @@ import { EMAIL_KEY } from '#renderer/email/setup/setupApi.ts'
 import { ownDomainOf, type SetupRequest } from '#renderer/email/setup/setupReducer.ts'
 import { SetupWizard } from '#renderer/email/setup/SetupWizard.tsx'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { EmailSettings, EmailSettingsAnswer } from '#shared/emailSettings.ts'
+import type { EmailSettings, EmailSettingsAnswer } from '#shared/email/emailSettings.ts'
 
 import { emailPage, type EmailPageAction } from './emailPage.ts'
 import { EmailSettingsView } from './EmailSettingsView.tsx'

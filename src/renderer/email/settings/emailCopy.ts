@@ -1,4 +1,4 @@
-import type { EmailDomainSetting, EmailDomainSummary } from '#shared/emailSettings.ts'
+import type { EmailDomainSetting, EmailDomainSummary } from '#shared/email/emailSettings.ts'
 
 export const SUB = 'Where your emails come from, and whether they’re arriving.'
 

@@ -1,5 +1,5 @@
-import { isEmailPaused } from '#shared/emailSettings.ts'
-import { readSettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import { readSettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
+import { isEmailPaused } from '#shared/email/emailSettings.ts'
 
 export interface EmailFact {
   setUp: boolean

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { EmailSettings } from '#shared/emailSettings.ts'
+import type { EmailSettings } from '#shared/email/emailSettings.ts'
 
 import { emailPage } from './emailPage.ts'
 

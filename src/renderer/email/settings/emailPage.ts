@@ -7,8 +7,8 @@ import {
   type EmailSettingsAnswer,
   type EmailUsage,
   type EmailUsageAnswer,
-} from '#shared/emailSettings.ts'
-import { dots, formatCount } from '#shared/words.ts'
+} from '#shared/email/emailSettings.ts'
+import { dots, formatCount } from '#shared/values/words.ts'
 
 import { domainLine, EMAIL_COPY as COPY, SETTING_NAME } from './emailCopy.ts'
 

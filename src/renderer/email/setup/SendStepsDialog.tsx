@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import { useReducer } from 'react'
 
 import type { DomainsApi } from '#renderer/email/domains/domainsApi.ts'
-import { STEPS_NOTE_MAX } from '#shared/emailDomains.ts'
+import { STEPS_NOTE_MAX } from '#shared/email/emailDomains.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

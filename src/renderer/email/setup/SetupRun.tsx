@@ -5,7 +5,7 @@ import { ConnectedPanel } from '#renderer/email/domains/ConnectedPanel.tsx'
 import { ConnectStep } from '#renderer/email/domains/ConnectStep.tsx'
 import { cleanLocalPart } from '#renderer/email/domains/domainNames.ts'
 import { GuidedSetup } from '#renderer/email/domains/GuidedSetup.tsx'
-import type { EmailSetupCode } from '#shared/emailSettings.ts'
+import type { EmailSetupCode } from '#shared/email/emailSettings.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { DonePanel } from './DonePanel.tsx'

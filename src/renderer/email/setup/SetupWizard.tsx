@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { EmailTermsAnswer } from '#shared/emailSettings.ts'
+import type { EmailTermsAnswer } from '#shared/email/emailSettings.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,5 +1,5 @@
-import { DAY_MS, MINUTE_MS } from '#shared/day.ts'
-import { numberOrNull, recordOf } from '#shared/read.ts'
+import { DAY_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { numberOrNull, recordOf } from '#shared/values/read.ts'
 
 import { FIELD_MAX, type SavedSetup, type SetupField, type SetupState } from './setupReducer.ts'
 

@@ -1,4 +1,4 @@
-import { STEPS_NOTE_MAX, type StepsCode } from '#shared/emailDomains.ts'
+import { STEPS_NOTE_MAX, type StepsCode } from '#shared/email/emailDomains.ts'
 
 export const STEPS_COPY = {
   title: 'Send the steps',

@@ -1,4 +1,4 @@
-import type { SendStepsAnswer, StepsCode } from '#shared/emailDomains.ts'
+import type { SendStepsAnswer, StepsCode } from '#shared/email/emailDomains.ts'
 
 import { noteProblem, stepsAddress } from './sendStepsRules.ts'
 

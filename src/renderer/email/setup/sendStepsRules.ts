@@ -6,8 +6,8 @@ import {
   type NoteCode,
   type SendStepsInput,
   type StepsCode,
-} from '#shared/emailDomains.ts'
-import { DOMAIN_LABEL } from '#shared/links.ts'
+} from '#shared/email/emailDomains.ts'
+import { DOMAIN_LABEL } from '#shared/values/links.ts'
 
 const LOCAL_PART = String.raw`[^\s@<>()[\]\\,;:"]{1,64}`
 const ADDRESS = new RegExp(`^${LOCAL_PART}@${DOMAIN_LABEL}(?:\\.${DOMAIN_LABEL})+$`, 'i')

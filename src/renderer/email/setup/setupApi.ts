@@ -1,8 +1,13 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import type { DomainsApi } from '#renderer/email/domains/domainsApi.ts'
-import type { EmailSetupAnswer, EmailSetupInput, EmailTermsAnswer, EmailTermsVersions } from '#shared/emailSettings.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type {
+  EmailSetupAnswer,
+  EmailSetupInput,
+  EmailTermsAnswer,
+  EmailTermsVersions,
+} from '#shared/email/emailSettings.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { SetupPrefill } from './setupReducer.ts'
 

@@ -1,5 +1,5 @@
 import { NO_REPLIES } from '#renderer/email/settings/emailCopy.ts'
-import type { EmailSetupCode } from '#shared/emailSettings.ts'
+import type { EmailSetupCode } from '#shared/email/emailSettings.ts'
 
 const TERMS_UPDATED = 'These terms have been updated. Read the current version and agree again.'
 const FRESH_SIGN_IN = 'Sign in again to confirm it’s you. Setting up email needs a fresh sign-in.'

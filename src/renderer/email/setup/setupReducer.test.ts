@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { fromSaved, toSaved } from './savedSetup.ts'
 import {

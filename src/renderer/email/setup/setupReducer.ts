@@ -1,7 +1,7 @@
 import { cleanLocalPart, domainOf, domainProblem, localPartLooksRight } from '#renderer/email/domains/domainNames.ts'
-import { oneLine } from '#shared/email.ts'
-import { DOMAIN_ID_PATTERN } from '#shared/emailDomains.ts'
-import type { EmailSetupCode, EmailSetupDone, EmailSetupInput, EmailTerms } from '#shared/emailSettings.ts'
+import { oneLine } from '#shared/email/email.ts'
+import { DOMAIN_ID_PATTERN } from '#shared/email/emailDomains.ts'
+import type { EmailSetupCode, EmailSetupDone, EmailSetupInput, EmailTerms } from '#shared/email/emailSettings.ts'
 
 export const FIELD_MAX = { name: 200, localPart: 64, ownLocal: 64, ownDomain: 253 }
 export const OWN_LOCAL_DEFAULT = 'frontdesk'

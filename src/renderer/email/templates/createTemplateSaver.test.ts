@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { EmailTemplate, TemplateInput, TemplateWriteResult } from '#shared/emailTemplates.ts'
+import type { EmailTemplate, TemplateInput, TemplateWriteResult } from '#shared/email/emailTemplates.ts'
 
 import { createTemplateSaver } from './createTemplateSaver.ts'
 

@@ -1,5 +1,5 @@
-import type { TemplateInput, TemplateWriteResult } from '#shared/emailTemplates.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import type { TemplateInput, TemplateWriteResult } from '#shared/email/emailTemplates.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 const wordsOf = ({ id: _id, version: _version, ...words }: TemplateInput) => stableStringify(words)
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { EmailTemplate } from '#shared/emailTemplates.ts'
+import type { EmailTemplate } from '#shared/email/emailTemplates.ts'
 
 import { draftOf, draftProblems, isEditable, parseSecure, storedWords, wordsOf } from './templateDraft.ts'
 import { editedLabel, visibleTemplates } from './templateWords.ts'

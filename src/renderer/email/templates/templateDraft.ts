@@ -1,7 +1,7 @@
 // What the template editor holds, and what keeps it from being saved.
 import { parseMarks, runsToMarks } from '#renderer/email/editor/marks.ts'
 import { editableSpec } from '#renderer/email/editor/validateSpec.ts'
-import { BLOCK_FIELDS, type BlockField, type EmailBlockSpec } from '#shared/email.ts'
+import { BLOCK_FIELDS, type BlockField, type EmailBlockSpec } from '#shared/email/email.ts'
 import {
   SecureContentSchema,
   TEMPLATE_LIMITS,
@@ -9,9 +9,9 @@ import {
   type SecureContent,
   type SendsAs,
   type TemplateInput,
-} from '#shared/emailTemplates.ts'
-import { oneOf, recordOf, textOr } from '#shared/read.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+} from '#shared/email/emailTemplates.ts'
+import { oneOf, recordOf, textOr } from '#shared/values/read.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 import { TEMPLATES_COPY } from './templateWords.ts'
 

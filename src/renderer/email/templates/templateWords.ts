@@ -1,5 +1,5 @@
-import { shortDate, startOfDay, timeLabel } from '#shared/day.ts'
-import type { EmailTemplate, SendsAs } from '#shared/emailTemplates.ts'
+import type { EmailTemplate, SendsAs } from '#shared/email/emailTemplates.ts'
+import { shortDate, startOfDay, timeLabel } from '#shared/time/day.ts'
 
 export const TEMPLATES_COPY = {
   title: 'Templates',

@@ -3,7 +3,7 @@ import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { pagesText } from '#renderer/fax/model/faxWords.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { dropFax } from '#renderer/fax/model/useFaxes.ts'
-import type { FaxRecord } from '#shared/fax.ts'
+import type { FaxRecord } from '#shared/practice/fax.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 

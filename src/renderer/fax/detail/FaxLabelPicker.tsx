@@ -3,7 +3,13 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { FAX_COPY, LABEL_WORDS } from '#renderer/fax/model/faxCopy.ts'
-import { FAX_LABELS, LABEL_TEXT_LENGTH, type FaxLabel, type FaxRecord, type SavedFaxLabel } from '#shared/fax.ts'
+import {
+  FAX_LABELS,
+  LABEL_TEXT_LENGTH,
+  type FaxLabel,
+  type FaxRecord,
+  type SavedFaxLabel,
+} from '#shared/practice/fax.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -5,7 +5,7 @@ import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { useFaxAction } from '#renderer/fax/model/useFaxAction.ts'
 import { upsertFax } from '#renderer/fax/model/useFaxes.ts'
 import { contactPath } from '#renderer/frame/shell/navigation.ts'
-import type { FaxLabel, FaxRecord, FaxUpdate } from '#shared/fax.ts'
+import type { FaxLabel, FaxRecord, FaxUpdate } from '#shared/practice/fax.ts'
 import { SpineDoneContext, useDonePhase } from '#ui/spine/spineDone.ts'
 
 export type FaxDetailModel = ReturnType<typeof useFaxDetail>

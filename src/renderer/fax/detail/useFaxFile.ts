@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { opensFile } from '#renderer/fax/model/faxRules.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { preparePdf } from '#renderer/fax/pdf/pdfRenderer.ts'
-import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
+import type { FaxAnswer, FaxRecord } from '#shared/practice/fax.ts'
 
 export type FaxFile = ReturnType<typeof useFaxFile>
 

@@ -1,4 +1,4 @@
-import { FAX_CONTACT_KINDS, type FaxContactKind, type FaxLabel } from '#shared/fax.ts'
+import { FAX_CONTACT_KINDS, type FaxContactKind, type FaxLabel } from '#shared/practice/fax.ts'
 
 export const FAX_WORDS = {
   arriving: 'Arriving now',

@@ -1,7 +1,7 @@
-import { displayName, matchKey, type PersonRecord } from '#shared/contacts.ts'
-import { sameYear } from '#shared/day.ts'
-import type { FaxContact, FaxNumber, FaxRecord } from '#shared/fax.ts'
-import { searchFor } from '#shared/words.ts'
+import { displayName, matchKey, type PersonRecord } from '#shared/clients/contacts.ts'
+import type { FaxContact, FaxNumber, FaxRecord } from '#shared/practice/fax.ts'
+import { sameYear } from '#shared/time/day.ts'
+import { searchFor } from '#shared/values/words.ts'
 
 export const isNewFax = ({ direction, done, status }: FaxRecord): boolean =>
   direction === 'inbound' && !done && (status === 'received' || status === 'pending_key')

@@ -1,8 +1,8 @@
+import { formatPhone, phoneKey } from '#shared/clients/phone.ts'
+import { isSending, type FaxContact, type FaxRecord } from '#shared/practice/fax.ts'
 // How a fax reads, the same on every screen.
-import { dayLabel, dayOffset, formatDate, timeLabel } from '#shared/day.ts'
-import { isSending, type FaxContact, type FaxRecord } from '#shared/fax.ts'
-import { formatPhone, phoneKey } from '#shared/phone.ts'
-import { dots, plural } from '#shared/words.ts'
+import { dayLabel, dayOffset, formatDate, timeLabel } from '#shared/time/day.ts'
+import { dots, plural } from '#shared/values/words.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
 import { FAX_COPY, FAX_KIND_WORDS, FAX_WORDS, LABEL_WORDS } from './faxCopy.ts'

@@ -1,5 +1,5 @@
 import { useAction, type Action, type CheckedOptions } from '#renderer/data/saving/useAction.ts'
-import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
+import type { FaxAnswer, FaxRecord } from '#shared/practice/fax.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { refusalText } from './refusalText.ts'

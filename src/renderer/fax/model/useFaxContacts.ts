@@ -1,6 +1,6 @@
 import { queryClient, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { byName, type FaxContact } from '#shared/fax.ts'
+import { byName, type FaxContact } from '#shared/practice/fax.ts'
 
 import { CONTACTS_KEY, FOCUS_REREAD_MS } from './useFaxes.ts'
 

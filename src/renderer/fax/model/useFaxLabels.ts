@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { SavedFaxLabel } from '#shared/fax.ts'
+import type { SavedFaxLabel } from '#shared/practice/fax.ts'
 
 const NONE: never[] = []
 

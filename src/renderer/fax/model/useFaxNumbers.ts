@@ -1,6 +1,6 @@
 import { queryClient, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { FaxNumber } from '#shared/fax.ts'
+import type { FaxNumber } from '#shared/practice/fax.ts'
 
 import { FOCUS_REREAD_MS } from './useFaxes.ts'
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 
 import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { clinicianOptions } from '#shared/contacts.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
 
 const NONE: never[] = []
 

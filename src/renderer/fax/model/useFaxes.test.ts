@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { FaxAnswer, FaxListResult, FaxRecord } from '#shared/fax.ts'
+import type { FaxAnswer, FaxListResult, FaxRecord } from '#shared/practice/fax.ts'
 
 import { loadOlderFaxes, reloadFaxes, saveDone, upsertFax, useFaxes, useOlderFaxes } from './useFaxes.ts'
 

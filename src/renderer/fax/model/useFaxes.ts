@@ -6,7 +6,7 @@ import { sameSession } from '#renderer/data/kept/resets.ts'
 import { queryClient, reloadQueries, setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { newestFirst, type FaxAnswer, type FaxFeatures, type FaxRecord } from '#shared/fax.ts'
+import { newestFirst, type FaxAnswer, type FaxFeatures, type FaxRecord } from '#shared/practice/fax.ts'
 
 export const FOCUS_REREAD_MS = 30_000
 const KEY = ['fax', 'list'] as const

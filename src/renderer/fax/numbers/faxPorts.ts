@@ -1,6 +1,6 @@
 import { openTransfers, shortUtcDate } from '#renderer/porting/portStages.ts'
 import { useTransfers } from '#renderer/porting/useTransfers.ts'
-import type { PortRecord, PortStage } from '#shared/porting.ts'
+import type { PortRecord, PortStage } from '#shared/lines/porting.ts'
 
 const FAX_SECTION_FIRST_AFTER = 6
 

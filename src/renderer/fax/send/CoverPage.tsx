@@ -1,8 +1,8 @@
 import './coverPage.css'
-import { formatDate } from '#shared/day.ts'
-import type { FaxNumber } from '#shared/fax.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { FaxNumber } from '#shared/practice/fax.ts'
+import { formatDate } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
 
 const SHEET_WIDTH = 612

@@ -4,7 +4,7 @@ import { useStore } from '#renderer/data/kept/createStore.ts'
 import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { reloadFaxes, upsertFax } from '#renderer/fax/model/useFaxes.ts'
 import type { PartProps } from '#renderer/frame/shell/feature.ts'
-import type { FaxRecord, SentFax } from '#shared/fax.ts'
+import type { FaxRecord, SentFax } from '#shared/practice/fax.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useToast } from '#ui/useToast.ts'
 

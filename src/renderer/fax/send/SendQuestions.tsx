@@ -2,8 +2,8 @@ import './sendFax.css'
 import { Button } from 'antd'
 import type { ReactNode } from 'react'
 
-import { formatPhone } from '#shared/phone.ts'
-import { plural } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { plural } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { SendIcon } from '#ui/icons/icons.ts'
 

@@ -1,6 +1,6 @@
 import type { CopyRequest, CopyResult } from '#renderer/fax/pdf/copyPages.ts'
 import { pageImages } from '#renderer/fax/pdf/pdfRenderer.ts'
-import { MAX_FAX_BYTES, type FaxAnswer } from '#shared/fax.ts'
+import { MAX_FAX_BYTES, type FaxAnswer } from '#shared/practice/fax.ts'
 
 import type { FaxSendDoc, FaxSendPage } from './sendPages.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { wasRepeated } from '#renderer/fax/model/faxRules.ts'
-import type { FaxNumber, FaxRecord } from '#shared/fax.ts'
+import type { FaxNumber, FaxRecord } from '#shared/practice/fax.ts'
 
 import { draftOf, faxSendBlocker, resolveDraft, typedRecipient } from './faxDraft.ts'
 

@@ -1,5 +1,6 @@
 import { neverFaxed } from '#renderer/fax/model/faxRules.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
+import { faxE164, formatPhone, formatPhoneTyping, readDialled } from '#shared/clients/phone.ts'
 import {
   MAX_FAX_PAGES,
   type FaxContact,
@@ -7,8 +8,7 @@ import {
   type FaxNumber,
   type FaxRecord,
   type FaxToSend,
-} from '#shared/fax.ts'
-import { faxE164, formatPhone, formatPhoneTyping, readDialled } from '#shared/phone.ts'
+} from '#shared/practice/fax.ts'
 
 import type { FaxStart } from './openSendFax.ts'
 

@@ -1,8 +1,8 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import { displayName, type PersonRecord } from '#shared/contacts.ts'
-import type { FaxLabel, FaxRecord } from '#shared/fax.ts'
-import { textOrNull } from '#shared/read.ts'
+import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
+import type { FaxLabel, FaxRecord } from '#shared/practice/fax.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 export const OPEN_SEND_FAX_EVENT = 'kivo:open-send-fax'
 

@@ -1,7 +1,7 @@
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { labelWords } from '#renderer/fax/model/faxWords.ts'
-import { idsOf } from '#shared/contacts.ts'
-import type { FaxAnswer, FaxRecord } from '#shared/fax.ts'
+import { idsOf } from '#shared/clients/contacts.ts'
+import type { FaxAnswer, FaxRecord } from '#shared/practice/fax.ts'
 
 import { faxClientOf, openSendFax, type FaxClient } from './openSendFax.ts'
 

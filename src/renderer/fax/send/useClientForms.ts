@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
-import { formatDate } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import { formatDate } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 import type { DocSource } from './useSendPages.ts'
 

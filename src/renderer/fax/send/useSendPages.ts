@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { FAX_COPY } from '#renderer/fax/model/faxCopy.ts'
 import { refusalText } from '#renderer/fax/model/refusalText.ts'
 import { openPdf, preparePdf, type PdfDoc } from '#renderer/fax/pdf/pdfRenderer.ts'
-import { MAX_FAX_BYTES } from '#shared/fax.ts'
+import { MAX_FAX_BYTES } from '#shared/practice/fax.ts'
 
 import { buildFaxPdf } from './buildFaxPdf.ts'
 import type { StartDoc } from './openSendFax.ts'

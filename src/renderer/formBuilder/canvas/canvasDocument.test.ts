@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
-import type { BookingCalendar } from '#shared/bookingStep.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
+import type { BookingCalendar } from '#shared/schedule/bookingStep.ts'
 
 import { bindCanvas } from './bindCanvas.ts'
 import { drawCanvas, type CanvasForm } from './drawCanvas.ts'

@@ -2,9 +2,9 @@ import type { PointerEvent, RefObject } from 'react'
 
 import type { BuilderDrag, DropTarget, HitTest } from '#renderer/formBuilder/page/dragging.ts'
 import type { PaletteItem } from '#renderer/formBuilder/page/palette/palette.ts'
-import type { BookingCalendar } from '#shared/bookingStep.ts'
 import type { FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
 import type { Device } from '#shared/formspec/spans.ts'
+import type { BookingCalendar } from '#shared/schedule/bookingStep.ts'
 
 import type { CanvasLook, CanvasView } from './drawCanvas.ts'
 

@@ -6,10 +6,10 @@ import { bookingOff, previewSpec, RENDER_STATE, sampleSlots } from '#renderer/fo
 import { applyHostedPageStyle, hostedPageStyle } from '#renderer/formspec/look/pageChrome.ts'
 import { buildHostedPage } from '#renderer/formspec/page/hostedPage.ts'
 import { HEADER_EDIT_ID, renderForm } from '#renderer/formspec/page/renderForm.ts'
-import type { BookingCalendar } from '#shared/bookingStep.ts'
-import { addDay } from '#shared/day.ts'
 import type { FormElement, FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
 import { resolveDevice } from '#shared/formspec/spans.ts'
+import type { BookingCalendar } from '#shared/schedule/bookingStep.ts'
+import { addDay } from '#shared/time/day.ts'
 
 /** What the canvas shows of the form: as clients fill it in, once it is sent, with answers missing, or not sent. */
 export type CanvasView = keyof typeof RENDER_STATE

@@ -1,6 +1,6 @@
 import { SIDES } from '#renderer/formspec/look/themeVars.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { capitalize } from '#shared/words.ts'
+import { capitalize } from '#shared/values/words.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { BoldIcon, ItalicIcon, UnderlineIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -9,7 +9,7 @@ import { elementTitle, questionPosition } from '#renderer/formspec/edit/elementT
 import { isChoice, isQuestion, isRow, isSection, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec, InputElement } from '#shared/formspec/formSpec.ts'
 import { buildLayoutTree, parentMap } from '#shared/formspec/layoutTree.ts'
-import { dots } from '#shared/words.ts'
+import { dots } from '#shared/values/words.ts'
 import { ChevronLeftIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SwitchField } from '#ui/panel/PanelFields.tsx'

@@ -5,8 +5,8 @@ import type { SignupListCalloutProps } from '#renderer/formBuilder/page/panelPro
 import { mapElements } from '#renderer/formspec/edit/elements.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { ListSelect } from '#renderer/newsletters/lists/ListSelect.tsx'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
 import { MailStackIcon } from '#ui/icons/icons.ts'
 
 import { updateSubscribe } from './subscribeEdits.ts'

@@ -2,6 +2,7 @@ import { changeElement, mapElements } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { ListSelect } from '#renderer/newsletters/lists/ListSelect.tsx'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import {
   isSignupOnlyForm,
@@ -11,7 +12,6 @@ import {
   type SubscribeElement,
   type SubscribeKind,
 } from '#shared/formspec/subscribe.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'

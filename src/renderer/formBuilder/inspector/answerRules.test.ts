@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { hasRules, rulesSummary, setPhoneFormat, setRules } from './answerRules.ts'
 

@@ -3,7 +3,7 @@ import { maskDigits } from '#renderer/formspec/answers/phoneRules.ts'
 import { isInput } from '#renderer/formspec/answers/validateElement.ts'
 import { changeElement, patched } from '#renderer/formspec/edit/elements.ts'
 import type { ElementOf, FormElement, FormSpec, InputElement } from '#shared/formspec/formSpec.ts'
-import { dots } from '#shared/words.ts'
+import { dots } from '#shared/values/words.ts'
 
 export type Validation = NonNullable<InputElement['validation']>
 

@@ -1,8 +1,8 @@
 import { elementOf, updateElement } from '#renderer/formspec/edit/elements.ts'
 import { BOOLEAN, isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
-import { recordOf } from '#shared/read.ts'
-import { dots } from '#shared/words.ts'
+import { recordOf } from '#shared/values/read.ts'
+import { dots } from '#shared/values/words.ts'
 
 const LOOK_TYPES = new Set(['heading', 'paragraph', 'radio', 'checkbox_group', 'textarea', 'callout'])
 

@@ -1,7 +1,7 @@
 // The properties of signatures, files, names, addresses and choices.
 import { changeElement, patched, type ElementPatch } from '#renderer/formspec/edit/elements.ts'
 import type { ElementOf, FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
-import { dots, plural } from '#shared/words.ts'
+import { dots, plural } from '#shared/values/words.ts'
 
 type SignatureConfig = NonNullable<ElementOf<'signature'>['signature_config']>
 

@@ -1,5 +1,6 @@
 // Keeps a Subscribe question consistent while it is edited.
 import { mapElements, patched } from '#renderer/formspec/edit/elements.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
 import {
   fillSubscribeNames,
@@ -8,7 +9,6 @@ import {
   type SubscribeElement,
   type SubscribeKind,
 } from '#shared/formspec/subscribe.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
 
 const WORDS: Record<SubscribeKind, string> = {
   email: 'By subscribing you agree to get emails from {practice}. Unsubscribe anytime.',

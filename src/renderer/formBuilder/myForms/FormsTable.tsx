@@ -1,5 +1,5 @@
 import { goesTo, lostRecipients, whereUsed } from '#renderer/formspec/edit/formSharing.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { FormIcon, GlobeIcon, LinkIcon, PacketIcon, PencilIcon } from '#ui/icons/icons.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'

@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { NEW_FORM_MODE, starterSpec } from '#renderer/formspec/edit/builderDocument.ts'
 import { useCreateForm } from '#renderer/formspec/useCreateForm.ts'
-import type { NewForm } from '#shared/forms.ts'
+import type { NewForm } from '#shared/forms/forms.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

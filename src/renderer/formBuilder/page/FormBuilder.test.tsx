@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { field, formOf } from '#renderer/formspec/edit/testForms.ts'
-import type { FormConfig, FormRow } from '#shared/forms.ts'
+import type { FormConfig, FormRow } from '#shared/forms/forms.ts'
 import type { ElementOf, FormElement } from '#shared/formspec/formSpec.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'

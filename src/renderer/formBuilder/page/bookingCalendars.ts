@@ -1,5 +1,5 @@
 import { readPracticeHours } from '#renderer/lines/hours/calendarSettings.ts'
-import { bookingCalendarOf } from '#shared/bookingStep.ts'
+import { bookingCalendarOf } from '#shared/schedule/bookingStep.ts'
 
 /** The booking calendars of the practice's lines, in the lines' order. A line that can't be read is left out. */
 export async function loadBookingCalendars() {

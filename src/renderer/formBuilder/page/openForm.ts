@@ -1,10 +1,10 @@
 import { countChanges, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
 import { elementOf, mapElements } from '#renderer/formspec/edit/elements.ts'
-import type { FormConfig, FormDraft, FormRow } from '#shared/forms.ts'
+import type { FormConfig, FormDraft, FormRow } from '#shared/forms/forms.ts'
 import { buildEmptyForm, completeFormSpec } from '#shared/formspec/formDefaults.ts'
 import type { FormSpec, ThemeSpec } from '#shared/formspec/formSpec.ts'
 import { isSubscribeElement, withCurrentSubscribeShape } from '#shared/formspec/subscribe.ts'
-import { isRecordObject } from '#shared/read.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 export interface OpenedForm {
   formId: string

@@ -2,9 +2,9 @@
 // whole new one, which becomes one undo step.
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
-import type { BookingCalendar, PracticeBooking } from '#shared/bookingStep.ts'
-import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import type { FormRow, InboxPerson } from '#shared/forms/forms.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
+import type { BookingCalendar, PracticeBooking } from '#shared/schedule/bookingStep.ts'
 
 import type { SettingsSection, SettingsTab } from './rail.ts'
 

@@ -5,11 +5,11 @@ import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts
 import { unfinishedRule } from '#renderer/formspec/edit/conditionEdits.ts'
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { elementTitle } from '#renderer/formspec/edit/elementTitle.ts'
-import { bookingHoursProblems, calendarLinkProblem, type BookingCalendar } from '#shared/bookingStep.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 import { isChoice, isQuestion } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
 import { isSubscribeElement } from '#shared/formspec/subscribe.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
+import { bookingHoursProblems, calendarLinkProblem, type BookingCalendar } from '#shared/schedule/bookingStep.ts'
 
 import type { SettingsSection } from './rail.ts'
 

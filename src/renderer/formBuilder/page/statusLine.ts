@@ -1,4 +1,4 @@
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 
 import type { SaveState } from './useBuilderDocument.ts'
 

@@ -8,10 +8,10 @@ import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts
 import { elementOf } from '#renderer/formspec/edit/elements.ts'
 import { previewSpec } from '#renderer/formspec/edit/preview.ts'
 import { openWhenClosed } from '#renderer/lines/hours/closeDays.ts'
-import { linkedCalendarId } from '#shared/bookingStep.ts'
-import { dayNames } from '#shared/day.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
+import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
+import { dayNames } from '#shared/time/day.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { useToast } from '#ui/useToast.ts'
 

@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from 'react'
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { countChanges, type BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
-import { historyOf, pushHistory, redo, undo, type EditHistory } from '#shared/editHistory.ts'
+import { historyOf, pushHistory, redo, undo, type EditHistory } from '#shared/values/editHistory.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import type { OpenedForm } from './openForm.ts'

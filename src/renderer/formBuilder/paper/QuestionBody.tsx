@@ -1,7 +1,7 @@
 import { startingText } from '#renderer/formspec/edit/newElements.ts'
 import { isChoice, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement, FormElement } from '#shared/formspec/formSpec.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronDownIcon, PlusIcon } from '#ui/icons/icons.ts'
 

@@ -1,5 +1,5 @@
 import { AUTOMATIONS_PATH } from '#renderer/frame/shell/navigation.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SwitchField } from '#ui/panel/PanelFields.tsx'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import type { BuilderDocument } from '#renderer/formspec/edit/builderDocument.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { TextField } from '#ui/panel/PanelFields.tsx'
 

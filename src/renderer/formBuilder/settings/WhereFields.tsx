@@ -1,7 +1,7 @@
 import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
 import { hostOf } from '#renderer/formspec/edit/formSharing.ts'
-import type { FormRow } from '#shared/forms.ts'
-import { dots } from '#shared/words.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
+import { dots } from '#shared/values/words.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 interface WhereFieldsProps {

@@ -2,10 +2,10 @@
 import { formButtonColor } from '#renderer/formspec/edit/formSharing.ts'
 import { hasCustomLook } from '#renderer/formspec/look/pageChrome.ts'
 import { isOutlineButton } from '#renderer/formspec/look/themeVars.ts'
-import { contrastOf, MIN_CONTRAST, normalizeBrandColor } from '#shared/brand.ts'
 import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
-import { recordOf } from '#shared/read.ts'
+import { contrastOf, MIN_CONTRAST, normalizeBrandColor } from '#shared/practice/brand.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** What the clients' page shows where the theme says nothing. */
 export const CLIENT_LOOK = {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { formOf } from '#renderer/formspec/edit/testForms.ts'
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 
 import {
   alertList,

@@ -1,12 +1,12 @@
 // The rules of a form's settings: who hears of a submission, the form's link, and what clients see after sending.
 import { z } from 'zod'
 
-import type { FormRow, InboxPerson } from '#shared/forms.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import type { FormRow, InboxPerson } from '#shared/forms/forms.ts'
 import type { FormSpec, FormStates, SuccessAction } from '#shared/formspec/formSpec.ts'
-import { webLink } from '#shared/links.ts'
-import { mergeList } from '#shared/mergeList.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import { andList } from '#shared/words.ts'
+import { webLink } from '#shared/values/links.ts'
+import { mergeList } from '#shared/values/mergeList.ts'
+import { andList } from '#shared/values/words.ts'
 
 const MAX_ALERTS = 50
 const SAMPLE_ADDRESS = 'frontdesk@example.com'

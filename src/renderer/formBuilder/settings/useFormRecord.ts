@@ -1,5 +1,5 @@
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { FormPatch, FormRow } from '#shared/forms.ts'
+import type { FormPatch, FormRow } from '#shared/forms/forms.ts'
 import { useToast } from '#ui/useToast.ts'
 
 /** Saves settings that lie outside the form's content, and so take effect at once. */

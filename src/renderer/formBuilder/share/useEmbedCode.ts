@@ -4,9 +4,9 @@ import { sameSession } from '#renderer/data/kept/resets.ts'
 import { settle } from '#renderer/data/reading/failure.ts'
 import { newestForm } from '#renderer/formBuilder/newestForm.ts'
 import { hasOrigin, originForDomain } from '#renderer/formspec/edit/formSharing.ts'
-import type { EmbedCode, FormRow } from '#shared/forms.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { mapNewest } from '#shared/newest.ts'
+import type { EmbedCode, FormRow } from '#shared/forms/forms.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { mapNewest } from '#shared/values/newest.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const inTurn = createInTurn()

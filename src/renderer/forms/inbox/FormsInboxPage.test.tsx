@@ -3,10 +3,10 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { FormRow, InboxPerson } from '#shared/forms.ts'
-import type { FormsInboxRow, InboxState } from '#shared/formsInbox.ts'
+import type { SessionContext } from '#shared/account/session.ts'
+import type { FormRow, InboxPerson } from '#shared/forms/forms.ts'
+import type { FormsInboxRow, InboxState } from '#shared/forms/formsInbox.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { SessionContext } from '#shared/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { FormsInboxPage } from './FormsInboxPage.tsx'

@@ -1,7 +1,7 @@
 import { Select } from 'antd'
 import { useMemo } from 'react'
 
-import { SUBMISSION_STATUSES, type FormsInboxRow } from '#shared/formsInbox.ts'
+import { SUBMISSION_STATUSES, type FormsInboxRow } from '#shared/forms/formsInbox.ts'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { FORMS_INBOX_SPINE_COPY as COPY, INBOX_TAB_LABEL } from './inboxCopy.ts'

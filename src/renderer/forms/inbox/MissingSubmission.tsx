@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { FormRow, InboxPerson } from '#shared/forms.ts'
-import { andList } from '#shared/words.ts'
+import type { FormRow, InboxPerson } from '#shared/forms/forms.ts'
+import { andList } from '#shared/values/words.ts'
 import { InboxIcon } from '#ui/icons/icons.ts'
 import { NothingChosen } from '#ui/page/DetailPane.tsx'
 

@@ -1,4 +1,4 @@
-import type { InboxState, SubmissionStatus } from '#shared/formsInbox.ts'
+import type { InboxState, SubmissionStatus } from '#shared/forms/formsInbox.ts'
 
 interface Words {
   title: string

@@ -1,14 +1,14 @@
 import type { Sender } from '#renderer/data/clients/whoWrote.ts'
-import { dayLabel, timeLabel } from '#shared/day.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import {
   displayNameFor,
   type FormsInboxRow,
   type SubmissionContact,
   type SubmissionStatus,
-} from '#shared/formsInbox.ts'
-import { cleanTags } from '#shared/formsSubmissionStatus.ts'
-import { mayBeSamePerson } from '#shared/nameSearch.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/forms/formsInbox.ts'
+import { cleanTags } from '#shared/forms/formsSubmissionStatus.ts'
+import { dayLabel, timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 /** One line of the inbox: a submission, or the submissions of one client's run through a packet. */
 export interface InboxItem extends Omit<SubmissionContact, 'name'> {

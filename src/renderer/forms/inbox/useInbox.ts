@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { INBOX_ROWS, SUBMISSION_STATUSES, type FormsInboxRow, type SubmissionStatus } from '#shared/formsInbox.ts'
+import { INBOX_ROWS, SUBMISSION_STATUSES, type FormsInboxRow, type SubmissionStatus } from '#shared/forms/formsInbox.ts'
 
 const KEY = ['forms', 'inbox'] as const
 

@@ -3,7 +3,13 @@ import { useState } from 'react'
 
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { MAX_PACKET_NAME, MAX_PACKET_NOTE, PACKET_NAME_MISSING, type NewPacket, type Packet } from '#shared/packets.ts'
+import {
+  MAX_PACKET_NAME,
+  MAX_PACKET_NOTE,
+  PACKET_NAME_MISSING,
+  type NewPacket,
+  type Packet,
+} from '#shared/forms/packets.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

@@ -1,6 +1,6 @@
 import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
-import type { Packet, PacketFormOption } from '#shared/packets.ts'
-import { dots } from '#shared/words.ts'
+import type { Packet, PacketFormOption } from '#shared/forms/packets.ts'
+import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
 import { ListRow } from '#ui/page/ListRow.tsx'

@@ -1,4 +1,4 @@
-import type { PacketItem } from '#shared/packets.ts'
+import type { PacketItem } from '#shared/forms/packets.ts'
 
 const renumbered = (items: Omit<PacketItem, 'order_index'>[]): PacketItem[] =>
   items.map((item, order_index) => ({ ...item, order_index }))

@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 
-import { MAX_CLIENT_EMAIL, MAX_CLIENT_NAME, MAX_CLIENT_PHONE } from '#shared/formsSending.ts'
-import type { ClientDetails } from '#shared/formsSent.ts'
+import { MAX_CLIENT_EMAIL, MAX_CLIENT_NAME, MAX_CLIENT_PHONE } from '#shared/forms/formsSending.ts'
+import type { ClientDetails } from '#shared/forms/formsSent.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { PhoneField } from '#ui/PhoneField.tsx'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { dueAt } from '#shared/formsSending.ts'
+import { dueAt } from '#shared/forms/formsSending.ts'
 
 import { defaultDueDate, dueHint, remindersAhead } from './invitation.ts'
 

@@ -1,6 +1,6 @@
-import { addDay, DAY_MS, dayOf, formatDay, isDay, timeInZone } from '#shared/day.ts'
-import { dueAt, minDueDate } from '#shared/formsSending.ts'
-import { firstName } from '#shared/words.ts'
+import { dueAt, minDueDate } from '#shared/forms/formsSending.ts'
+import { addDay, DAY_MS, dayOf, formatDay, isDay, timeInZone } from '#shared/time/day.ts'
+import { firstName } from '#shared/values/words.ts'
 
 const DEFAULT_DUE_DAYS = 7
 

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 
-import { firstError, type SendErrors } from '#shared/formsSending.ts'
-import type { SendField, SentActionResult } from '#shared/formsSent.ts'
+import { firstError, type SendErrors } from '#shared/forms/formsSending.ts'
+import type { SendField, SentActionResult } from '#shared/forms/formsSent.ts'
 
 export type FieldErrors = ReturnType<typeof useFieldErrors>
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { packetBlocker } from '#renderer/forms/packets/packetWords.ts'
 import { usePacketForms, usePackets } from '#renderer/forms/packets/usePackets.ts'
-import type { WhatToSend } from '#shared/formsSent.ts'
+import type { WhatToSend } from '#shared/forms/formsSent.ts'
 
 type Kind = WhatToSend['kind']
 

@@ -3,9 +3,9 @@ import { useState, type ReactNode } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { defaultDueDate, dueHint } from '#renderer/forms/send/invitation.ts'
-import { isDay } from '#shared/day.ts'
-import { minDueDate, SEND_PROBLEMS } from '#shared/formsSending.ts'
-import { labelInZone, momentOfText, momentText } from '#shared/wallClock.ts'
+import { minDueDate, SEND_PROBLEMS } from '#shared/forms/formsSending.ts'
+import { isDay } from '#shared/time/day.ts'
+import { labelInZone, momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { Dialog, type DialogProps } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 

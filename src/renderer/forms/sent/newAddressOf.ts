@@ -1,7 +1,7 @@
-import { fullName } from '#shared/contacts.ts'
-import type { SentDetail } from '#shared/formsSent.ts'
-import { samePhone } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
+import { fullName } from '#shared/clients/contacts.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import type { SentDetail } from '#shared/forms/formsSent.ts'
 
 const tidy = (name: string) => name.trim().replaceAll(/\s+/g, ' ').toLowerCase()
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { HOUR_MS } from '#shared/day.ts'
-import type { SentRow } from '#shared/formsSent.ts'
+import type { SentRow } from '#shared/forms/formsSent.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 
 import { reminderLines, rowSubtitle, statusLabel } from './sentWords.ts'
 

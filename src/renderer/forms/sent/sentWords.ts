@@ -1,7 +1,7 @@
-import { DAY_MS, dayOffset, formatDate, HOUR_MS, timeInZone, timeLabel, type DateStyle } from '#shared/day.ts'
-import type { SentItem, SentRow } from '#shared/formsSent.ts'
-import type { PacketFormOption } from '#shared/packets.ts'
-import { andList, dots } from '#shared/words.ts'
+import type { SentItem, SentRow } from '#shared/forms/formsSent.ts'
+import type { PacketFormOption } from '#shared/forms/packets.ts'
+import { DAY_MS, dayOffset, formatDate, HOUR_MS, timeInZone, timeLabel, type DateStyle } from '#shared/time/day.ts'
+import { andList, dots } from '#shared/values/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 export type SentTab = 'waiting' | 'complete' | 'expired'

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { SentDetail } from '#shared/formsSent.ts'
+import type { SentDetail } from '#shared/forms/formsSent.ts'
 
 export const FORMS_SENT_CHANGED_EVENT = 'kivo:forms-sent-changed'
 

@@ -1,6 +1,6 @@
 import { CHECK_COPY } from '#renderer/formspec/formCopy.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { US_POSTAL_STATES } from '#shared/usStates.ts'
+import { US_POSTAL_STATES } from '#shared/values/usStates.ts'
 
 import { addressPartsOf, partKey, partText, type AddressPart, type FormValues } from './formValues.ts'
 import { digitsOf } from './phoneRules.ts'

@@ -1,7 +1,7 @@
 // The rules that a practice sets on one answer. Each check gives a message, or the empty string when it passes.
 import { RULE_MESSAGES } from '#renderer/formspec/formCopy.ts'
 import type { ElementOf, InputElement } from '#shared/formspec/formSpec.ts'
-import { numberOrNull } from '#shared/read.ts'
+import { numberOrNull } from '#shared/values/read.ts'
 
 import { isNorthAmerican, isValidPhone, maskDigits, type PhoneFormat } from './phoneRules.ts'
 

@@ -1,6 +1,6 @@
 // How an answer compares with a condition's value, which depends on the type of the question.
 import { BOOLEAN } from '#shared/formspec/elementTypes.ts'
-import { isRecordObject, listOf } from '#shared/read.ts'
+import { isRecordObject, listOf } from '#shared/values/read.ts'
 
 import { hasMark, readSignature } from './signatureAnswer.ts'
 

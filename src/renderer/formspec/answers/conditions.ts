@@ -1,5 +1,5 @@
 import type { Condition, FormSpec, Visibility } from '#shared/formspec/formSpec.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 import { coerceNumber, containsText, equalsByType, inByType, isEmptyByType } from './comparisons.ts'
 import { answerOf, filledParts, type FormValues } from './formValues.ts'

@@ -1,6 +1,6 @@
 import { isChoice } from '#shared/formspec/elementTypes.ts'
 import type { Condition, FormElement, FormSpec, Visibility } from '#shared/formspec/formSpec.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { BOOLEAN_TYPES, isYes } from './comparisons.ts'
 import { conditionsOf, needsAnyRule } from './conditions.ts'

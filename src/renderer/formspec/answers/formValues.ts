@@ -1,7 +1,7 @@
 import { FORM_COPY } from '#renderer/formspec/formCopy.ts'
 import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, FormSpec } from '#shared/formspec/formSpec.ts'
-import { textOf } from '#shared/read.ts'
+import { textOf } from '#shared/values/read.ts'
 
 /** Answers by element id. The parts of a name or an address, "Other" words and acknowledgements are under part keys. */
 export type FormValues = Record<string, unknown>

@@ -1,5 +1,5 @@
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { FormValues } from './formValues.ts'
 

@@ -1,9 +1,9 @@
 import { CHECK_COPY } from '#renderer/formspec/formCopy.ts'
-import { normalizeEmail } from '#shared/contacts.ts'
+import { normalizeEmail } from '#shared/clients/contacts.ts'
 import { isQuestion, OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, InputElement } from '#shared/formspec/formSpec.ts'
 import { isSubscribeTextInput, subscribeIsEmail, type SubscribeElement } from '#shared/formspec/subscribe.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { getAddressInvalidParts, getAddressMissingParts } from './addressRules.ts'
 import { answerRuleError, isBlank } from './answerRules.ts'

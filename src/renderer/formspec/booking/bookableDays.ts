@@ -1,6 +1,6 @@
 // Days are "YYYY-MM-DD" on the client's own calendar.
-import { rangesFor, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, dayOf, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
+import { rangesFor, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDay, dayOf, minutesOfTime, timeOfMinutes } from '#shared/time/day.ts'
 
 import type { BookingSlot } from './bookingValue.ts'
 

@@ -1,7 +1,7 @@
-import { validTz, type SchedulingConfig } from '#shared/booking.ts'
-import { linkedCalendarId } from '#shared/bookingStep.ts'
-import { formatDate, formatDay, otherClock, timeLabel } from '#shared/day.ts'
-import { plural } from '#shared/words.ts'
+import { validTz, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
+import { formatDate, formatDay, otherClock, timeLabel } from '#shared/time/day.ts'
+import { plural } from '#shared/values/words.ts'
 
 /** "Tuesday, March 4" */
 export const longDay = (day: string): string => formatDay(day, 'longWeekdayMonthDay')

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
 import type { RenderFormOptions } from '#renderer/formspec/page/renderForm.ts'
 import { showForm } from '#renderer/formspec/page/testForm.ts'
-import type { SchedulingConfig } from '#shared/booking.ts'
 import { buildElement } from '#shared/formspec/elementTypes.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 
 import type { BookingCallbacks, SlotHold } from './bookingValue.ts'
 

@@ -1,10 +1,10 @@
 // The behaviour of a booking step in both looks. The answer is the only record of what is chosen, so that the step
 // always shows what would be sent, also after the form was drawn again.
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
-import { linkedCalendarId } from '#shared/bookingStep.ts'
-import { addDay } from '#shared/day.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { oneOf, recordOf, textOrNull } from '#shared/read.ts'
+import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
+import { addDay } from '#shared/time/day.ts'
+import { oneOf, recordOf, textOrNull } from '#shared/values/read.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { bookableDates, calendarDays, dayOfSlot, slotsFromHours } from './bookableDays.ts'

@@ -1,7 +1,7 @@
-import type { SchedulingConfig } from '#shared/booking.ts'
-import { safeActionHref } from '#shared/links.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
-import { safeVideoLink } from '#shared/videoLink.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import { safeVideoLink } from '#shared/schedule/videoLink.ts'
+import { safeActionHref } from '#shared/values/links.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 export interface BookingSlot {
   start: string

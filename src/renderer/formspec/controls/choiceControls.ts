@@ -4,7 +4,7 @@ import { h, type Attributes } from '#renderer/formspec/page/dom.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import type { ChoiceElement, ChoiceOption, ElementOf } from '#shared/formspec/formSpec.ts'
-import { listOf, textOf } from '#shared/read.ts'
+import { listOf, textOf } from '#shared/values/read.ts'
 
 const optionsOf = ({ options }: ChoiceElement): ChoiceOption[] => options ?? []
 const wordsOf = ({ value, label }: ChoiceOption) => label || value

@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify'
 
 import { NEW_WINDOW } from '#renderer/formspec/page/dom.ts'
-import { safeHref } from '#shared/links.ts'
+import { safeHref } from '#shared/values/links.ts'
 
 const ALLOWED_TAGS =
   'h1 h2 h3 h4 h5 h6 p div br hr strong b em i u a ul ol li blockquote table thead tbody tr th td'.split(' ')

@@ -15,7 +15,7 @@ import {
 import { h } from '#renderer/formspec/page/dom.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { capitalize } from '#shared/words.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 import { selectBox } from './choiceControls.ts'
 import { textBox } from './textControls.ts'

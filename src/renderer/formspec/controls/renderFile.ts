@@ -3,8 +3,8 @@ import { button, h, redraw } from '#renderer/formspec/page/dom.ts'
 import { icon } from '#renderer/formspec/page/icons.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { listOf, recordOf } from '#shared/read.ts'
-import { dots, fileSize } from '#shared/words.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
+import { dots, fileSize } from '#shared/values/words.ts'
 
 /** The question only collects files. Whoever uploads them may move `status` on. */
 export interface FileEntry {

@@ -4,7 +4,7 @@ import { h, NEW_WINDOW } from '#renderer/formspec/page/dom.ts'
 import { icon } from '#renderer/formspec/page/icons.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { webLink } from '#shared/links.ts'
+import { webLink } from '#shared/values/links.ts'
 
 import { tickBox } from './choiceControls.ts'
 import { shortFileSize } from './renderFile.ts'

@@ -4,8 +4,8 @@ import { poweredBy } from '#renderer/formspec/page/branding.ts'
 import { button, h, nodeId, type Attributes } from '#renderer/formspec/page/dom.ts'
 import { icon } from '#renderer/formspec/page/icons.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
-import { dayOf } from '#shared/day.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
+import { dayOf } from '#shared/time/day.ts'
 
 import { createCanvas } from './createCanvas.ts'
 

@@ -3,7 +3,7 @@ import { applyPhoneMask } from '#renderer/formspec/answers/phoneRules.ts'
 import { h, type Attributes } from '#renderer/formspec/page/dom.ts'
 import type { RenderContext } from '#renderer/formspec/page/renderContext.ts'
 import type { ElementOf } from '#shared/formspec/formSpec.ts'
-import { numberOrNull, textOf } from '#shared/read.ts'
+import { numberOrNull, textOf } from '#shared/values/read.ts'
 
 type Reshape = (text: string, inputType: string) => string
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 
-import { timeLabel } from '#shared/day.ts'
-import { historyOf, pushHistory, redo, undo } from '#shared/editHistory.ts'
 import { elementCatalog } from '#shared/formspec/elementTypes.ts'
 import type { FormElement } from '#shared/formspec/formSpec.ts'
 import { validateFormSpec } from '#shared/formspec/formSpecSchema.ts'
+import { timeLabel } from '#shared/time/day.ts'
+import { historyOf, pushHistory, redo, undo } from '#shared/values/editHistory.ts'
 
 import { countChanges, setSubmitLabel, starterSpec, type BuilderDocument } from './builderDocument.ts'
 import { elementTitle } from './elementTitle.ts'

@@ -1,6 +1,6 @@
 import { isQuestion, isRow, KIND_LABEL } from '#shared/formspec/elementTypes.ts'
 import type { FormElement, FormSpec } from '#shared/formspec/formSpec.ts'
-import { recordOf, textOf } from '#shared/read.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
 
 import { richToPlain } from './richToPlain.ts'
 

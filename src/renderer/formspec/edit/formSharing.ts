@@ -1,7 +1,7 @@
-import type { FormRow } from '#shared/forms.ts'
+import type { FormRow } from '#shared/forms/forms.ts'
 import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
-import { plural, searchFor } from '#shared/words.ts'
+import { plural, searchFor } from '#shared/values/words.ts'
 
 const withoutWww = (host: string) => host.replace(/^www\./, '')
 

@@ -1,6 +1,6 @@
 import { buildElement, newElementId } from '#shared/formspec/elementTypes.ts'
 import type { ElementOf, ElementType, FormElement } from '#shared/formspec/formSpec.ts'
-import { recordOf, textOr } from '#shared/read.ts'
+import { recordOf, textOr } from '#shared/values/read.ts'
 
 import type { NewElements } from './refusal.ts'
 import { spanFor, withSpan, type Width } from './widths.ts'

@@ -1,10 +1,10 @@
 import type { BookingSlot } from '#renderer/formspec/booking/bookingValue.ts'
 import type { FormState } from '#renderer/formspec/page/renderForm.ts'
-import { rangesFor, type SchedulingConfig } from '#shared/booking.ts'
-import { linkedCalendarId, linkToCalendar, type BookingCalendar } from '#shared/bookingStep.ts'
-import { minutesOfTime } from '#shared/day.ts'
 import type { FormSpec } from '#shared/formspec/formSpec.ts'
 import type { Device } from '#shared/formspec/spans.ts'
+import { rangesFor, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { linkedCalendarId, linkToCalendar, type BookingCalendar } from '#shared/schedule/bookingStep.ts'
+import { minutesOfTime } from '#shared/time/day.ts'
 
 import { withHeader } from './builderDocument.ts'
 import { mapElements } from './elements.ts'

@@ -1,4 +1,4 @@
-import { numberOrNull, textOf } from '#shared/read.ts'
+import { numberOrNull, textOf } from '#shared/values/read.ts'
 
 export type CssProperties = Record<string, string | number | false | undefined>
 

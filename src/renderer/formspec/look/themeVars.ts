@@ -1,7 +1,7 @@
-// A form's look reaches the page only as custom properties, each set on its own: a value can never add a declaration.
-import { DEFAULT_BRAND_COLOR, normalizeBrandColor } from '#shared/brand.ts'
 import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
 import type { ThemeSpec } from '#shared/formspec/formSpec.ts'
+// A form's look reaches the page only as custom properties, each set on its own: a value can never add a declaration.
+import { DEFAULT_BRAND_COLOR, normalizeBrandColor } from '#shared/practice/brand.ts'
 
 import { checkedColor, checkedFont, clamped, px, setProperties, type CssProperties } from './cssValues.ts'
 import { hasCustomLook, isTransparentBackground } from './pageChrome.ts'

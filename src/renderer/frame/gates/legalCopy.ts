@@ -1,4 +1,4 @@
-import type { LegalDocument } from '#shared/legal.ts'
+import type { LegalDocument } from '#shared/account/legal.ts'
 
 export const LEGAL_TITLES: Record<LegalDocument, string> = {
   terms: 'Terms of Service',

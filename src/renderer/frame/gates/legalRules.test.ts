@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { LegalStatus } from '#shared/legal.ts'
+import type { LegalStatus } from '#shared/account/legal.ts'
 
 import { legalWords } from './legalCopy.ts'
 import { legalDocsToShow, legalStatusStep } from './legalRules.ts'

@@ -1,4 +1,4 @@
-import type { LegalDocument, LegalStatus } from '#shared/legal.ts'
+import type { LegalDocument, LegalStatus } from '#shared/account/legal.ts'
 
 /** What is required comes before whatever someone asked to review. */
 export function legalDocsToShow(

@@ -4,7 +4,7 @@ import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/legal.ts'
+import { LEGAL_DOCUMENTS, type LegalDocument, type LegalStatus } from '#shared/account/legal.ts'
 
 import { LEGAL_COPY } from './legalCopy.ts'
 import { legalDocsToShow, legalStatusStep } from './legalRules.ts'

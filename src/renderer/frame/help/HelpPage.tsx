@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
-import { EMERGENCY_COPY } from '#shared/emergencyWording.ts'
+import { EMERGENCY_COPY } from '#shared/calls/emergencyWording.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

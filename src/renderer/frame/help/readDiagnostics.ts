@@ -1,5 +1,5 @@
 import { telnyxBridge } from '#renderer/calls/client/telnyxBridge.ts'
-import { allowListed, diagnosticsLines } from '#shared/diagnosticsFields.ts'
+import { allowListed, diagnosticsLines } from '#shared/files/diagnosticsFields.ts'
 
 function ringingLines() {
   const own = telnyxBridge.identityLines().map((line) => ({ ...line, via: 'own identity' }))

@@ -1,7 +1,7 @@
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { andList, firstName } from '#shared/words.ts'
+import { andList, firstName } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { COLLEAGUE_APPROVAL_COPY as COPY } from './linkCopy.ts'

@@ -1,7 +1,7 @@
 import { spelled } from '#renderer/frame/recovery/recoveryCode.ts'
 
 import './linkWaiting.css'
-import { formatExpiry, type OwnLinkRequest } from '#shared/deviceLinks.ts'
+import { formatExpiry, type OwnLinkRequest } from '#shared/account/deviceLinks.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'

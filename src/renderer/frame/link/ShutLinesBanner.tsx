@@ -1,6 +1,6 @@
 import { shutLinesText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { andList } from '#shared/words.ts'
+import { andList } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { SHUT_LINES_COPY as COPY } from './linkCopy.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { formatExpiry } from '#shared/deviceLinks.ts'
+import { formatExpiry } from '#shared/account/deviceLinks.ts'
 
 import {
   approveFromText,

@@ -1,6 +1,6 @@
-import { dayOffset, formatDate } from '#shared/day.ts'
-import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/deviceLinks.ts'
-import { andList, capitalize } from '#shared/words.ts'
+import type { ApproverDevice, OwnLinkRequest, WaitingFor } from '#shared/account/deviceLinks.ts'
+import { dayOffset, formatDate } from '#shared/time/day.ts'
+import { andList, capitalize } from '#shared/values/words.ts'
 
 type NamedDevice = Pick<ApproverDevice, 'device_name' | 'platform'>
 type Approvers = OwnLinkRequest['approver_devices']

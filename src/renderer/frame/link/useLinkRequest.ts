@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import type { OwnLinkProgress, OwnLinkRequest } from '#shared/deviceLinks.ts'
+import type { OwnLinkProgress, OwnLinkRequest } from '#shared/account/deviceLinks.ts'
 import { errText } from '#ui/errText.ts'
 import { usePolling } from '#ui/usePolling.ts'
 

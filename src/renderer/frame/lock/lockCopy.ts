@@ -1,5 +1,5 @@
 import { REMOVED_BY_RECOVERY_COPY } from '#renderer/frame/link/linkCopy.ts'
-import type { SessionEndReason } from '#shared/session.ts'
+import type { SessionEndReason } from '#shared/account/session.ts'
 
 export const ROLE_CHANGED_LOCK_TEXT = 'Your role in the practice changed. Unlock to continue.'
 const SIGNED_OUT_LOCK_TEXT =

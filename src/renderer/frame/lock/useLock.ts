@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { KEYS_COPY } from '#renderer/frame/unlock/keysCopy.ts'
-import type { SessionContext, SessionEndReason } from '#shared/session.ts'
+import type { SessionContext, SessionEndReason } from '#shared/account/session.ts'
 
 import { LOCK_COPY } from './lockCopy.ts'
 import { useUnlockLockout } from './useUnlockLockout.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import type { AuthFlowStatus } from '#shared/session.ts'
+import type { AuthFlowStatus } from '#shared/account/session.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 import { LOCK_COPY } from './lockCopy.ts'

@@ -1,7 +1,7 @@
 import { App } from 'antd'
 import { useEffect } from 'react'
 
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 const WARN_BEFORE_MS = 600_000
 const FINAL_BEFORE_MS = 60_000

@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { MINUTE_MS, timeLabel } from '#shared/day.ts'
+import { MINUTE_MS, timeLabel } from '#shared/time/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 const EVERY_MS = 5 * MINUTE_MS

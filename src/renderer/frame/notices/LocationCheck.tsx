@@ -1,7 +1,7 @@
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { EMERGENCY_TEXT } from '#shared/emergencyWording.ts'
+import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CornerCard } from '#ui/dialogs/CornerCard.tsx'
 import { EmergencyBanner } from '#ui/EmergencyBanner.tsx'

@@ -9,7 +9,7 @@ import {
   textingPausedNotice,
 } from '#renderer/messages/texting/textingPause.ts'
 import { serverOwnsSystemRows, usePracticeTodos } from '#renderer/today/todos/usePracticeTodos.ts'
-import { emergencyAlertText } from '#shared/emergencyWording.ts'
+import { emergencyAlertText } from '#shared/calls/emergencyWording.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { EmergencySetup } from './EmergencySetup.tsx'

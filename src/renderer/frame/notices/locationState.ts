@@ -1,4 +1,4 @@
-import { recordOf, textOr, textsIn } from '#shared/read.ts'
+import { recordOf, textOr, textsIn } from '#shared/values/read.ts'
 
 const MAX_NETWORKS = 20
 

@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ClosedPracticeScreen } from './ClosedPracticeScreen.tsx'

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 
-import type { FilesLeftOut } from '#shared/messages.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { andList } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { FilesLeftOut } from '#shared/messages/messages.ts'
+import { andList } from '#shared/values/words.ts'
 import { useToast } from '#ui/useToast.ts'
 
 /** Says which files a text went out without, wherever the person is by then. */

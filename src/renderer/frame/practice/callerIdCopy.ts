@@ -1,5 +1,5 @@
-import { formatDate } from '#shared/day.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { formatDate } from '#shared/time/day.ts'
 
 export interface CallerIdFold {
   text: string

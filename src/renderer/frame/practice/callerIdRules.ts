@@ -1,5 +1,5 @@
 // What phones can show of a name: 15 plain capitals, digits and blanks.
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
 
 import { badCharText, CALLER_ID_COPY, initialsNudgeText, tooManyText, type CallerIdFold } from './callerIdCopy.ts'
 import { nameWords, withoutAccents } from './nameWords.ts'

@@ -1,8 +1,8 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import type { Membership } from '#shared/ipcChannels/core.ts'
-import { practiceCallerId } from '#shared/placeText.ts'
-import { listOf, recordOf, textOrNull } from '#shared/read.ts'
+import { practiceCallerId } from '#shared/values/placeText.ts'
+import { listOf, recordOf, textOrNull } from '#shared/values/read.ts'
 
 export interface CallerIdState {
   /** A read has finished, successfully or not. */

@@ -1,4 +1,4 @@
-import { placeText } from '#shared/placeText.ts'
+import { placeText } from '#shared/values/placeText.ts'
 
 /** Names a row's line, with its practice for people who work in several. */
 export const rowPlace = (practice: string, line: string, multiPractice: boolean): string =>

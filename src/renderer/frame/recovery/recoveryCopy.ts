@@ -1,4 +1,4 @@
-import type { KeyBackupStatus } from '#shared/keyBackup.ts'
+import type { KeyBackupStatus } from '#shared/account/keyBackup.ts'
 
 import { OPENED_BY_KEYS } from './openedByKeys.ts'
 

@@ -1,7 +1,7 @@
 import './search.css'
 import { useEffect } from 'react'
 
-import { groupBy } from '#shared/groupBy.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
 import {
   ContactCardIcon,
   FaxIcon,

@@ -1,6 +1,6 @@
 import type { SearchedFaxes } from '#renderer/frame/shell/feature.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots, fold } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { dots, fold } from '#shared/values/words.ts'
 
 import { digits, phoneScore, textScore, wordsScore } from './scores.ts'
 import type { Candidate } from './searchResult.ts'

@@ -1,5 +1,5 @@
 // How closely a query matches, from 0 to 95. These run over every contact at each key press.
-import { fold, hasAllWords, startsWord } from '#shared/words.ts'
+import { fold, hasAllWords, startsWord } from '#shared/values/words.ts'
 
 const EQUAL = 95
 const STARTS = 80

@@ -1,8 +1,8 @@
 import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import type { NavRoute } from '#renderer/frame/shell/navRoutes.ts'
-import { groupBy } from '#shared/groupBy.ts'
-import { emergencyCodeOf, formatPhone, readDialled, senderLabel } from '#shared/phone.ts'
-import { dots, fold } from '#shared/words.ts'
+import { emergencyCodeOf, formatPhone, readDialled, senderLabel } from '#shared/clients/phone.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
+import { dots, fold } from '#shared/values/words.ts'
 
 import { faxCandidates } from './faxCandidates.ts'
 import { digits, foldedScore, keywordScore, looksLikePhone, phoneScore, textScore, wordsScore } from './scores.ts'

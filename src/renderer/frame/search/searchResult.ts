@@ -1,6 +1,6 @@
 import type { SearchData } from '#renderer/frame/shell/feature.ts'
 import type { NavRoute } from '#renderer/frame/shell/navRoutes.ts'
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 
 export type SearchResult = {
   /** Two results with one id in one group are the same result. */

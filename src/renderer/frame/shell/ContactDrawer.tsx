@@ -1,6 +1,6 @@
 import { Suspense, useState } from 'react'
 
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 
 import type { ShellProps } from './feature.ts'

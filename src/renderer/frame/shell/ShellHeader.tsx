@@ -1,7 +1,7 @@
 import { memo } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { otherClock } from '#shared/day.ts'
+import { otherClock } from '#shared/time/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PhoneIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { useNow } from '#ui/useNow.ts'

@@ -1,5 +1,5 @@
 import { keepItem } from '#renderer/data/kept/keptItems.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import type { OptionalRoute } from './feature.ts'
 

@@ -1,4 +1,4 @@
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 interface RouteRow {
   readonly id: string

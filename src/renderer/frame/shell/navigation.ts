@@ -1,6 +1,6 @@
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { readDialled } from '#shared/phone.ts'
+import { readDialled } from '#shared/clients/phone.ts'
 
 /** Opens any path that `resolveNavPath` understands. */
 export const navigateTo = (path: string): void => tellPages('kivo-navigate', path)

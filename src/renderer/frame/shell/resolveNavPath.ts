@@ -1,4 +1,4 @@
-import { isConversationId } from '#shared/messages.ts'
+import { isConversationId } from '#shared/messages/messages.ts'
 
 import { ROUTES } from './navRoutes.ts'
 

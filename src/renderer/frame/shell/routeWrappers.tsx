@@ -3,7 +3,7 @@ import { Navigate, useLocation, useNavigate } from 'react-router'
 
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { usePaymentsCapability } from '#renderer/data/practice/usePaymentsCapability.ts'
-import { oneOf } from '#shared/read.ts'
+import { oneOf } from '#shared/values/read.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { LINE_TABS, type PageName, type ShellProps } from './feature.ts'

@@ -4,7 +4,7 @@ import { resetPage } from '#renderer/data/kept/resets.ts'
 import { forgetQueries, retryFailedQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { clearAllDrafts } from '#renderer/data/saving/drafts.ts'
-import type { LockReason } from '#shared/session.ts'
+import type { LockReason } from '#shared/account/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { isKnownOpen } from './lockWatch.ts'

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import { DEFAULT_SHORTCUTS, type ComputerPrefs } from '#shared/computerPrefs.ts'
+import { DEFAULT_SHORTCUTS, type ComputerPrefs } from '#shared/account/computerPrefs.ts'
 
 import { matchesAccelerator } from './accelerators.ts'
 

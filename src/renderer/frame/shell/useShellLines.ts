@@ -2,8 +2,8 @@ import { replaceEqualDeep } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 
 import { useLiveRefresh, useRetry } from '#renderer/data/reading/useLiveRefresh.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { KnownLine } from '#shared/lines.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 export interface ShellLines {

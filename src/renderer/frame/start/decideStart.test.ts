@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 
 import { decideStart } from './decideStart.ts'
 import type { StartCalls } from './startCalls.ts'

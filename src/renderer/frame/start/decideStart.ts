@@ -1,8 +1,8 @@
 import type { AppState } from '#renderer/frame/appState.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import { recordOf } from '#shared/read.ts'
-import { isAdmin } from '#shared/roles.ts'
-import type { SessionContext } from '#shared/session.ts'
+import { isAdmin } from '#shared/team/roles.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import type { StartCalls } from './startCalls.ts'
 

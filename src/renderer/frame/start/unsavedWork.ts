@@ -1,5 +1,5 @@
 import { countUnsaved } from '#renderer/data/saving/useSaver.ts'
-import { andList, plural } from '#shared/words.ts'
+import { andList, plural } from '#shared/values/words.ts'
 
 /** How often, and how many times, it looks whether the last texts have gone out. */
 const LOOK_EVERY_MS = 300

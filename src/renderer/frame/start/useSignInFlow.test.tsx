@@ -2,7 +2,7 @@ import { renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { AuthFlowStatus } from '#shared/session.ts'
+import type { AuthFlowStatus } from '#shared/account/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { useSignInFlow } from './useSignInFlow.ts'

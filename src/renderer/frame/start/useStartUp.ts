@@ -7,7 +7,7 @@ import { usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { isBeforeShell, practiceSelectionAllowed } from '#renderer/frame/appState.ts'
 import { isWrongPassword, refreshLines, unlockErrorText, unlockKeys } from '#renderer/frame/unlock/unlockKeys.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { createLatest } from '#ui/createLatest.ts'
 

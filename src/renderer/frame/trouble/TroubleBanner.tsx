@@ -1,7 +1,7 @@
 import './troubleBanner.css'
 import { useState } from 'react'
 
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { TROUBLE_COPY } from './troubleCopy.ts'

@@ -1,5 +1,5 @@
 import { KeyScreen } from '#renderer/frame/unlock/KeyScreen.tsx'
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { AlertTriangleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,4 +1,4 @@
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 
 export interface TroubleCopy {
   title: string

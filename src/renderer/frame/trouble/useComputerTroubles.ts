@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { ComputerTrouble } from '#shared/computerTrouble.ts'
+import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 
 import { REPAIR_FAILED, type TroubleCopy } from './troubleCopy.ts'
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { VerificationCode } from '#renderer/account/devices/VerificationCode.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { usePolling } from '#ui/usePolling.ts'
 

@@ -1,6 +1,6 @@
 import { OPENED_BY_KEYS } from '#renderer/frame/recovery/openedByKeys.ts'
 import { failureText } from '#renderer/frame/recovery/recoveryCopy.ts'
-import { timeLabel } from '#shared/day.ts'
+import { timeLabel } from '#shared/time/day.ts'
 
 export const KEY_RECOVERY_COPY = {
   title: 'Your password changed',

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 /**
  * A password or a recovery code doesn't stay in its field, where the next person could read or use it. `forget` runs a minute

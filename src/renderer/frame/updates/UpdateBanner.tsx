@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 
 import { useStore } from '#renderer/data/kept/createStore.ts'
-import { addDays, startOfDay } from '#shared/day.ts'
-import type { UpdateChoice } from '#shared/updates.ts'
-import { describeInstallTime, nextQuietTime, quietTimeLabel } from '#shared/updateTimes.ts'
+import type { UpdateChoice } from '#shared/account/updates.ts'
+import { describeInstallTime, nextQuietTime, quietTimeLabel } from '#shared/account/updateTimes.ts'
+import { addDays, startOfDay } from '#shared/time/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useNow } from '#ui/useNow.ts'

@@ -1,5 +1,5 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import type { BannerDismissal } from './updateViews.ts'
 

@@ -1,5 +1,5 @@
-import type { UpdateStatus } from '#shared/updates.ts'
-import { describeInstallTime, GENERIC_RELEASE_NOTES } from '#shared/updateTimes.ts'
+import type { UpdateStatus } from '#shared/account/updates.ts'
+import { describeInstallTime, GENERIC_RELEASE_NOTES } from '#shared/account/updateTimes.ts'
 
 import { STATUS_COPY, UPDATE_COPY, WAITING_COPY } from './updateCopy.ts'
 

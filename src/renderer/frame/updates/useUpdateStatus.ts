@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import type { UpdateStatus } from '#shared/updates.ts'
+import type { UpdateStatus } from '#shared/account/updates.ts'
 
 /** Null until it has been read. A read that fails is made up for by the next change. */
 export function useUpdateStatus(enabled = true) {

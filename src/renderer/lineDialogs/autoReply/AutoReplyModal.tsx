@@ -13,9 +13,9 @@ import {
   WORDLESS,
   type AutoReplyRules,
   type HourSlot,
-} from '#shared/lineSettings.ts'
-import { DAY_KEYS } from '#shared/practiceHours.ts'
-import { recordOf } from '#shared/read.ts'
+} from '#shared/lines/lineSettings.ts'
+import { DAY_KEYS } from '#shared/lines/practiceHours.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
 

@@ -4,7 +4,7 @@ import './autoReply.css'
 import { useState } from 'react'
 
 import { Box, Row } from '#renderer/lineDialogs/FormParts.tsx'
-import type { CustomRule } from '#shared/lineSettings.ts'
+import type { CustomRule } from '#shared/lines/lineSettings.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { ChevronDownIcon, ChevronUpIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'

@@ -1,6 +1,6 @@
 import { Input } from 'antd'
 
-import { AUTO_TEXT_MAX } from '#shared/lineSettings.ts'
+import { AUTO_TEXT_MAX } from '#shared/lines/lineSettings.ts'
 
 export interface ReplyFieldProps {
   label: string

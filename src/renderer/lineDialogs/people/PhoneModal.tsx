@@ -1,5 +1,5 @@
 import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { DeviceLinking } from './DeviceLinking.tsx'

@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { DeviceLinking } from './DeviceLinking.tsx'

@@ -1,7 +1,7 @@
-import type { ServerLine } from '#shared/lines.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import type { PracticeUser } from '#shared/team.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 export interface LinePerson {
   /** All entries of the person on the line's list, which may name them by id and again by email. */

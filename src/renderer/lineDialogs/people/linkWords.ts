@@ -1,8 +1,8 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { deviceWord } from '#shared/devices.ts'
-import type { DeviceLink } from '#shared/keyApi.ts'
-import { firstName, plural, possessive } from '#shared/words.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import { deviceWord } from '#shared/account/devices.ts'
+import type { DeviceLink } from '#shared/account/keyApi.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { firstName, plural, possessive } from '#shared/values/words.ts'
 
 /** Requests for the practice's key name no line, and would otherwise be answered with this line's. */
 export const asksForLine = ({ scope_type, scopes_requested = [] }: PendingLinkRequest, lineId: string): boolean =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { RingingPerson, ServerLine } from '#shared/lines.ts'
+import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
 
 import { offLineQuestion } from './offLineQuestion.ts'
 import { whoStays } from './whoStays.ts'

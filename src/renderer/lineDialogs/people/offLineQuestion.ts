@@ -1,4 +1,4 @@
-import { firstName } from '#shared/words.ts'
+import { firstName } from '#shared/values/words.ts'
 import type { ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 
 import type { WhoStays } from './whoStays.ts'

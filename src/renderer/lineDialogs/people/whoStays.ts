@@ -1,6 +1,6 @@
-import { aiWhenOf } from '#shared/lineRouting.ts'
-import { isPaused, type RingingPeople, type ServerLine } from '#shared/lines.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
+import { aiWhenOf } from '#shared/lines/lineRouting.ts'
+import { isPaused, type RingingPeople, type ServerLine } from '#shared/lines/lines.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 /** "silent": people of whom no device rings now. */
 export type WhoStays = 'nobody' | 'silent' | 'someone'

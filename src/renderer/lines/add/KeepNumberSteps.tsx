@@ -4,7 +4,7 @@ import { KeepNumber } from '#renderer/porting/flow/KeepNumber.tsx'
 import { frameOf, mainButton } from '#renderer/porting/flow/keepWords.ts'
 import type { Opening } from '#renderer/porting/flow/portFlow.ts'
 import { useKeepNumber } from '#renderer/porting/flow/useKeepNumber.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 
 import { AddLineSpineFrame } from './AddLineSpineFrame.tsx'
 import { keepGuideSpine } from './keepGuideSpine.ts'

@@ -1,4 +1,4 @@
-import { dots } from '#shared/words.ts'
+import { dots } from '#shared/values/words.ts'
 
 export interface StepRow {
   key: string

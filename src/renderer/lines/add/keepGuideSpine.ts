@@ -1,6 +1,6 @@
-import { formatDate } from '#shared/day.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import { formatDate } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 import type { StepRow } from './addLineSteps.ts'
 

@@ -1,6 +1,6 @@
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
-import { textOf } from '#shared/read.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { textOf } from '#shared/values/read.ts'
 
 export const TOLL_FREE_SECOND_LINE_REASON = 'Toll-free numbers are a second line. 911 calls use your local number.'
 const TOLL_FREE_TEXTING_NEEDS_VERIFICATION =

@@ -1,6 +1,6 @@
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { namesOf } from '#renderer/lines/lineWords.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 
 /** The people who can answer a new line. */
 export function useNewLineTeam({ user_email }: SessionContext) {

@@ -1,11 +1,11 @@
-import { addDay, dayOf, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
-import { knownZone, practiceOpen, rangesOnDay } from '#shared/lineRouting.ts'
-import type { LineClosure, ServerLine } from '#shared/lines.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
-import { textOf } from '#shared/read.ts'
-import { instantOf } from '#shared/wallClock.ts'
-import { firstName } from '#shared/words.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import { knownZone, practiceOpen, rangesOnDay } from '#shared/lines/lineRouting.ts'
+import type { LineClosure, ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
+import { addDay, dayOf, MINUTE_MS, timeInZone, timeLabel } from '#shared/time/day.ts'
+import { instantOf } from '#shared/time/wallClock.ts'
+import { textOf } from '#shared/values/read.ts'
+import { firstName } from '#shared/values/words.ts'
 
 const STILL_CLOSED_AFTER_MS = 60 * MINUTE_MS
 

@@ -3,9 +3,9 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { LineClosure, ServerLine } from '#shared/lines.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
+import type { LineClosure, ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ClosedLineReminder } from './ClosedLineReminder.tsx'

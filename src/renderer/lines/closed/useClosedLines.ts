@@ -7,7 +7,7 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { e911Rows, type E911Row } from '#renderer/lines/emergency/e911State.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
-import { textsIn } from '#shared/read.ts'
+import { textsIn } from '#shared/values/read.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { closedLineRows, reminderToShow, type ClosedLineRow } from './closedLineRows.ts'

@@ -2,7 +2,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { LINE_NAME_MAX, type ServerLine } from '#shared/lines.ts'
+import { LINE_NAME_MAX, type ServerLine } from '#shared/lines/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'

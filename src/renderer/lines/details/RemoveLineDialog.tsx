@@ -1,8 +1,8 @@
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
 import { e911LossText } from '#renderer/lines/emergency/e911State.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { ConfirmDanger } from '#ui/dialogs/ConfirmDanger.tsx'
 
 import { MoveNumberFirst } from './MoveNumberFirst.tsx'

@@ -2,7 +2,7 @@ import './e911Address.css'
 import { Input, type InputRef } from 'antd'
 import type { ChangeEvent, Ref } from 'react'
 
-import type { EmergencyAddressInput } from '#shared/lines.ts'
+import type { EmergencyAddressInput } from '#shared/lines/lines.ts'
 import { StateSelect } from '#ui/StateSelect.tsx'
 
 export interface AddressFieldsProps {

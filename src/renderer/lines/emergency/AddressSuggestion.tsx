@@ -1,4 +1,4 @@
-import type { EmergencyAddressInput } from '#shared/lines.ts'
+import type { EmergencyAddressInput } from '#shared/lines/lines.ts'
 
 import './e911Address.css'
 import { ActionButton } from '#ui/ActionButton.tsx'

@@ -1,5 +1,5 @@
 import './e911Status.css'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { MapPinIcon, SirenIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

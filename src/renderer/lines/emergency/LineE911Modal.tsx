@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { EmergencyAddresses, EmergencyAddressInput } from '#shared/lines.ts'
+import type { EmergencyAddresses, EmergencyAddressInput } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { E911LocationPanel } from './E911LocationPanel.tsx'

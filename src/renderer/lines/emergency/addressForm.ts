@@ -1,4 +1,4 @@
-import type { EmergencyAddressInput } from '#shared/lines.ts'
+import type { EmergencyAddressInput } from '#shared/lines/lines.ts'
 
 export const EMPTY_FORM: EmergencyAddressInput = {
   street_address: '',

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 import { EMPTY_FORM, isCompleteAddress, normalCase } from './addressForm.ts'
 import { e911AddressWords, e911Rows, e911State } from './e911State.ts'

@@ -1,9 +1,9 @@
+import { formatLineNumber as phoneWords } from '#shared/clients/phone.ts'
+import type { EmergencyAddresses, ServerLine } from '#shared/lines/lines.ts'
 // A line's 911 state is never stored: it follows from the line's record and the time.
-import { MINUTE_MS } from '#shared/day.ts'
-import type { EmergencyAddresses, ServerLine } from '#shared/lines.ts'
-import { formatLineNumber as phoneWords } from '#shared/phone.ts'
-import { recordOf, textOf } from '#shared/read.ts'
-import { andList, dots } from '#shared/words.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { recordOf, textOf } from '#shared/values/read.ts'
+import { andList, dots } from '#shared/values/words.ts'
 
 const STUCK_AFTER_MS = 30 * MINUTE_MS
 const SAY_ADDRESS = 'If someone calls 911 from this line before it’s fixed, they should say the address out loud.'

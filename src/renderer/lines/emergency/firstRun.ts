@@ -1,5 +1,5 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import type { EmergencyAddresses } from '#shared/lines.ts'
+import type { EmergencyAddresses } from '#shared/lines/lines.ts'
 
 import { addressInOneLine } from './addressForm.ts'
 

@@ -1,6 +1,6 @@
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** Saves a line's 911 address, null for the practice default, and so sets up its 911 again. Returns the new line. */
 export async function saveE911Address(

@@ -1,9 +1,9 @@
 import { sameSession } from '#renderer/data/kept/resets.ts'
 import { setQuery } from '#renderer/data/reading/queryClient.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
-import type { EmergencyAddressInput } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { andList } from '#shared/words.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { EmergencyAddressInput } from '#shared/lines/lines.ts'
+import { andList } from '#shared/values/words.ts'
 import { useToast } from '#ui/useToast.ts'
 
 import { addressInOneLine } from './addressForm.ts'

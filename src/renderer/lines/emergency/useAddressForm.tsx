@@ -2,7 +2,7 @@ import type { InputRef } from 'antd'
 import { useRef, useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { EmergencyAddress, EmergencyAddressInput } from '#shared/lines.ts'
+import type { EmergencyAddress, EmergencyAddressInput } from '#shared/lines/lines.ts'
 
 import { AddressFields } from './AddressFields.tsx'
 import { EMPTY_FORM, isCompleteAddress } from './addressForm.ts'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { failureOf } from '#renderer/data/reading/failure.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 import { e911State } from './e911State.ts'
 import { saveE911Address } from './saveE911Address.ts'

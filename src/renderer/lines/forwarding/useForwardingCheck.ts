@@ -4,8 +4,8 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { forwardingState, type ForwardingState } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { useMounted } from '#ui/useMounted.ts'
 
 const FORWARDING_POLL_MS = 3000

@@ -3,8 +3,8 @@ import type { Need } from '#renderer/data/needs/removable.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
 import { changeRule } from '#renderer/lines/routing/changeRule.ts'
 import { reloadServerLines, showLineChange, useServerLines } from '#renderer/lines/useServerLines.ts'
-import { everRings, isAllDay, onPracticeHours } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import { everRings, isAllDay, onPracticeHours } from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 const followsOthers = ({ forwarding_rule: rule }: ServerLine) => rule?.hours !== 'practice' && everRings(rule ?? {})
 

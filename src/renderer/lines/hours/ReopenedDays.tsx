@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
-import { practiceToday } from '#shared/lineRouting.ts'
-import { daysClosedFrom, type PracticeHours } from '#shared/practiceHours.ts'
+import { practiceToday } from '#shared/lines/lineRouting.ts'
+import { daysClosedFrom, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import { useNow } from '#ui/useNow.ts'
 
 /** Where nobody can book although the practice is open again, on all days that were closed since this was mounted. */

@@ -1,7 +1,6 @@
 import { Select, Switch } from 'antd'
 
 import './weekHours.css'
-import { rangesProblem } from '#shared/booking.ts'
 import {
   addDayRange,
   DAY_KEYS,
@@ -13,8 +12,9 @@ import {
   type DayKey,
   type HoursRange,
   type PracticeHours,
-} from '#shared/practiceHours.ts'
-import { capitalize } from '#shared/words.ts'
+} from '#shared/lines/practiceHours.ts'
+import { rangesProblem } from '#shared/schedule/booking.ts'
+import { capitalize } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'

@@ -1,6 +1,6 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { bookingSettingsIn, linkedCalendarId } from '#shared/bookingStep.ts'
-import { recordOf } from '#shared/read.ts'
+import { bookingSettingsIn, linkedCalendarId } from '#shared/schedule/bookingStep.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 import { calendarInTurn } from './calendarSettings.ts'
 

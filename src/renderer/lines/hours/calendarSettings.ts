@@ -1,8 +1,8 @@
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/booking.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { withPracticeHours, type PracticeHours } from '#shared/practiceHours.ts'
-import { textOrNull } from '#shared/read.ts'
+import { withPracticeHours, type PracticeHours } from '#shared/lines/practiceHours.ts'
+import { schedulingConfigFrom, type HoursSource, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 /** A line's booking calendar. */
 export interface CalendarSettings {

@@ -1,7 +1,7 @@
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
-import { clinicianOptions } from '#shared/contacts.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { recordOf, textsIn } from '#shared/read.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { recordOf, textsIn } from '#shared/values/read.ts'
 
 import { hasOwnHours, readBookingForms, type BookingForm } from './bookingForms.ts'
 import { readCalendarSettings } from './calendarSettings.ts'

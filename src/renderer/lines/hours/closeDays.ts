@@ -1,15 +1,15 @@
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { isOpenOn, type SchedulingConfig } from '#shared/booking.ts'
-import { practiceToday } from '#shared/lineRouting.ts'
+import { practiceToday } from '#shared/lines/lineRouting.ts'
 import {
   addClosedDay,
   bookingHoursOf,
   daysClosedFrom,
   removeClosedDay,
   type PracticeHours,
-} from '#shared/practiceHours.ts'
+} from '#shared/lines/practiceHours.ts'
+import { isOpenOn, type SchedulingConfig } from '#shared/schedule/booking.ts'
 
 import { hasOwnHours, readBookingForms, type Bookable } from './bookingForms.ts'
 import { calendarInTurn, readCalendarSettings, readPracticeHours } from './calendarSettings.ts'

@@ -1,7 +1,7 @@
-import { isWithinHours, schedulingConfigFrom } from '#shared/booking.ts'
-import { linkedCalendarId } from '#shared/bookingStep.ts'
-import { dayOf, MINUTE_MS } from '#shared/day.ts'
-import { isClosedDay } from '#shared/lineRouting.ts'
+import { isClosedDay } from '#shared/lines/lineRouting.ts'
+import { isWithinHours, schedulingConfigFrom } from '#shared/schedule/booking.ts'
+import { linkedCalendarId } from '#shared/schedule/bookingStep.ts'
+import { dayOf, MINUTE_MS } from '#shared/time/day.ts'
 
 import { readBookingForms, type Bookable } from './bookingForms.ts'
 import { createBookableReader, readPracticeHours } from './calendarSettings.ts'

@@ -1,7 +1,7 @@
 import './callFlow.css'
 import { flowRows, type FlowSheet } from '#renderer/lines/routing/flowRows.ts'
 import { COMPUTER_LABEL } from '#renderer/lines/routing/whoRings.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { COMPUTER_LABEL, myDevices, withDeviceRings, type ComputerRing } from '#renderer/lines/routing/whoRings.ts'
-import { deviceKind } from '#shared/devices.ts'
+import { deviceKind } from '#shared/account/devices.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LaptopIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

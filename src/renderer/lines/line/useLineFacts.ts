@@ -9,7 +9,7 @@ import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
 import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 
 export type LineFacts = ReturnType<typeof useLineFacts>

@@ -2,9 +2,9 @@ import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { RingingPeople, ServerLine } from '#shared/lines.ts'
-import type { SessionContext } from '#shared/session.ts'
-import { testPort } from '#shared/testPort.ts'
+import type { SessionContext } from '#shared/account/session.ts'
+import { testPort } from '#shared/account/testPort.ts'
+import type { RingingPeople, ServerLine } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { LinesPage } from './LinesPage.tsx'

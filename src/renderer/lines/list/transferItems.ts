@@ -1,7 +1,7 @@
 import { openTransfers, transferRow } from '#renderer/porting/portStages.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 import type { LinesListItem } from './lineItems.ts'
 

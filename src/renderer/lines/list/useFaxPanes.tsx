@@ -11,7 +11,7 @@ import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { interruptedPort, useInterruptedPort, type OpenedPort } from '#renderer/porting/flow/interruptedPort.ts'
 import { PortOutNotice } from '#renderer/porting/out/PortOutNotice.tsx'
 import { reloadTransfers } from '#renderer/porting/useTransfers.ts'
-import { toLinePortOut, toLinePortOutStopped } from '#shared/portOut.ts'
+import { toLinePortOut, toLinePortOutStopped } from '#shared/lines/portOut.ts'
 
 import { FaxLines, showsFaxLines } from './FaxLines.tsx'
 

@@ -1,8 +1,8 @@
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
-import { temporaryForward } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { temporaryForward } from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { changeRule } from './changeRule.ts'

@@ -1,6 +1,6 @@
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import type { ForwardingRule } from '#shared/lineRouting.ts'
-import { mapNewest } from '#shared/newest.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import { mapNewest } from '#shared/values/newest.ts'
 
 async function turnAiOn(lineId: string): Promise<void> {
   const { aiPanel } = window.kivo

@@ -1,5 +1,5 @@
-import type { ScreeningState } from '#shared/callScreening.ts'
-import { formatDay, zoneIfOther } from '#shared/day.ts'
+import type { ScreeningState } from '#shared/calls/callScreening.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import {
   activeClosure,
   isAllDay,
@@ -11,12 +11,12 @@ import {
   sidesOf,
   type Route,
   type Side,
-} from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { DEFAULT_RING_SECONDS, DEFAULT_VOICE, VOICE_TIERS } from '#shared/lineSettings.ts'
-import { formatPhone, samePhone } from '#shared/phone.ts'
-import { daysClosedFrom, hoursSummary } from '#shared/practiceHours.ts'
-import { andList, dots, firstName, lowerFirst, plural } from '#shared/words.ts'
+} from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import { DEFAULT_RING_SECONDS, DEFAULT_VOICE, VOICE_TIERS } from '#shared/lines/lineSettings.ts'
+import { daysClosedFrom, hoursSummary } from '#shared/lines/practiceHours.ts'
+import { formatDay, zoneIfOther } from '#shared/time/day.ts'
+import { andList, dots, firstName, lowerFirst, plural } from '#shared/values/words.ts'
 
 import { changeWords, type StatusContext } from './lineStatus.ts'
 import { SCREEN_STEP, stepTitle } from './screeningStep.ts'

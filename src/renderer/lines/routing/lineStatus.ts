@@ -1,4 +1,4 @@
-import { dayOf, dayOffset, formatDate, MINUTE_MS, timeInZone, timeLabel } from '#shared/day.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import {
   activeClosure,
   knownZone,
@@ -8,12 +8,12 @@ import {
   sidesOf,
   temporaryForward,
   type Route,
-} from '#shared/lineRouting.ts'
-import type { LineClosure, RingingPeople, ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
-import { oneOf } from '#shared/read.ts'
-import { andList, dots, firstName, lowerFirst } from '#shared/words.ts'
+} from '#shared/lines/lineRouting.ts'
+import type { LineClosure, RingingPeople, ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
+import { dayOf, dayOffset, formatDate, MINUTE_MS, timeInZone, timeLabel } from '#shared/time/day.ts'
+import { oneOf } from '#shared/values/read.ts'
+import { andList, dots, firstName, lowerFirst } from '#shared/values/words.ts'
 
 import { ringersWithComputer, unheardBy } from './whoRings.ts'
 

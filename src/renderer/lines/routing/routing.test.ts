@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
-import { modeNow, nextChange, onPracticeHours, routeOf, type ForwardingRule } from '#shared/lineRouting.ts'
-import type { RingingPerson, ServerLine } from '#shared/lines.ts'
-import { hoursSummary, type PracticeHours } from '#shared/practiceHours.ts'
+import { modeNow, nextChange, onPracticeHours, routeOf, type ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
+import { hoursSummary, type PracticeHours } from '#shared/lines/practiceHours.ts'
 
 import { flowRows } from './flowRows.ts'
 import { lineStatus, type StatusContext } from './lineStatus.ts'

@@ -1,4 +1,4 @@
-import type { ScreeningConfig, ScreeningState } from '#shared/callScreening.ts'
+import type { ScreeningConfig, ScreeningState } from '#shared/calls/callScreening.ts'
 
 export type ScreeningChoice = ScreeningConfig['basic']['method'] | 'ai'
 

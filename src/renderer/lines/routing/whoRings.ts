@@ -1,7 +1,13 @@
-import { deviceKind } from '#shared/devices.ts'
-import { modeNow, ringsComputers } from '#shared/lineRouting.ts'
-import { isPaused, type RingingDevice, type RingingPeople, type RingingPerson, type ServerLine } from '#shared/lines.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+import { deviceKind } from '#shared/account/devices.ts'
+import { modeNow, ringsComputers } from '#shared/lines/lineRouting.ts'
+import {
+  isPaused,
+  type RingingDevice,
+  type RingingPeople,
+  type RingingPerson,
+  type ServerLine,
+} from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 
 function computerLabel(userAgent: string): string {
   if (userAgent.includes('Mac')) return 'This Mac'

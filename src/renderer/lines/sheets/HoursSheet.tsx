@@ -13,9 +13,7 @@ import { LinesOnOtherHours } from '#renderer/lines/hours/LinesOnOtherHours.tsx'
 import { ReopenedDays } from '#renderer/lines/hours/ReopenedDays.tsx'
 import { WeekHours } from '#renderer/lines/hours/WeekHours.tsx'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { timezoneName } from '#shared/booking.ts'
-import { formatDay, isDay } from '#shared/day.ts'
-import { knownZone, practiceToday } from '#shared/lineRouting.ts'
+import { knownZone, practiceToday } from '#shared/lines/lineRouting.ts'
 import {
   addClosedDay,
   areSound,
@@ -23,8 +21,10 @@ import {
   PAST_CLOSED_DAY,
   suggestedHours,
   type PracticeHours,
-} from '#shared/practiceHours.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/lines/practiceHours.ts'
+import { timezoneName } from '#shared/schedule/booking.ts'
+import { formatDay, isDay } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'

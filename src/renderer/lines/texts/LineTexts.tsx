@@ -5,8 +5,8 @@ import './lineTexts.css'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
-import { dayOf, formatDate } from '#shared/day.ts'
-import { canTextFrom, type ServerLine } from '#shared/lines.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { canTextFrom, type ServerLine } from '#shared/lines/lines.ts'
 import {
   DEFAULT_AFTER_HOURS_TEXT,
   DEFAULT_COOLDOWN_MINUTES,
@@ -14,9 +14,9 @@ import {
   type AutoReplyRules,
   withQuietWords,
   type MissedCallText,
-} from '#shared/lineSettings.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/lines/lineSettings.ts'
+import { dayOf, formatDate } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { CheckCircleIcon, ClockIcon, MessageOffIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -6,10 +6,10 @@ import {
   DEFAULT_REPLIES,
   type AutoReplyRules,
   type MissedCallText,
-} from '#shared/lineSettings.ts'
-import { mergeFields } from '#shared/mergeChange.ts'
-import type { Newest } from '#shared/newest.ts'
-import { isRecordObject } from '#shared/read.ts'
+} from '#shared/lines/lineSettings.ts'
+import { mergeFields } from '#shared/values/mergeChange.ts'
+import type { Newest } from '#shared/values/newest.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 /** The service stores these records whole, so each change is applied to a fresh read and erases nobody else's. */
 function useWholeRecord<Value extends object>(

@@ -2,15 +2,15 @@ import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { LineAppointment, LineRecord } from '#shared/lines/lines.ts'
+import { practiceHoursOf, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import type {
   BulkCreateAnswer,
   BulkText,
   BulkTextAnswer,
   BulkTextAudience,
   BulkTextPreview,
-} from '#shared/bulkTexts.ts'
-import type { LineAppointment, LineRecord } from '#shared/lines.ts'
-import { practiceHoursOf, type PracticeHours } from '#shared/practiceHours.ts'
+} from '#shared/messages/bulkTexts.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'

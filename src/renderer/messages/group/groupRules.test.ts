@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { inQuietHours, type BulkTextAudience } from '#shared/bulkTexts.ts'
+import { inQuietHours, type BulkTextAudience } from '#shared/messages/bulkTexts.ts'
 
 import { appointmentDays, audienceOf, initialChoice } from './composer/audienceChoice.ts'
 import { bodyProblems, insertAt, placeholdersFor, renderSample } from './composer/groupBody.ts'

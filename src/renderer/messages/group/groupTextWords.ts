@@ -1,8 +1,8 @@
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
-import type { BulkStatus, BulkText, BulkTextAudienceInfo, GroupMoment } from '#shared/bulkTexts.ts'
-import { formatDate, formatDay, isDay } from '#shared/day.ts'
-import { removePlaceholders } from '#shared/placeholders.ts'
-import { dots, formatCount, plural } from '#shared/words.ts'
+import type { BulkStatus, BulkText, BulkTextAudienceInfo, GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { removePlaceholders } from '#shared/practice/placeholders.ts'
+import { formatDate, formatDay, isDay } from '#shared/time/day.ts'
+import { dots, formatCount, plural } from '#shared/values/words.ts'
 
 import { momentInfo } from './moments.ts'
 

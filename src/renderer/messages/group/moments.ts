@@ -1,4 +1,4 @@
-import type { AudienceKind, GroupMoment } from '#shared/bulkTexts.ts'
+import type { AudienceKind, GroupMoment } from '#shared/messages/bulkTexts.ts'
 
 /** What a group text is about. */
 export interface MomentInfo {

@@ -1,6 +1,6 @@
 import { createStore } from '#renderer/data/kept/createStore.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import type { AudienceKind, BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
+import type { AudienceKind, BulkTextAudience, GroupMoment } from '#shared/messages/bulkTexts.ts'
 
 export const GROUP_TEXT_EVENT = 'kivo:group-text'
 

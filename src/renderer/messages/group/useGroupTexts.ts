@@ -1,7 +1,7 @@
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { BulkText } from '#shared/bulkTexts.ts'
+import type { BulkText } from '#shared/messages/bulkTexts.ts'
 
 /** How often a group text is read again while it is under way. */
 export const GROUP_POLL_MS = 8000

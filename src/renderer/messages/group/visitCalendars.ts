@@ -1,8 +1,8 @@
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
-import { hourForClient } from '#shared/clientReach.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { hourForClient } from '#shared/clients/clientReach.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 export interface Calendar {
   /** Empty if everybody may be booked there, and for a calendar that can't be read. */

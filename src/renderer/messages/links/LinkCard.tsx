@@ -1,8 +1,8 @@
 import './linkCard.css'
 import { useMemo, useState, type ReactNode } from 'react'
 
-import { shownHost } from '#shared/links.ts'
-import { firstLink } from '#shared/messageLinks.ts'
+import { firstLink } from '#shared/messages/messageLinks.ts'
+import { shownHost } from '#shared/values/links.ts'
 import { MessageLink } from '#ui/chat/LinkText.tsx'
 import { LinkIcon } from '#ui/icons/icons.ts'
 

@@ -1,5 +1,5 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { fetchAllowed, isKivoHost, looksSecret, shownHost } from '#shared/links.ts'
+import { fetchAllowed, isKivoHost, looksSecret, shownHost } from '#shared/values/links.ts'
 
 export interface LinkPlace {
   where: 'text' | 'secure' | 'webchat' | 'team'

@@ -1,7 +1,7 @@
 import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { HOUR_MS } from '#shared/day.ts'
-import type { LinkPreviewCard } from '#shared/links.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
+import type { LinkPreviewCard } from '#shared/values/links.ts'
 
 import { previewImageLayout, type PictureLayout } from './linkRules.ts'
 

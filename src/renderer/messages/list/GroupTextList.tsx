@@ -5,8 +5,8 @@ import {
   progressText,
 } from '#renderer/messages/group/groupTextWords.ts'
 import type { useGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
-import type { BulkText } from '#shared/bulkTexts.ts'
-import { dots, peopleCount } from '#shared/words.ts'
+import type { BulkText } from '#shared/messages/bulkTexts.ts'
+import { dots, peopleCount } from '#shared/values/words.ts'
 import { MessageGroupIcon } from '#ui/icons/icons.ts'
 import { WindowedList } from '#ui/list/WindowedList.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'

@@ -1,7 +1,7 @@
 import './messageRow.css'
 import type { ReactNode } from 'react'
 
-import { dots } from '#shared/words.ts'
+import { dots } from '#shared/values/words.ts'
 import { focusComposer } from '#ui/chat/focusComposer.ts'
 import { cx } from '#ui/cx.ts'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { testConversation } from '#renderer/messages/testTexts.ts'
 import { conversationWith } from '#renderer/messages/useConversations.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { buildListItems, earlierOwner, listTime, namesOfSeveral } from './listItems.ts'
 

@@ -1,13 +1,13 @@
 import { LAST_UNSENT, secureStatusText } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
 import { listPreview, visitorName, type VisitorDetails } from '#renderer/messages/website/webChatWords.ts'
-import { dayOffset, formatDate, shortDate } from '#shared/day.ts'
-import type { ConversationPreview, ListedConversation } from '#shared/messages.ts'
-import { samePhone, senderLabel } from '#shared/phone.ts'
-import { pastOwnerAt, type PastOwner } from '#shared/phoneOwners.ts'
-import type { SecureChatSession } from '#shared/secureChat.ts'
-import type { WebChatSession } from '#shared/webChat.ts'
-import { firstName, searchFor } from '#shared/words.ts'
+import { samePhone, senderLabel } from '#shared/clients/phone.ts'
+import { pastOwnerAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
+import type { ConversationPreview, ListedConversation } from '#shared/messages/messages.ts'
+import type { SecureChatSession } from '#shared/messages/secureChat.ts'
+import type { WebChatSession } from '#shared/messages/webChat.ts'
+import { dayOffset, formatDate, shortDate } from '#shared/time/day.ts'
+import { firstName, searchFor } from '#shared/values/words.ts'
 
 const LONGEST_PREVIEW = 200
 const KEY_PREFIX = { text: 't', secure: 's', website: 'w', group: 'g' }

@@ -1,4 +1,4 @@
-import { andList, peopleCount, plural } from '#shared/words.ts'
+import { andList, peopleCount, plural } from '#shared/values/words.ts'
 
 import type { SkippedPerson } from './recipients.ts'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
+import { MAX_RECIPIENTS } from '#shared/messages/bulkTexts.ts'
 
 import { bulkCheckText, skippedNotice } from './newTextWords.ts'
 import { addRecipients, parseNumberList, skippedPeople, typedPhone, unclearNames } from './recipients.ts'

@@ -1,8 +1,8 @@
 // The rules for who is on a new text, and who of them won't get it.
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
-import { MAX_RECIPIENTS, type BroadcastResult, type RecipientCheck } from '#shared/bulkTexts.ts'
-import { groupBy } from '#shared/groupBy.ts'
-import { emergencyCodeOf, formatPhone, readDialled, samePhone, toE164, toE164Number } from '#shared/phone.ts'
+import { emergencyCodeOf, formatPhone, readDialled, samePhone, toE164, toE164Number } from '#shared/clients/phone.ts'
+import { MAX_RECIPIENTS, type BroadcastResult, type RecipientCheck } from '#shared/messages/bulkTexts.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
 
 /** The phone is E.164, or the bare digits of an emergency number. */
 export interface Recipient extends TextContact {

@@ -3,11 +3,11 @@ import { useEffect, useMemo, useState } from 'react'
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useTextContacts } from '#renderer/messages/texting/useTextContacts.ts'
-import type { RecipientCheck } from '#shared/bulkTexts.ts'
-import { permitFor } from '#shared/clientReach.ts'
-import type { ChannelPref } from '#shared/contactPayments.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { permitFor } from '#shared/clients/clientReach.ts'
+import type { ChannelPref } from '#shared/clients/contactPayments.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { RecipientCheck } from '#shared/messages/bulkTexts.ts'
+import { dots } from '#shared/values/words.ts'
 
 import {
   addRecipients,

@@ -1,9 +1,9 @@
 import { andReload } from '#renderer/data/reading/queryClient.ts'
 
 import './secureThread.css'
-import { timeLabel } from '#shared/day.ts'
-import type { SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
-import { dots } from '#shared/words.ts'
+import type { SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
+import { timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'

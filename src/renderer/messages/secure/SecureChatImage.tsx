@@ -1,7 +1,7 @@
 import './secureImage.css'
 import { useEffect, useRef, useState } from 'react'
 
-import type { SecureChatImageInfo, SecureChatMessage, SecureImageAnswer } from '#shared/secureChat.ts'
+import type { SecureChatImageInfo, SecureChatMessage, SecureImageAnswer } from '#shared/messages/secureChat.ts'
 import { ImageIcon, ShieldAlertIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,5 +1,5 @@
-import { fitWithin, type ImageKind, type ImageSize } from '#shared/imageKinds.ts'
-import { safeImageName, SECURE_CHAT_IMAGE_MAX_BYTES, type PreparedImage } from '#shared/secureChat.ts'
+import { fitWithin, type ImageKind, type ImageSize } from '#shared/files/imageKinds.ts'
+import { safeImageName, SECURE_CHAT_IMAGE_MAX_BYTES, type PreparedImage } from '#shared/messages/secureChat.ts'
 
 const IMAGE_MAX_EDGE_PX = 3000
 /** Above the limit for sending, since most files shrink when they are re-encoded. */

@@ -1,4 +1,4 @@
-import type { FinalImageState, HistoryGap, SecureMessageStatus } from '#shared/secureChat.ts'
+import type { FinalImageState, HistoryGap, SecureMessageStatus } from '#shared/messages/secureChat.ts'
 
 export const SECURE_STATUS_WORD: Record<SecureMessageStatus, string> = {
   sending: 'Sending',

@@ -1,7 +1,7 @@
-import { HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import { SECURE_CHAT_STATUSES, type SecureChatSession, type SecureChatStatus } from '#shared/secureChat.ts'
-import type { SignalEnvelopeEvent } from '#shared/signalEvents.ts'
-import { dots } from '#shared/words.ts'
+import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
+import { SECURE_CHAT_STATUSES, type SecureChatSession, type SecureChatStatus } from '#shared/messages/secureChat.ts'
+import { HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 export const WAITING_TO_JOIN = 'Invite sent · waiting to join'
 export const EXPIRED = 'Expired'

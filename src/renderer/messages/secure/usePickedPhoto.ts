@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-import type { PreparedImage } from '#shared/secureChat.ts'
+import type { PreparedImage } from '#shared/messages/secureChat.ts'
 
 import { UNREADABLE_TEXT } from './prepareImage.ts'
 

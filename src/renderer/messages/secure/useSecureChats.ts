@@ -2,8 +2,8 @@ import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
-import type { KnownLine } from '#shared/lines.ts'
-import type { SecureChatSession } from '#shared/secureChat.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 
 import { isSecureChatEvent } from './secureChatWords.ts'
 

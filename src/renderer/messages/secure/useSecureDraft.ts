@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react'
 
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { createDraftStore } from '#renderer/data/saving/drafts.ts'
-import { isSent, type SecureChatMessage } from '#shared/secureChat.ts'
+import { isSent, type SecureChatMessage } from '#shared/messages/secureChat.ts'
 
 interface Draft {
   text: string

@@ -4,7 +4,7 @@ import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { useSeen } from '#renderer/data/kept/useSeen.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/secureChat.ts'
+import type { SecureChatMessage, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 

@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 
 import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
-import { ownersNameAt } from '#shared/phoneOwners.ts'
-import type { SecureChatSession } from '#shared/secureChat.ts'
+import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
+import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 
 import { secureChatTitle } from './secureChatWords.ts'
 

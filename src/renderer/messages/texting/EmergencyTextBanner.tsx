@@ -1,6 +1,6 @@
 import { callEmergencyFrom } from '#renderer/calls/emergency/placeEmergencyCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
-import { emergencyCodeOf } from '#shared/phone.ts'
+import { emergencyCodeOf } from '#shared/clients/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 export interface EmergencyTextBannerProps {

@@ -2,7 +2,7 @@ import { Dropdown } from 'antd'
 import { useState, type RefObject } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { ChatTool } from '#ui/chat/ChatComposer.tsx'
 import { consume } from '#ui/consume.ts'
 import { MessageReplyIcon } from '#ui/icons/icons.ts'

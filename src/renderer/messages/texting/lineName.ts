@@ -1,5 +1,5 @@
-import type { KnownLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
 
 /** Empty for a line that isn't known. */
 export const lineName = (line: KnownLine | undefined): string => line?.display_name || formatPhone(line?.telnyx_number)

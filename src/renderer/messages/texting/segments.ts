@@ -1,5 +1,5 @@
 // How carriers count a text: the 7-bit GSM alphabet where it suffices, else UTF-16.
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 
 const GSM_BASIC = new Set(
   '@£$¥èéùìòÇ\nØø\rÅåΔ_ΦΓΛΩΠΨΣΘΞÆæßÉ !"#¤%&\'()*+,-./0123456789:;<=>?' +

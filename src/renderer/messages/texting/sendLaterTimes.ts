@@ -1,4 +1,4 @@
-import { inQuietHours, type QuietHours } from '#shared/bulkTexts.ts'
+import { inQuietHours, type QuietHours } from '#shared/messages/bulkTexts.ts'
 import {
   addDay,
   DAY_MS,
@@ -10,8 +10,8 @@ import {
   otherClock,
   startOfDay,
   timeLabel,
-} from '#shared/day.ts'
-import { instantOf } from '#shared/wallClock.ts'
+} from '#shared/time/day.ts'
+import { instantOf } from '#shared/time/wallClock.ts'
 
 const STEP_MINUTES = 15
 const MINUTES_OF_DAY = 24 * 60

@@ -1,7 +1,7 @@
-import type { BroadcastResult } from '#shared/bulkTexts.ts'
-import { isEmergencyTextRefusal, textRefusalFor } from '#shared/emergencyWording.ts'
-import type { CancelledTexts, SentMessage } from '#shared/messages.ts'
-import { plural } from '#shared/words.ts'
+import { isEmergencyTextRefusal, textRefusalFor } from '#shared/calls/emergencyWording.ts'
+import type { BroadcastResult } from '#shared/messages/bulkTexts.ts'
+import type { CancelledTexts, SentMessage } from '#shared/messages/messages.ts'
+import { plural } from '#shared/values/words.ts'
 
 export const ENTER_HINT = 'Enter sends. Shift+Enter starts a new line.'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
-import { MINUTE_MS } from '#shared/day.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 import { insertQuickReply } from './insertQuickReply.ts'
 import { segmentInfo } from './segments.ts'

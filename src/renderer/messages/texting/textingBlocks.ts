@@ -1,8 +1,8 @@
+import { isNamedSender, isTollFreeE164 } from '#shared/clients/phone.ts'
 // What keeps a line, or the whole practice, from texting right now.
-import type { KnownLine } from '#shared/lines.ts'
-import type { ConversationRecord } from '#shared/messages.ts'
-import { isNamedSender, isTollFreeE164 } from '#shared/phone.ts'
-import { isCampaignUnderReview, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import { isCampaignUnderReview, TOLL_FREE_TEXTING_HINT } from '#shared/lines/textingRegistration.ts'
+import type { ConversationRecord } from '#shared/messages/messages.ts'
 
 const STILL_ARRIVE = 'Texts people send you still arrive in Messages.'
 

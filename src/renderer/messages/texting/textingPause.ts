@@ -1,7 +1,7 @@
 // The service limits a practice's texts per UTC day. After a refusal the screens remember when texting starts again.
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { onReset } from '#renderer/data/kept/resets.ts'
-import { DAY_MS, timeLabel } from '#shared/day.ts'
+import { DAY_MS, timeLabel } from '#shared/time/day.ts'
 
 export const TEXTING_PAUSED_CODE = 'texting_paused'
 export const TEXTING_PAUSED_EVENT = 'kivo-texting-paused'

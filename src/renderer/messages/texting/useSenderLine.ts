@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 /**
  * The line that a text goes from: the one that was asked for, or else the first that can text. Chosen once: a later change

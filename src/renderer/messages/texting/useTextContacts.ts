@@ -1,6 +1,6 @@
 import { fetchDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { fullName } from '#shared/contacts.ts'
+import { fullName } from '#shared/clients/contacts.ts'
 
 export interface TextContact {
   phone: string

@@ -1,8 +1,8 @@
 import { memo } from 'react'
 
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
-import { dayLabel, timeLabel } from '#shared/day.ts'
-import type { DecryptedMessage } from '#shared/messages.ts'
+import type { DecryptedMessage } from '#shared/messages/messages.ts'
+import { dayLabel, timeLabel } from '#shared/time/day.ts'
 import { ChatBubble, type ChatBubbleProps } from '#ui/chat/ChatBubble.tsx'
 import { ChatChip } from '#ui/chat/ChatChip.tsx'
 import { ChatRow } from '#ui/chat/ChatLog.tsx'

@@ -1,5 +1,5 @@
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { formatPhone, isNamedSender } from '#shared/phone.ts'
+import { formatPhone, isNamedSender } from '#shared/clients/phone.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader } from '#ui/chat/ChatPane.tsx'
 import { LockIcon, PersonIcon, PersonPlusIcon, PhoneIcon } from '#ui/icons/icons.ts'

@@ -1,4 +1,4 @@
-import type { DecryptedMessage } from '#shared/messages.ts'
+import type { DecryptedMessage } from '#shared/messages/messages.ts'
 import { chatRuns, type RunEntry } from '#ui/chat/chatRuns.ts'
 
 import { isNotSent } from './threadWords.ts'

@@ -6,7 +6,7 @@ import { createDraftStore, draftKey, loadDraft, saveDraft } from '#renderer/data
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { sendFailureText, sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
-import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
+import type { ConversationRecord, DecryptedMessage } from '#shared/messages/messages.ts'
 import type { Toast } from '#ui/useToast.ts'
 
 import { addFiles, keepFiles } from './attachedFiles.ts'

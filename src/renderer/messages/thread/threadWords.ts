@@ -1,6 +1,6 @@
-import { apptInZone } from '#shared/day.ts'
-import type { AutomaticKind, MessageStatus, OptOutHint } from '#shared/messages.ts'
-import { dots } from '#shared/words.ts'
+import type { AutomaticKind, MessageStatus, OptOutHint } from '#shared/messages/messages.ts'
+import { apptInZone } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 export const STATUS_WORD: Partial<Record<MessageStatus, string>> = {
   pending: 'Sending',

@@ -6,7 +6,7 @@ import { queryClient, reloadQueries } from '#renderer/data/reading/queryClient.t
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { reloadConversations } from '#renderer/messages/useConversations.ts'
-import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
+import type { ConversationRecord, DecryptedMessage } from '#shared/messages/messages.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 import { prepareWall } from './prepareWall.ts'

@@ -4,7 +4,7 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
-import type { ConversationRecord, DecryptedMessage } from '#shared/messages.ts'
+import type { ConversationRecord, DecryptedMessage } from '#shared/messages/messages.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { useToast } from '#ui/useToast.ts'
 

@@ -2,8 +2,8 @@ import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
 import { findWhoWrote } from '#renderer/data/clients/whoWrote.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { displayName, STATUS_LABEL } from '#shared/contacts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { displayName, STATUS_LABEL } from '#shared/clients/contacts.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import type { VisitorDetails } from './webChatWords.ts'
 

@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { useSeen } from '#renderer/data/kept/useSeen.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { WebChatContact, WebChatSession } from '#shared/webChat.ts'
+import type { WebChatContact, WebChatSession } from '#shared/messages/webChat.ts'
 import { useCovered } from '#ui/theme/covered.ts'
 
 import { detailsBySession } from './webChatWords.ts'

@@ -1,5 +1,5 @@
-import { formatPhone } from '#shared/phone.ts'
-import { cleanEmail, type WebChatContact, type WebChatMessage, type WebChatSession } from '#shared/webChat.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { cleanEmail, type WebChatContact, type WebChatMessage, type WebChatSession } from '#shared/messages/webChat.ts'
 
 export const UNKNOWN_VISITOR = 'Website visitor'
 

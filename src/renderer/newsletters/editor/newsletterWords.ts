@@ -1,4 +1,4 @@
-import type { BlockField, EmailBlockSpec } from '#shared/email.ts'
+import type { BlockField, EmailBlockSpec } from '#shared/email/email.ts'
 
 export const FOOTER_LABEL = 'Footer, added by Kivo'
 export const FOOTER_WHY = 'The law asks for it, so it can’t be changed or removed here.'

@@ -6,7 +6,7 @@ import { useState } from 'react'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useImageLibrary } from '#renderer/email/editor/imageLibrary.ts'
 import { ImagePicker } from '#renderer/email/editor/ImagePicker.tsx'
-import { EMAIL_IMAGE_WARNING } from '#shared/emailImages.ts'
+import { EMAIL_IMAGE_WARNING } from '#shared/email/emailImages.ts'
 import {
   altTextError,
   IMAGE_ALT_MAX,

@@ -1,5 +1,5 @@
-import { SPECIALTY_LABELS, specialtyOf, type BusinessDetails } from '#shared/businessDetails.ts'
 import { oneLine } from '#shared/newsletters/designImports.ts'
+import { SPECIALTY_LABELS, specialtyOf, type BusinessDetails } from '#shared/practice/businessDetails.ts'
 
 const IMPORT_PURPOSE_PLACEHOLDER = '[say what this email is for]'
 

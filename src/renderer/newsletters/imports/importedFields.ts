@@ -1,5 +1,5 @@
 import type { ImportedDesign, ImportField } from '#shared/newsletters/designImports.ts'
-import { capitalize } from '#shared/words.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 export const imagesOf = ({ fields }: ImportedDesign): ImportField[] => fields.filter(({ kind }) => kind === 'image')
 export const wordsOf = ({ fields }: ImportedDesign): ImportField[] => fields.filter(({ kind }) => kind !== 'image')

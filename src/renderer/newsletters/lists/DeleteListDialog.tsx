@@ -3,8 +3,8 @@ import { useId, useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
-import { formatCount } from '#shared/words.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
+import { formatCount } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { peopleOn } from './listWords.ts'

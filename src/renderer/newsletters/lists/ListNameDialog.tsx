@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { putList, reloadMailingLists } from '#renderer/messages/useMailingLists.ts'
-import { LIST_LIMITS, type MailingList } from '#shared/mailingLists.ts'
+import { LIST_LIMITS, type MailingList } from '#shared/email/mailingLists.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

@@ -2,7 +2,7 @@ import { Select } from 'antd'
 import { useState } from 'react'
 
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
-import type { MailingList } from '#shared/mailingLists.ts'
+import type { MailingList } from '#shared/email/mailingLists.ts'
 import { PlusIcon } from '#ui/icons/icons.ts'
 
 import { ListNameDialog } from './ListNameDialog.tsx'

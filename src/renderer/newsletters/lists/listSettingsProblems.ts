@@ -1,6 +1,6 @@
-import { LIST_LIMITS, type ListFields } from '#shared/mailingLists.ts'
-import { placeholdersIn } from '#shared/placeholders.ts'
-import { andList, formatCount } from '#shared/words.ts'
+import { LIST_LIMITS, type ListFields } from '#shared/email/mailingLists.ts'
+import { placeholdersIn } from '#shared/practice/placeholders.ts'
+import { andList, formatCount } from '#shared/values/words.ts'
 
 export type ListSettings = Pick<
   ListFields,

@@ -1,5 +1,5 @@
-import { LIST_NAME_MISSING, type ListNotify, type MailingList, type MemberStatus } from '#shared/mailingLists.ts'
-import { formatCount } from '#shared/words.ts'
+import { LIST_NAME_MISSING, type ListNotify, type MailingList, type MemberStatus } from '#shared/email/mailingLists.ts'
+import { formatCount } from '#shared/values/words.ts'
 
 export const CARE_WORD_WARNING =
   'This name says something about the people on the list. It shows in every email they get, and others may read it too.'

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { markListSeen } from '#renderer/messages/useMailingLists.ts'
-import type { MailingListMember, MembersPage, MemberStatus } from '#shared/mailingLists.ts'
+import type { MailingListMember, MembersPage, MemberStatus } from '#shared/email/mailingLists.ts'
 
 export type StatusFilter = 'all' | MemberStatus
 

@@ -1,7 +1,7 @@
 import { EMAIL_SETTINGS_PATH } from '#renderer/frame/shell/navigation.ts'
-import { formatDate, timeInZone } from '#shared/day.ts'
 import type { AvailabilityReason, NewsletterList, NewsletterSummary } from '#shared/newsletters/newsletters.ts'
-import { plural } from '#shared/words.ts'
+import { formatDate, timeInZone } from '#shared/time/day.ts'
+import { plural } from '#shared/values/words.ts'
 
 export const NEWSLETTERS_SOON = 'Newsletters are coming soon.'
 export const NOT_SENT_YET = 'You can write newsletters here, but not send them yet.'

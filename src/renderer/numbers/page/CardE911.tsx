@@ -5,7 +5,7 @@ import { e911State } from '#renderer/lines/emergency/e911State.ts'
 import { LineE911Modal } from '#renderer/lines/emergency/LineE911Modal.tsx'
 import { useSaveE911Address } from '#renderer/lines/emergency/useSaveE911Address.ts'
 import { showLineChange } from '#renderer/lines/useServerLines.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 /** What is wrong with a line's 911 setup, and the way to mend it. Today's reminders lead here. */
 export function CardE911({ line, admin }: { line: ServerLine; admin: boolean }) {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { plural } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { plural } from '#shared/values/words.ts'
 import { SmartphoneIcon } from '#ui/icons/icons.ts'
 import { RowMenu, type RowMenuProps } from '#ui/RowMenu.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'

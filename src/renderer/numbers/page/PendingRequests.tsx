@@ -1,10 +1,10 @@
 import { Button } from 'antd'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
-import { deviceKind, deviceWord, spacedCode } from '#shared/devices.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import { deviceKind, deviceWord, spacedCode } from '#shared/account/devices.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { MonitorIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 

@@ -1,4 +1,4 @@
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 export type DialogName =
   | 'routing'

@@ -16,8 +16,8 @@ import { AiLearningModal } from '#renderer/receptionist/answers/AiLearningModal.
 import { AiAssistantModal } from '#renderer/receptionist/lineOnly/AiAssistantModal.tsx'
 import { CampaignReviewModal } from '#renderer/textingRegistration/campaign/CampaignReviewModal.tsx'
 import { TollFreeVerificationModal } from '#renderer/textingRegistration/tollFree/TollFreeVerificationModal.tsx'
-import { canTextFrom } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { canTextFrom } from '#shared/lines/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import {
   AiIcon,

@@ -1,7 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { LINE_FEATURE_KEYS, setUpFeatures } from '#renderer/onboarding/configure/features.ts'
 import { storedRecord } from '#renderer/onboarding/configure/useLineRecords.ts'
-import { deviceKind } from '#shared/devices.ts'
+import { deviceKind } from '#shared/account/devices.ts'
 
 const LIVE = { signals: ['calls', 'line'], pollMs: false } as const
 

@@ -4,9 +4,9 @@ import { PortTransfers } from '#renderer/porting/lineOnly/PortTransfers.tsx'
 import { PortWizard } from '#renderer/porting/lineOnly/PortWizard.tsx'
 import { hasOpenTransfer, visibleTransfers } from '#renderer/porting/portStages.ts'
 import { reloadTransfers, useTransfers } from '#renderer/porting/useTransfers.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { KnownLine } from '#shared/lines.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 export interface NumberTransfersProps {

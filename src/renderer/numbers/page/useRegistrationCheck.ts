@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-import type { LineRecord } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { recordOf, textOrNull } from '#shared/read.ts'
-import { tollFreeStage } from '#shared/textingRegistration.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { tollFreeStage } from '#shared/lines/textingRegistration.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** Whether the carriers have decided since the line was last read. A check that fails tells nothing. */
 async function hasMovedOn(line: LineRecord, admin: boolean): Promise<boolean> {

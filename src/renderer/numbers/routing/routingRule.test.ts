@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { aiSilence } from '#shared/receptionist.ts'
+import { aiSilence } from '#shared/practice/receptionist.ts'
 
 import { newSlot, newTemporaryForward, refusalOf, routingOf, ruleOf, type Routing } from './routingRule.ts'
 

@@ -1,4 +1,4 @@
-import { MINUTE_MS } from '#shared/day.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
 import {
   routeOf,
   sidesOf,
@@ -6,9 +6,9 @@ import {
   type ForwardingRule,
   type RingTargets,
   type ScheduleSlot,
-} from '#shared/lineRouting.ts'
-import { toUsE164 } from '#shared/phone.ts'
-import { isRecordObject, listOf, oneOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+} from '#shared/lines/lineRouting.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { isRecordObject, listOf, oneOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 const TARGETS = ['mobile', 'desktop', 'both'] as const
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri']

@@ -3,7 +3,7 @@ import { App } from 'antd'
 import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 import { AiKnowledgeTab } from './AiKnowledgeTab.tsx'
 

@@ -6,7 +6,7 @@ import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { initialsOf } from '#renderer/practice/brand/brandMark.ts'
 import { ColorRow } from '#renderer/practice/brand/ColorRow.tsx'
 import { useBrandColor, type BrandColor } from '#renderer/practice/brand/useBrandColor.ts'
-import type { SettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import type { SettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
 import { CheckIcon, SendIcon } from '#ui/icons/icons.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -21,7 +21,7 @@ import {
   isWholeEin,
   maskEin,
   type BusinessDetails,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { BuildingIcon, GlobeIcon } from '#ui/icons/icons.ts'

@@ -1,6 +1,6 @@
 import { Button, Input } from 'antd'
 
-import type { PracticeAnswer } from '#shared/receptionist.ts'
+import type { PracticeAnswer } from '#shared/practice/receptionist.ts'
 import { PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 
 const MAX_FAQS = 20

@@ -7,7 +7,7 @@ import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot
 import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import { Field } from '#ui/Field.tsx'
 import { MailIcon } from '#ui/icons/icons.ts'
 import { StatusTag } from '#ui/StatusTag.tsx'

@@ -1,6 +1,6 @@
+import type { PracticeAnswer, PracticeKnowledge } from '#shared/practice/receptionist.ts'
 // The practice's knowledge as the form edits it.
-import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
-import type { PracticeAnswer, PracticeKnowledge } from '#shared/receptionist.ts'
+import { isRecordObject, listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 export type Clinician = NonNullable<PracticeKnowledge['therapist_bios']>[number]
 

@@ -1,5 +1,5 @@
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 export const lineOptions = (lines: readonly LineRecord[]) =>
   lines.map(({ id, display_name, telnyx_number }) => ({

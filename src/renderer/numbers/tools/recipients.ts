@@ -1,5 +1,5 @@
-import { MAX_RECIPIENTS } from '#shared/bulkTexts.ts'
-import { readDialled } from '#shared/phone.ts'
+import { readDialled } from '#shared/clients/phone.ts'
+import { MAX_RECIPIENTS } from '#shared/messages/bulkTexts.ts'
 
 export interface ReadNumbers {
   /** E.164, each once, without those already listed. */

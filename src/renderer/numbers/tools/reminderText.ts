@@ -1,4 +1,4 @@
-import { addDay, formatDate } from '#shared/day.ts'
+import { addDay, formatDate } from '#shared/time/day.ts'
 
 export const TEMPLATES = [
   {

@@ -16,9 +16,9 @@ import {
   greetingTemplates,
   RING_OPTIONS,
   VOICE_TIERS,
-} from '#shared/lineSettings.ts'
-import { numberOrNull, recordOf, textOf } from '#shared/read.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/lines/lineSettings.ts'
+import { numberOrNull, recordOf, textOf } from '#shared/values/read.ts'
+import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'

@@ -2,8 +2,8 @@ import { Input, Select, Switch } from 'antd'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { AI_LANGUAGES, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
-import { textOf } from '#shared/read.ts'
-import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
+import { aiSilence, type AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { textOf } from '#shared/values/read.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 
 import { CardSave } from './CardSave.tsx'

@@ -3,7 +3,7 @@ import { Switch } from 'antd'
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
-import { DEFAULT_REPLIES, isWordless, WORDLESS, type AutoReplyRules } from '#shared/lineSettings.ts'
+import { DEFAULT_REPLIES, isWordless, WORDLESS, type AutoReplyRules } from '#shared/lines/lineSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'

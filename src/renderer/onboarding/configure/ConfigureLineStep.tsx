@@ -3,7 +3,7 @@ import { Button } from 'antd'
 import { useState } from 'react'
 
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
 import { ArrowRightIcon, CheckCircleIcon, ChevronsRightIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { KivoProgress } from '#ui/loaders/KivoProgress.tsx'

@@ -9,7 +9,7 @@ import {
   type MissedCallText,
   withQuietWords,
   WORDLESS,
-} from '#shared/lineSettings.ts'
+} from '#shared/lines/lineSettings.ts'
 import { Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 

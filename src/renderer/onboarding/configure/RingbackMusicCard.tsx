@@ -2,9 +2,9 @@ import { Switch } from 'antd'
 
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { isBuiltIn, remoteCopy, Tracks } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
-import type { HoldMusic } from '#shared/lineSettings.ts'
-import { mapNewest } from '#shared/newest.ts'
-import { recordOf, textOf, textOrNull } from '#shared/read.ts'
+import type { HoldMusic } from '#shared/lines/lineSettings.ts'
+import { mapNewest } from '#shared/values/newest.ts'
+import { recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 import { CardSave } from './CardSave.tsx'

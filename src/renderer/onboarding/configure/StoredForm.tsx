@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import type { Newest } from '#shared/newest.ts'
+import type { Newest } from '#shared/values/newest.ts'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import type { LineRecordLoad } from './useLineRecords.ts'

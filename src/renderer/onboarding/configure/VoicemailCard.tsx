@@ -8,7 +8,7 @@ import {
   greetingTemplates,
   RING_OPTIONS,
   VOICE_TIERS,
-} from '#shared/lineSettings.ts'
+} from '#shared/lines/lineSettings.ts'
 import { FieldPair, Labelled } from '#ui/Field.tsx'
 import { withStored } from '#ui/withStored.ts'
 

@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ConfigureLineStep } from './ConfigureLineStep.tsx'

@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 import {
   AiIcon,
   BuildingIcon,

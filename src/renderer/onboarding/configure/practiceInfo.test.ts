@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 
 import { PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
-import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { AutoReplyRules } from '#shared/lineSettings.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { AutoReplyRules } from '#shared/lines/lineSettings.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 
 import {
   assistantConfig,

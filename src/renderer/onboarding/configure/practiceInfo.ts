@@ -1,6 +1,5 @@
 import { formatHoursString, NEVER_OPEN, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import { DEFAULT_ASSISTANT, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
-import type { BusinessDetails } from '#shared/businessDetails.ts'
 import {
   defaultRingTargets,
   sidesOf,
@@ -8,11 +7,12 @@ import {
   type ForwardingRule,
   type ScheduleSlot,
   type Side,
-} from '#shared/lineRouting.ts'
-import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lineSettings.ts'
-import { DAY_KEYS } from '#shared/practiceHours.ts'
-import { recordOf, textOf, textsIn } from '#shared/read.ts'
-import { aiSilence, type AiAssistantConfig } from '#shared/receptionist.ts'
+} from '#shared/lines/lineRouting.ts'
+import { DEFAULT_COOLDOWN_MINUTES, DEFAULT_REPLIES, type AutoReplyRules } from '#shared/lines/lineSettings.ts'
+import { DAY_KEYS } from '#shared/lines/practiceHours.ts'
+import type { BusinessDetails } from '#shared/practice/businessDetails.ts'
+import { aiSilence, type AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 /** What several features of a line are told about the practice. */
 export interface PracticeInfo {

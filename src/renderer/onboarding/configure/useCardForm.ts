@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import { mergeChange } from '#shared/mergeChange.ts'
-import { stableStringify } from '#shared/stableStringify.ts'
+import { mergeChange } from '#shared/values/mergeChange.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 /**
  * What a card edits of a record. `inNewest` repeats the edits on the record as it is stored by now. Once the record shows

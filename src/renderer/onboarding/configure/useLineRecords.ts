@@ -1,11 +1,11 @@
 import { useId } from 'react'
 
 import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
-import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import type { AutoReplyRules, MissedCallText } from '#shared/lineSettings.ts'
-import { recordOf } from '#shared/read.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { AutoReplyRules, MissedCallText } from '#shared/lines/lineSettings.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 /** A line's record as the service gives it; what is null there was never set. */
 export const storedRecord = <Stored extends object>(answer: unknown): Stored =>

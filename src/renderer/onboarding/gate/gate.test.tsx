@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/session.ts'
+import { ONBOARDING_PRACTICE, type SessionContext } from '#shared/account/session.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { eraseDigit, pasteDigits, typeDigit } from './codePlaces.ts'

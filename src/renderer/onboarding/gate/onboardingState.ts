@@ -1,6 +1,6 @@
-import { oneOf, recordOf, textOf } from '#shared/read.ts'
-import { practiceOrNull, type SessionContext } from '#shared/session.ts'
-import { TEAM_ROLES } from '#shared/team.ts'
+import { practiceOrNull, type SessionContext } from '#shared/account/session.ts'
+import { TEAM_ROLES } from '#shared/team/team.ts'
+import { oneOf, recordOf, textOf } from '#shared/values/read.ts'
 
 const BAA_STATUSES = ['active', 'pending', 'expired', 'suspended'] as const
 

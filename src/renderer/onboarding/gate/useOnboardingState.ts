@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 import { assembleUserState, toMeData, toSessionData, type MeData } from './onboardingState.ts'

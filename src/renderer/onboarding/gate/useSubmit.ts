@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** Sends a step's entry, one at a time: a second Enter must not create a second practice. */
 export function useSubmit(send: () => Promise<unknown>) {

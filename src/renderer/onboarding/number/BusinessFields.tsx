@@ -1,6 +1,6 @@
 import { Input, Select } from 'antd'
 
-import { einOnFile, ENTITY_TYPE_OPTIONS, isWholeEin, maskEin } from '#shared/businessDetails.ts'
+import { einOnFile, ENTITY_TYPE_OPTIONS, isWholeEin, maskEin } from '#shared/practice/businessDetails.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { CheckIcon } from '#ui/icons/icons.ts'

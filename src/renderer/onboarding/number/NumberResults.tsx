@@ -1,7 +1,7 @@
 import './numberResults.css'
 import type { ReactNode } from 'react'
 
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
 import { MapPinIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'

@@ -4,7 +4,7 @@ import {
   isSupportedEntityType,
   isWholeEin,
   type BusinessDetails,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 
 import { isLongEnough } from './numberRules.ts'
 

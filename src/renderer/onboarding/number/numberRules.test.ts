@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { BusinessDetails } from '#shared/businessDetails.ts'
+import type { BusinessDetails } from '#shared/practice/businessDetails.ts'
 
 import {
   formatEin,

@@ -1,5 +1,5 @@
 import { CNAM_MAX } from '#renderer/frame/practice/callerIdRules.ts'
-import type { PracticeUser } from '#shared/team.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
 
 /** What phones can show of a line's name. */
 export const callerIdPreview = (name: string): string => name.slice(0, CNAM_MAX).toUpperCase()

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { BUSINESS_SAVE_WORDS, useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import { businessDetailsOf } from '#shared/businessDetails.ts'
+import { businessDetailsOf } from '#shared/practice/businessDetails.ts'
 
 import { identityChanges, identityFrom, isIdentityComplete, type BusinessIdentity } from './businessIdentity.ts'
 

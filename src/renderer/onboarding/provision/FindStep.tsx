@@ -4,7 +4,7 @@ import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { NumberResults } from '#renderer/onboarding/number/NumberResults.tsx'
 import { TOLL_FREE_CHOICE_NOTE } from '#renderer/onboarding/number/tollFreeNote.ts'
 import type { NumberFinder } from '#renderer/onboarding/number/useNumberFinder.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 export interface NumberFilter {

@@ -3,7 +3,7 @@ import { Input } from 'antd'
 import { BusinessFields } from '#renderer/onboarding/number/BusinessFields.tsx'
 import { callerIdPreview, isCallerIdCut } from '#renderer/onboarding/number/numberRules.ts'
 import type { BusinessIdentityForm } from '#renderer/onboarding/number/useBusinessIdentity.ts'
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
 import { Field } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 

@@ -9,8 +9,8 @@ import { hasSomebody, isLongEnough, NOBODY, type LinePeople } from '#renderer/on
 import { useBusinessIdentity, type BusinessIdentityForm } from '#renderer/onboarding/number/useBusinessIdentity.ts'
 import { useNumberFinder } from '#renderer/onboarding/number/useNumberFinder.ts'
 import { useNumberOrder } from '#renderer/onboarding/number/useNumberOrder.ts'
-import type { NewLine } from '#shared/lines.ts'
-import type { SessionContext } from '#shared/session.ts'
+import type { SessionContext } from '#shared/account/session.ts'
+import type { NewLine } from '#shared/lines/lines.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 

@@ -8,7 +8,7 @@ import { ConfigureLineStep } from '#renderer/onboarding/configure/ConfigureLineS
 import { useBusinessIdentity } from '#renderer/onboarding/number/useBusinessIdentity.ts'
 import { useNumberFinder } from '#renderer/onboarding/number/useNumberFinder.ts'
 import { useNumberOrder } from '#renderer/onboarding/number/useNumberOrder.ts'
-import type { NewLine } from '#shared/lines.ts'
+import type { NewLine } from '#shared/lines/lines.ts'
 import { ArrowLeftIcon, ArrowRightIcon } from '#ui/icons/icons.ts'
 
 import { AssignMembersStep } from './AssignMembersStep.tsx'

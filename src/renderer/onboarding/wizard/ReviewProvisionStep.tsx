@@ -6,8 +6,8 @@ import { E911Row } from '#renderer/lines/add/NewLineFields.tsx'
 import { callerIdPreview } from '#renderer/onboarding/number/numberRules.ts'
 import { OrderProblem } from '#renderer/onboarding/number/OrderProblem.tsx'
 import type { NumberOrder } from '#renderer/onboarding/number/useNumberOrder.ts'
-import type { NewLine } from '#shared/lines.ts'
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { NewLine } from '#shared/lines/lines.ts'
 import { Hint } from '#ui/Hint.tsx'
 import {
   BuildingIcon,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
-import type { PayoutAccountView } from '#shared/payments.ts'
-import { capitalize } from '#shared/words.ts'
+import type { PayoutAccountView } from '#shared/practice/payments.ts'
+import { capitalize } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ExternalLinkIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

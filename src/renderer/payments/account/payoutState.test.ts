@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-import type { PayoutAccountView } from '#shared/payments.ts'
+import type { PayoutAccountView } from '#shared/practice/payments.ts'
 
 import { continueSetupWords, needsInfoWords, payoutErrorText, payoutStateOf, type PayoutRole } from './payoutState.ts'
 import { pollAccount } from './pollAccount.ts'

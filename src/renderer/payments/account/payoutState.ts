@@ -1,5 +1,5 @@
-import { formatDate } from '#shared/day.ts'
-import type { PaymentsFailureDetails, PayoutAccountView } from '#shared/payments.ts'
+import type { PaymentsFailureDetails, PayoutAccountView } from '#shared/practice/payments.ts'
+import { formatDate } from '#shared/time/day.ts'
 
 export type PayoutRole = 'owner' | 'admin'
 export type PayoutState =

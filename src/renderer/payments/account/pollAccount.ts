@@ -1,5 +1,5 @@
-import { MINUTE_MS } from '#shared/day.ts'
-import type { PayoutAccountView } from '#shared/payments.ts'
+import type { PayoutAccountView } from '#shared/practice/payments.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 const FINAL = ['active', 'needs_info', 'rejected', 'disconnected']
 const STEPS_MS = [2000, 4000, 8000]

@@ -4,7 +4,7 @@ import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import { markPaymentsCapabilityStale } from '#renderer/data/practice/usePaymentsCapability.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { askPayments, readPayments } from '#renderer/payments/paymentCalls.ts'
-import type { PayoutAccountView } from '#shared/payments.ts'
+import type { PayoutAccountView } from '#shared/practice/payments.ts'
 
 import { payoutStateOf, type PayoutRole, type PayoutState } from './payoutState.ts'
 import { pollAccount } from './pollAccount.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { PaymentsCapability } from '#shared/payments.ts'
+import type { PaymentsCapability } from '#shared/practice/payments.ts'
 
 import { paymentsPath } from './paymentsPath.ts'
 

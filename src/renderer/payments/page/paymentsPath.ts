@@ -1,4 +1,4 @@
-import type { PaymentsCapability } from '#shared/payments.ts'
+import type { PaymentsCapability } from '#shared/practice/payments.ts'
 
 export const BUILT_PAYMENTS_VIEWS = ['requests', 'payouts'] as const
 export type PaymentsView = (typeof BUILT_PAYMENTS_VIEWS)[number]

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 
-import type { PayoutAccountStatus, PayoutItem, PayoutList, PayoutRecord, PayoutSummary } from '#shared/payments.ts'
+import type {
+  PayoutAccountStatus,
+  PayoutItem,
+  PayoutList,
+  PayoutRecord,
+  PayoutSummary,
+} from '#shared/practice/payments.ts'
 
 import { addsUp, bannersFor, itemRows, lineRows, nextPayoutSentence, statusWords } from './payoutWords.ts'
 

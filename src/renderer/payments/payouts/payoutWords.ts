@@ -1,6 +1,5 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { formatDay } from '#shared/day.ts'
-import { moneyWords } from '#shared/moneyWords.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
 import type {
   PaymentsCapability,
   PayoutAccountStatus,
@@ -9,8 +8,9 @@ import type {
   PayoutList,
   PayoutRecord,
   PayoutSummary,
-} from '#shared/payments.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/practice/payments.ts'
+import { formatDay } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 const STRIPE_DASHBOARD = kivoConfig.processorDashboardUrl
 export const STRIPE_PAYOUTS = `${STRIPE_DASHBOARD}/payouts`

@@ -1,7 +1,7 @@
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
-import { firstName } from '#shared/words.ts'
+import { firstName } from '#shared/values/words.ts'
 
 import type { PayoutsRole } from './payoutWords.ts'
 

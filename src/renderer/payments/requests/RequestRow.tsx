@@ -1,4 +1,4 @@
-import type { PaymentRequestRow } from '#shared/payments.ts'
+import type { PaymentRequestRow } from '#shared/practice/payments.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { cx } from '#ui/cx.ts'
 import { onActivateKey } from '#ui/onActivateKey.ts'

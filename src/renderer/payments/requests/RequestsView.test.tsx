@@ -5,7 +5,12 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testContact } from '#renderer/contacts/testContacts.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PaymentRequestPage, PaymentRequestRow, PaymentsCapability, PaymentsResult } from '#shared/payments.ts'
+import type {
+  PaymentRequestPage,
+  PaymentRequestRow,
+  PaymentsCapability,
+  PaymentsResult,
+} from '#shared/practice/payments.ts'
 
 import { RequestsView } from './RequestsView.tsx'
 

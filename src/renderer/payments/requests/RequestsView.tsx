@@ -14,8 +14,8 @@ import {
   type PaymentsCapability,
   type PaymentsFilters,
   type PaymentsTab,
-} from '#shared/payments.ts'
-import { oneOf } from '#shared/read.ts'
+} from '#shared/practice/payments.ts'
+import { oneOf } from '#shared/values/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { Banner } from '#ui/Banner.tsx'
 import { ChevronLeftIcon, CreditCardIcon, SearchIcon } from '#ui/icons/icons.ts'

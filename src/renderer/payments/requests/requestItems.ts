@@ -1,5 +1,5 @@
-import { DAY_MS } from '#shared/day.ts'
-import type { PaymentRequestRow, PaymentsTab } from '#shared/payments.ts'
+import type { PaymentRequestRow, PaymentsTab } from '#shared/practice/payments.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import type { LoadedRequests } from './requestLists.ts'
 import { timeIn } from './requestWords.ts'

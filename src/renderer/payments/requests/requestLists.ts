@@ -1,5 +1,5 @@
-import { matchesName } from '#shared/nameSearch.ts'
-import type { PaymentRequestRow, PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
+import { matchesName } from '#shared/clients/nameSearch.ts'
+import type { PaymentRequestRow, PaymentsFilters, PaymentsTab } from '#shared/practice/payments.ts'
 
 import { isOpen, isPaid } from './requestWords.ts'
 

@@ -1,7 +1,7 @@
-import { DAY_MS, dayOffset, formatDate, HOUR_MS, MINUTE_MS, shortDate, timeLabel } from '#shared/day.ts'
-import { moneyWords } from '#shared/moneyWords.ts'
-import { OPEN_STATUSES, PAID_STATUSES, type PaymentRequestRow } from '#shared/payments.ts'
-import { capitalize } from '#shared/words.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
+import { OPEN_STATUSES, PAID_STATUSES, type PaymentRequestRow } from '#shared/practice/payments.ts'
+import { DAY_MS, dayOffset, formatDate, HOUR_MS, MINUTE_MS, shortDate, timeLabel } from '#shared/time/day.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 import { REQUESTS_COPY } from './requestsCopy.ts'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import type { PaymentRequestRow, PaymentRequestState } from '#shared/payments.ts'
+import type { PaymentRequestRow, PaymentRequestState } from '#shared/practice/payments.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 
 import { buildItems, layoutItems, visibleRange } from './requestItems.ts'
 import { filterLoaded, withChanged, type LoadedRequests } from './requestLists.ts'

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readPayments } from '#renderer/payments/paymentCalls.ts'
-import type { PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
+import type { PaymentsFilters, PaymentsTab } from '#shared/practice/payments.ts'
 
 import { filterKey } from './requestLists.ts'
 

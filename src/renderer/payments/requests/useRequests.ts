@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { queryClient } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { askPayments, isOfflineCode, readPayments } from '#renderer/payments/paymentCalls.ts'
-import type { PaymentRequestRow, PaymentsChange, PaymentsFilters, PaymentsTab } from '#shared/payments.ts'
+import type { PaymentRequestRow, PaymentsChange, PaymentsFilters, PaymentsTab } from '#shared/practice/payments.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { appendPage, filterKey, replaceRow, withChanged, type LoadedRequests } from './requestLists.ts'

@@ -1,5 +1,5 @@
 import { actionableCorrections } from '#renderer/porting/portStages.ts'
-import { lowerFirst } from '#shared/words.ts'
+import { lowerFirst } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { carrierWord } from './flowView.ts'

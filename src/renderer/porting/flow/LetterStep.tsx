@@ -1,6 +1,6 @@
 import { Checkbox, Input } from 'antd'
 
-import { formatDate } from '#shared/day.ts'
+import { formatDate } from '#shared/time/day.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

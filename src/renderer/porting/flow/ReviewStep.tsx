@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 
 import { carrierLabel, resumeStep } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { dots } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -1,7 +1,7 @@
 import './signaturePad.css'
 import { useEffect, useEffectEvent, useRef, useState, type PointerEvent } from 'react'
 
-import type { SignatureStroke } from '#shared/porting.ts'
+import type { SignatureStroke } from '#shared/lines/porting.ts'
 import { EraserIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { resolveScheme } from '#ui/theme/appearance.ts'

@@ -1,4 +1,4 @@
-import { BILL_MAX_BYTES, BILL_TYPES } from '#shared/porting.ts'
+import { BILL_MAX_BYTES, BILL_TYPES } from '#shared/lines/porting.ts'
 
 /** Refuses a proof of the number before anything of it is read or sent. */
 export function billFileCheck(name: string, size: number, type: string): { mime: string } | { error: string } {

@@ -3,7 +3,7 @@ import { sameSession } from '#renderer/data/kept/resets.ts'
 import { failureOf } from '#renderer/data/reading/failure.ts'
 import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
 import { NOTE_UNSENT, portFailureText } from '#renderer/porting/portStages.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { openFlow } from './flowSteps.ts'

@@ -1,7 +1,7 @@
 // What each step checks, and what it saves.
-import { toUsE164 } from '#shared/phone.ts'
-import type { PortRecord, PortUpdate } from '#shared/porting.ts'
-import { lowerFirst } from '#shared/words.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
+import type { PortRecord, PortUpdate } from '#shared/lines/porting.ts'
+import { lowerFirst } from '#shared/values/words.ts'
 
 import { fixRowsOf, guideOf, hintsOf } from './flowView.ts'
 import type { Flow, FlowLook } from './portFlow.ts'

@@ -4,7 +4,7 @@ import { fixRows } from '#renderer/porting/guides/fixRows.ts'
 import { guideResumeStep, type GuideStepKey } from '#renderer/porting/guides/guideSteps.ts'
 import { preselect } from '#renderer/porting/guides/sources.ts'
 import { resumeStep, stepsNeedingFix } from '#renderer/porting/portStages.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 import {
   isFixing,

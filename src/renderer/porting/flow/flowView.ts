@@ -3,7 +3,7 @@ import { fixRows, type FixRow } from '#renderer/porting/guides/fixRows.ts'
 import { accountHints, guideFor } from '#renderer/porting/guides/guideFor.ts'
 import type { AccountHints, PortingGuide } from '#renderer/porting/guides/guideParts.ts'
 import { carrierLabel, friendlyCarrier } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 
 import { savedSource } from './flowSteps.ts'
 import type { Flow } from './portFlow.ts'

@@ -1,6 +1,6 @@
 import { createStore, useStore } from '#renderer/data/kept/createStore.ts'
 import type { GuideStepKey } from '#renderer/porting/guides/guideSteps.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 /**
  * The request on which a lock closed the flow, so that the page opens it again. Whoever goes to fetch a PIN at the old

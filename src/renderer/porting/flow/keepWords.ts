@@ -2,7 +2,7 @@ import { daysLeft, fixHead } from '#renderer/porting/guides/fixRows.ts'
 import { companyOf } from '#renderer/porting/guides/guideFor.ts'
 import { proofStepTitle } from '#renderer/porting/guides/guideSteps.ts'
 import { sourceInfo } from '#renderer/porting/guides/sources.ts'
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 
 import { carrierWord, fixRowsOf, guideOf, hintsOf, phoneOf } from './flowView.ts'
 import { isFixing, letterDone, positionOf, stepsOf, type Flow } from './portFlow.ts'

@@ -1,6 +1,6 @@
 // What the service's answers do to the flow.
 import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
-import type { LoaPreview, PortCheck, PortRecord } from '#shared/porting.ts'
+import type { LoaPreview, PortCheck, PortRecord } from '#shared/lines/porting.ts'
 
 import { goOn, openPort, showSent } from './flowSteps.ts'
 import { isFixing, type AfterUpdate, type Call, type Effect, type Flow, type StepResult } from './portFlow.ts'

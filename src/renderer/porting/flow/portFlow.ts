@@ -1,7 +1,7 @@
 import type { FixField } from '#renderer/porting/guides/fixHelp.ts'
 import { GUIDE_STEPS, type GuideStepKey } from '#renderer/porting/guides/guideSteps.ts'
 import { WIZARD_STEPS } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type {
   LoaPreview,
   LoaSignature,
@@ -10,7 +10,7 @@ import type {
   PortUpdate,
   ProofKind,
   SignatureStroke,
-} from '#shared/porting.ts'
+} from '#shared/lines/porting.ts'
 
 import {
   accountFormFrom,

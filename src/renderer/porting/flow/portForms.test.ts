@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
 
 import { billFileCheck } from './billFile.ts'
 import { accountPatch, validateAccount, validateAddress, type AccountForm, type AddressForm } from './portForms.ts'

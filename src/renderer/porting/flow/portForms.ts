@@ -1,9 +1,9 @@
 import { accountHints, guideFor } from '#renderer/porting/guides/guideFor.ts'
 import { sourceInfo, SOURCES } from '#renderer/porting/guides/sources.ts'
 import { friendlyCarrier } from '#renderer/porting/portStages.ts'
-import { formatPhone, toUsE164 } from '#shared/phone.ts'
-import type { PortRecord, PortUpdate } from '#shared/porting.ts'
-import { US_STATES } from '#shared/usStates.ts'
+import { formatPhone, toUsE164 } from '#shared/clients/phone.ts'
+import type { PortRecord, PortUpdate } from '#shared/lines/porting.ts'
+import { US_STATES } from '#shared/values/usStates.ts'
 
 /** As typed. The account number and the PIN start empty, because the service never returns them. */
 export interface AccountForm {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
-import type { PortRecord } from '#shared/porting.ts'
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 import { openFlow } from './flowSteps.ts'
 import type { Call, Effect, Flow, Opening } from './portFlow.ts'

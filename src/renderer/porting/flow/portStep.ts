@@ -1,5 +1,5 @@
-import { toUsE164 } from '#shared/phone.ts'
-import type { PortUpdate, ProofKind } from '#shared/porting.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
+import type { PortUpdate, ProofKind } from '#shared/lines/porting.ts'
 
 import { billFileCheck } from './billFile.ts'
 import {

@@ -1,4 +1,4 @@
-import type { SignatureStroke } from '#shared/porting.ts'
+import type { SignatureStroke } from '#shared/lines/porting.ts'
 
 /** Width over height of the pad. */
 export const SIGNATURE_ASPECT = 3

@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

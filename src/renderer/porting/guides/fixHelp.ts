@@ -1,4 +1,4 @@
-import type { PortCorrection } from '#shared/porting.ts'
+import type { PortCorrection } from '#shared/lines/porting.ts'
 
 import { carrierOf, itemForField } from './guideFor.ts'
 import type { GuideField, GuideItem, PortingGuide } from './guideParts.ts'

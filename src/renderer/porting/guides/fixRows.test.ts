@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { PortCorrection, PortRecord } from '#shared/porting.ts'
+import type { PortCorrection, PortRecord } from '#shared/lines/porting.ts'
 
 import { daysLeft, fixHead, fixRows } from './fixRows.ts'
 

@@ -1,7 +1,7 @@
-import { DAY_MS, formatDate } from '#shared/day.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PortCorrection, PortRecord } from '#shared/porting.ts'
-import { plural } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { PortCorrection, PortRecord } from '#shared/lines/porting.ts'
+import { DAY_MS, formatDate } from '#shared/time/day.ts'
+import { plural } from '#shared/values/words.ts'
 
 import { fixHelp, SIGN_AGAIN, type FixHelp } from './fixHelp.ts'
 import { guideFor } from './guideFor.ts'

@@ -1,4 +1,4 @@
-import type { PortRecord, ProofKind } from '#shared/porting.ts'
+import type { PortRecord, ProofKind } from '#shared/lines/porting.ts'
 
 import { anyProvider } from './carriers/anyProvider.ts'
 import { attLandline, attMobile } from './carriers/att.ts'

@@ -1,5 +1,5 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import type { CarrierHelpPage } from '#shared/carrierHelp.ts'
+import type { CarrierHelpPage } from '#shared/calls/carrierHelp.ts'
 
 import type { SourceVariant } from './sources.ts'
 

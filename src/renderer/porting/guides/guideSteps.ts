@@ -1,4 +1,4 @@
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 import { sourceInfo } from './sources.ts'
 

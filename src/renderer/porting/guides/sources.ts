@@ -1,4 +1,4 @@
-import type { PortRecord } from '#shared/porting.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 
 export type SourceId =
   | 'google_voice'

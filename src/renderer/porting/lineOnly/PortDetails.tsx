@@ -13,8 +13,8 @@ import {
   stageSentence,
   type StageInfo,
 } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'

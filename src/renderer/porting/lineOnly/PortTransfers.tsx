@@ -10,8 +10,8 @@ import {
   TRACK_STEPS,
   type StageInfo,
 } from '#renderer/porting/portStages.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PortRecord } from '#shared/porting.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 import {
   AlertTriangleIcon,
   CheckCircleIcon,

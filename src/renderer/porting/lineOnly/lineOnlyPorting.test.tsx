@@ -4,8 +4,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { openFlow } from '#renderer/porting/flow/flowSteps.ts'
-import type { PortRecord } from '#shared/porting.ts'
-import { testPort } from '#shared/testPort.ts'
+import { testPort } from '#shared/account/testPort.ts'
+import type { PortRecord } from '#shared/lines/porting.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { PortTransfers } from './PortTransfers.tsx'

@@ -1,5 +1,5 @@
 import { shortUtcDate } from '#renderer/porting/portStages.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 // In the language of the computer, as the rest of the line-only build.
 const LONG_DATE = { weekday: 'long', month: 'long', day: 'numeric' } as const

@@ -1,7 +1,7 @@
 import './movedAway.css'
-import { formatLineNumber } from '#shared/phone.ts'
-import type { MovedAwayNumber } from '#shared/portOut.ts'
-import { dots } from '#shared/words.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import type { MovedAwayNumber } from '#shared/lines/portOut.ts'
+import { dots } from '#shared/values/words.ts'
 import { PhoneDigits } from '#ui/spine/PhoneDigits.tsx'
 
 import { shortDay } from './portOutWords.ts'

@@ -1,7 +1,7 @@
 import { Button, Input } from 'antd'
 import { useState } from 'react'
 
-import { formatLineNumber } from '#shared/phone.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 

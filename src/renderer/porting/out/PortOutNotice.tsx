@@ -1,5 +1,5 @@
 import { useWriteToSupport } from '#renderer/frame/help/useWriteToSupport.ts'
-import type { LinePortOut, LinePortOutStopped } from '#shared/portOut.ts'
+import type { LinePortOut, LinePortOutStopped } from '#shared/lines/portOut.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { useNow } from '#ui/useNow.ts'
 

@@ -1,5 +1,5 @@
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { dots, firstName, fmtClock } from '#shared/words.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { dots, firstName, fmtClock } from '#shared/values/words.ts'
 
 type PastCall = Pick<CallHistoryRow, 'direction' | 'outcome' | 'duration_s' | 'answered_by_name'>
 

@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { MoveDetails, PortOutRequest } from '#shared/portOut.ts'
+import type { MoveDetails, PortOutRequest } from '#shared/lines/portOut.ts'
 import { CoveredContext } from '#ui/theme/covered.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { LinePortOut, PortOutStage } from '#shared/portOut.ts'
+import type { LinePortOut, PortOutStage } from '#shared/lines/portOut.ts'
 
 import { answerByWords, answeredWords, lineMoveWords, noticeWords, receivedWords, stageLede } from './portOutWords.ts'
 

@@ -1,7 +1,7 @@
-import { DAY_MS, dayOffset, formatDate, timeLabel, type DateStyle } from '#shared/day.ts'
-import { formatLineNumber } from '#shared/phone.ts'
-import type { LinePortOut, LinePortOutStopped, PortOutRequest } from '#shared/portOut.ts'
-import { dots } from '#shared/words.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import type { LinePortOut, LinePortOutStopped, PortOutRequest } from '#shared/lines/portOut.ts'
+import { DAY_MS, dayOffset, formatDate, timeLabel, type DateStyle } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 /** A move date is a calendar day, which some services send as midnight UTC. */
 const DAY_ONLY = /^\d{4}-\d\d-\d\d(T00:00(:00(\.0+)?)?(Z|\+00:00))?$/

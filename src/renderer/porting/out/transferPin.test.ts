@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { MoveDetails } from '#shared/portOut.ts'
+import type { MoveDetails } from '#shared/lines/portOut.ts'
 
 import { copyAllText, pinProblem } from './transferPin.ts'
 

@@ -1,5 +1,5 @@
-import { formatLineNumber } from '#shared/phone.ts'
-import type { MoveDetails } from '#shared/portOut.ts'
+import { formatLineNumber } from '#shared/clients/phone.ts'
+import type { MoveDetails } from '#shared/lines/portOut.ts'
 
 export const PIN_SHOWN_MS = 2 * 60_000
 

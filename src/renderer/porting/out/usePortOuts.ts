@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { MovedAwayNumber, PortOutResult } from '#shared/portOut.ts'
+import type { MovedAwayNumber, PortOutResult } from '#shared/lines/portOut.ts'
 
 import { wentUnanswered } from './portOutWords.ts'
 

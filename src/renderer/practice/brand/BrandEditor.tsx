@@ -5,9 +5,9 @@ import type { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSna
 import { PhonePreview } from '#renderer/practice/callerId/PhonePreview.tsx'
 import { PracticeCallerId } from '#renderer/practice/callerId/PracticeCallerId.tsx'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone, isTollFreeE164 } from '#shared/phone.ts'
-import type { SettingsSnapshot } from '#shared/settingsSnapshot.ts'
+import type { SettingsSnapshot } from '#shared/account/settingsSnapshot.ts'
+import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 

@@ -2,7 +2,7 @@ import './brand.css'
 import { Input } from 'antd'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
-import { BRAND_SWATCHES } from '#shared/brand.ts'
+import { BRAND_SWATCHES } from '#shared/practice/brand.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { AlertCircleIcon, CheckIcon } from '#ui/icons/icons.ts'

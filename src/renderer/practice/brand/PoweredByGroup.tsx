@@ -1,6 +1,6 @@
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { SwitchRow } from '#renderer/account/settings/SwitchRow.tsx'
-import { PLACES, POWERED_BY_PLACES } from '#shared/poweredBy.ts'
+import { PLACES, POWERED_BY_PLACES } from '#shared/practice/poweredBy.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
-import { DEFAULT_BRAND_COLOR, hexFromField, readableWithWhite } from '#shared/brand.ts'
+import { DEFAULT_BRAND_COLOR, hexFromField, readableWithWhite } from '#shared/practice/brand.ts'
 
 export type BrandColor = ReturnType<typeof useBrandColor>
 

@@ -1,7 +1,7 @@
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { useSettingsSnapshot } from '#renderer/data/practice/useSettingsSnapshot.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
-import type { PoweredBy, PoweredByPlace } from '#shared/poweredBy.ts'
+import type { PoweredBy, PoweredByPlace } from '#shared/practice/poweredBy.ts'
 
 /** Where the practice shows the line that names Kivo; `value` lacks the places that nobody has decided on. */
 export function usePoweredBy() {

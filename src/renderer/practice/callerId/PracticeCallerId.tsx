@@ -6,7 +6,7 @@ import { CALLER_ID_COPY as COPY, partialFailureText, savedOn } from '#renderer/f
 import { CallerIdField, nextFoldNote } from '#renderer/frame/practice/CallerIdField.tsx'
 import { suggestionReason } from '#renderer/frame/practice/callerIdRules.ts'
 import { UNSURE_SAVE } from '#renderer/lineDialogs/unsureSave.ts'
-import { DAY_MS } from '#shared/day.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { InfoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,7 +1,7 @@
 import { Button, Input } from 'antd'
 import { useState, type FormEvent } from 'react'
 
-import type { QuickReplyWords } from '#shared/quickReplies.ts'
+import type { QuickReplyWords } from '#shared/messages/quickReplies.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,4 +1,4 @@
-import type { BlockedNumberRow } from '#shared/callHistory.ts'
+import type { BlockedNumberRow } from '#shared/calls/callHistory.ts'
 
 /** Which of the practice's lines a number can't reach. */
 export function blockedWhere({ lines }: Pick<BlockedNumberRow, 'lines'>, total: number): string {

@@ -1,4 +1,4 @@
-import type { QuickReplyWords } from '#shared/quickReplies.ts'
+import type { QuickReplyWords } from '#shared/messages/quickReplies.ts'
 
 const problem = (text: string, most: number, blank: string): string | null => {
   const { length } = text.trim()

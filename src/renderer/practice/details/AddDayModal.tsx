@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { isDay } from '#shared/day.ts'
-import { practiceToday } from '#shared/lineRouting.ts'
-import { addClosedDay, PAST_CLOSED_DAY, type PracticeHours } from '#shared/practiceHours.ts'
+import { practiceToday } from '#shared/lines/lineRouting.ts'
+import { addClosedDay, PAST_CLOSED_DAY, type PracticeHours } from '#shared/lines/practiceHours.ts'
+import { isDay } from '#shared/time/day.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'

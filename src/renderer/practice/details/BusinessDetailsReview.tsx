@@ -9,7 +9,7 @@ import {
   isSupportedEntityType,
   maskEin,
   type BusinessDetailsForm,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 import { Field, FieldPair, Fields } from '#ui/Field.tsx'
 
 export interface BusinessDetailsReviewProps {

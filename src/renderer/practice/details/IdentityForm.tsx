@@ -13,7 +13,7 @@ import {
   isWholeEin,
   maskEin,
   type BusinessDetails,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { specialtyOf, SPECIALTY_LABELS, type BusinessDetails } from '#shared/businessDetails.ts'
+import { specialtyOf, SPECIALTY_LABELS, type BusinessDetails } from '#shared/practice/businessDetails.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 

@@ -6,7 +6,7 @@ import {
   formatAddressLine,
   maskEin,
   type BusinessDetails,
-} from '#shared/businessDetails.ts'
+} from '#shared/practice/businessDetails.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { BadgeCheckIcon } from '#ui/icons/icons.ts'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'

@@ -5,8 +5,8 @@ import {
   SPECIALTY_LABELS,
   specialtyOf,
   type BusinessDetails,
-} from '#shared/businessDetails.ts'
-import { andList, capitalize } from '#shared/words.ts'
+} from '#shared/practice/businessDetails.ts'
+import { andList, capitalize } from '#shared/values/words.ts'
 import type { StatusTone } from '#ui/StatusTag.tsx'
 
 const STATUSES = new Map<string | undefined, { label: string; tone: StatusTone }>([

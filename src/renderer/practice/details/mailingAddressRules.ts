@@ -1,6 +1,6 @@
-import { parseApiError } from '#shared/apiErrorText.ts'
-import type { MailingAddress, MailingAddressInfo } from '#shared/mailingAddress.ts'
-import { US_POSTAL_STATES } from '#shared/usStates.ts'
+import type { MailingAddress, MailingAddressInfo } from '#shared/practice/mailingAddress.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { US_POSTAL_STATES } from '#shared/values/usStates.ts'
 
 const EMPTY_MAILING_ADDRESS: MailingAddress = { line1: '', line2: '', city: '', state: '', postal_code: '' }
 

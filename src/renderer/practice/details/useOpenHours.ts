@@ -4,7 +4,7 @@ import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
 import { savePracticeHours, usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { areSound, mergeHours, soundPart, suggestedHours, type PracticeHours } from '#shared/practiceHours.ts'
+import { areSound, mergeHours, soundPart, suggestedHours, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 
 interface EditedHours {

@@ -4,7 +4,7 @@ import { Column, Columns, SectionLayout } from '#renderer/account/settings/Secti
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
 import { ReminderSignpost } from '#renderer/practice/reminders/ReminderSignpost.tsx'
 import { useRemindersMoved } from '#renderer/practice/reminders/useRemindersMoved.ts'
-import type { MessagingSettings } from '#shared/messagingSettings.ts'
+import type { MessagingSettings } from '#shared/messages/messagingSettings.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'

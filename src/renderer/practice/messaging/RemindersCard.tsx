@@ -7,7 +7,7 @@ import { ReminderTimes } from '#renderer/practice/reminders/ReminderTimes.tsx'
 import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
 import { sendingOf } from '#renderer/practice/reminders/sending.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
-import type { ReminderSettings } from '#shared/messagingSettings.ts'
+import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -2,7 +2,7 @@ import { Button } from 'antd'
 
 import { CardBody } from '#renderer/account/settings/SectionLayout.tsx'
 import { WordingFields } from '#renderer/practice/reminders/WordingFields.tsx'
-import type { ReminderSettings } from '#shared/messagingSettings.ts'
+import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsSection } from '#ui/page/SettingsSection.tsx'
 

@@ -4,8 +4,8 @@ import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
 import { resetLinkPreviewSwitch } from '#renderer/messages/links/useLinkPreview.ts'
 import { MAX_REMINDER_TIMES } from '#renderer/practice/reminders/reminderWording.ts'
-import { mergeFields } from '#shared/mergeChange.ts'
-import type { MessagingSettings, ReminderSettings } from '#shared/messagingSettings.ts'
+import type { MessagingSettings, ReminderSettings } from '#shared/messages/messagingSettings.ts'
+import { mergeFields } from '#shared/values/mergeChange.ts'
 
 /** Every setting that is changed on its own, so that a refused change takes no other with it. */
 export type MessagingFields = Pick<MessagingSettings, 'quiet_hours' | 'link_previews'> & ReminderSettings

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { remindersProblem, type WordingField } from '#renderer/practice/reminders/reminderWording.ts'
-import type { ReminderSettings } from '#shared/messagingSettings.ts'
+import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 
 export type Words = Pick<ReminderSettings, WordingField>
 

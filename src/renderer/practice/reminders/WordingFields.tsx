@@ -2,7 +2,7 @@ import './wordingFields.css'
 import { Input } from 'antd'
 import { useRef, useState } from 'react'
 
-import type { ReminderSettings } from '#shared/messagingSettings.ts'
+import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 
 import {

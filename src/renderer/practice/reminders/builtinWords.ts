@@ -1,7 +1,7 @@
-import { clockLabel } from '#shared/booking.ts'
-import { formatDate, timeLabel } from '#shared/day.ts'
-import type { BuiltinAutomation, BuiltinChange, BuiltinKey, RecentSend } from '#shared/emailAutomations.ts'
-import { andList, dots } from '#shared/words.ts'
+import type { BuiltinAutomation, BuiltinChange, BuiltinKey, RecentSend } from '#shared/email/emailAutomations.ts'
+import { clockLabel } from '#shared/schedule/booking.ts'
+import { formatDate, timeLabel } from '#shared/time/day.ts'
+import { andList, dots } from '#shared/values/words.ts'
 
 import { hoursWords } from './reminderWording.ts'
 

@@ -1,5 +1,5 @@
-import type { ReminderSettings } from '#shared/messagingSettings.ts'
-import { fillPlaceholders } from '#shared/placeholders.ts'
+import type { ReminderSettings } from '#shared/messages/messagingSettings.ts'
+import { fillPlaceholders } from '#shared/practice/placeholders.ts'
 
 export const MAX_REMINDER_TIMES = 3
 /** Hours before the appointment. */

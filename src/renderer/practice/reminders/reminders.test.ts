@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { clockLabel } from '#shared/booking.ts'
-import type { BuiltinAutomation } from '#shared/emailAutomations.ts'
+import type { BuiltinAutomation } from '#shared/email/emailAutomations.ts'
+import { clockLabel } from '#shared/schedule/booking.ts'
 
 import { builtinLine, recentWords, toggleInput, whenWords } from './builtinWords.ts'
 import { addTiming, fillReminder, fillSubject, timingLabel, wordingProblem } from './reminderWording.ts'

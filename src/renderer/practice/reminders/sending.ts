@@ -1,5 +1,5 @@
 import { EMAIL_SETTINGS_PATH, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
-import type { BuiltinKey } from '#shared/emailAutomations.ts'
+import type { BuiltinKey } from '#shared/email/emailAutomations.ts'
 
 /** Why a message doesn't go out, or leads nowhere. */
 export interface Missing {

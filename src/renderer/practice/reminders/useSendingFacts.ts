@@ -1,5 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { isEmailPaused } from '#shared/emailSettings.ts'
+import { isEmailPaused } from '#shared/email/emailSettings.ts'
 
 import type { SendingFacts } from './sending.ts'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { DeviceRemoval, MemberDevice, TeamMember } from '#shared/team.ts'
+import type { DeviceRemoval, MemberDevice, TeamMember } from '#shared/team/team.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { errText } from '#ui/errText.ts'

@@ -1,4 +1,4 @@
-import type { TeamInvite } from '#shared/team.ts'
+import type { TeamInvite } from '#shared/team/team.ts'
 import { MailIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,7 +1,7 @@
 import { Checkbox } from 'antd'
 
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 interface LineChecksProps {
   lines: readonly LineRecord[]

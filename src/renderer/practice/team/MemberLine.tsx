@@ -1,6 +1,6 @@
 import { Select } from 'antd'
 
-import type { TeamMember, TeamRole } from '#shared/team.ts'
+import type { TeamMember, TeamRole } from '#shared/team/team.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { LogOutIcon, MailIcon, PasscodeIcon, PhoneIcon, SmartphoneIcon } from '#ui/icons/icons.ts'
 import { RowMenu } from '#ui/RowMenu.tsx'

@@ -1,4 +1,4 @@
-import type { TeamMember } from '#shared/team.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { DangerDialog } from '#ui/dialogs/DangerDialog.tsx'
 
 import { teamErrorText } from './teamFailure.ts'

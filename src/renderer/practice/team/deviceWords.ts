@@ -1,7 +1,7 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/day.ts'
-import { DESKTOP_PLATFORM } from '#shared/devices.ts'
-import type { DeviceRemoval, MemberDevice } from '#shared/team.ts'
-import { andList, dots, plural } from '#shared/words.ts'
+import { DESKTOP_PLATFORM } from '#shared/account/devices.ts'
+import type { DeviceRemoval, MemberDevice } from '#shared/team/team.ts'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
+import { andList, dots, plural } from '#shared/values/words.ts'
 
 const PLATFORMS = new Map([
   ['ios', 'iPhone'],

@@ -1,7 +1,7 @@
-import { formatDate } from '#shared/day.ts'
-import { roleLabel, STAFF_ROLES, staffLabel } from '#shared/roles.ts'
-import { TEAM_ROLES, type TeamInvite, type TeamMember, type TeamRole } from '#shared/team.ts'
-import { firstName } from '#shared/words.ts'
+import { roleLabel, STAFF_ROLES, staffLabel } from '#shared/team/roles.ts'
+import { TEAM_ROLES, type TeamInvite, type TeamMember, type TeamRole } from '#shared/team/team.ts'
+import { formatDate } from '#shared/time/day.ts'
+import { firstName } from '#shared/values/words.ts'
 
 const HINTS: Record<TeamRole, string> = {
   admin: 'Everything, except billing changes and the BAA.',

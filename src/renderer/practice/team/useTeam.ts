@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 /** The members and the open invites. */
 export const useTeam = () =>

@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { LineFaq } from '#shared/receptionist.ts'
-import { plural } from '#shared/words.ts'
+import type { LineFaq } from '#shared/practice/receptionist.ts'
+import { plural } from '#shared/values/words.ts'
 
 /** The answers that only callers to this line hear. Null for someone who may not see them. */
 export const useLineAnswers = (lineId: string) =>

@@ -2,7 +2,7 @@
 import { Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 import { useBeforeLeaving } from '#ui/beforeLeaving.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'

@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'

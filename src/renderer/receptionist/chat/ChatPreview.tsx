@@ -2,7 +2,7 @@ import './chatPreview.css'
 import { useEffect, useRef, useState, type CSSProperties } from 'react'
 
 import { SuggestionChips } from '#renderer/receptionist/knowledge/SuggestionChips.tsx'
-import { readableWithWhite } from '#shared/brand.ts'
+import { readableWithWhite } from '#shared/practice/brand.ts'
 import { MessageGlobeIcon } from '#ui/icons/icons.ts'
 
 import { CHAT_NOTE, chatHeaderName, chatRoleLabel } from './chatHeader.ts'

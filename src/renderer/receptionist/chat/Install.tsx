@@ -5,7 +5,7 @@ import { useState } from 'react'
 
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
-import { textsIn } from '#shared/read.ts'
+import { textsIn } from '#shared/values/read.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'

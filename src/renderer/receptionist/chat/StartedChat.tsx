@@ -7,7 +7,7 @@ import { usePoweredBy } from '#renderer/practice/brand/usePoweredBy.ts'
 import type { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { chatSuggestions, practiceAnswers } from '#renderer/receptionist/knowledge/practiceAnswers.ts'
 import { usePracticeKnowledge } from '#renderer/receptionist/knowledge/usePracticeKnowledge.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 
 import { ChatHeader } from './ChatHeader.tsx'
 import { ChatPreview } from './ChatPreview.tsx'

@@ -1,5 +1,6 @@
 // A photo or logo on its way from the person's files to the service.
 import { readAsBase64 } from '#renderer/data/saving/readAsBase64.ts'
+import type { PictureFile } from '#shared/files/pictureFile.ts'
 import {
   CHAT_AVATAR_MAX_MB,
   CHAT_IMAGE_CODES,
@@ -8,8 +9,7 @@ import {
   HEIC,
   type ChatImageFailureKind,
   type ChatImageKind,
-} from '#shared/chatPictures.ts'
-import type { PictureFile } from '#shared/pictureFile.ts'
+} from '#shared/messages/chatPictures.ts'
 
 interface ChatImageError {
   text: string

@@ -1,8 +1,8 @@
 // How the chat looks on the practice's website.
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
-import { normalizeBrandColor } from '#shared/brand.ts'
-import { CHAT_AVATAR_DEFAULT, STOCK_AVATARS } from '#shared/chatPictures.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import { CHAT_AVATAR_DEFAULT, STOCK_AVATARS } from '#shared/messages/chatPictures.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
+import { normalizeBrandColor } from '#shared/practice/brand.ts'
 
 const DEFAULT_COLOR = '#2FB5A8'
 

@@ -1,5 +1,5 @@
-import { EMERGENCY_TEXT_SENTENCE } from '#shared/crisisHelp.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import { EMERGENCY_TEXT_SENTENCE } from '#shared/calls/crisisHelp.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 
 /** The assistant takes its tone from these texts. */
 export const PERSONALITY_TEMPLATES = {

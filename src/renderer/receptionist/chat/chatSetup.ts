@@ -1,7 +1,7 @@
 // What every part of the setup reads and saves through.
 import { createContext, use } from 'react'
 
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 
 type FieldKey = keyof ChatWidgetConfig
 

@@ -1,7 +1,7 @@
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 // One line for each closed part of the setup, and the chat's week in numbers.
-import { DAY_MS } from '#shared/day.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
-import { dots } from '#shared/words.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 import { positionOf } from './chatLook.ts'
 import { afterHoursOf, bookingOf } from './closedHours.ts'

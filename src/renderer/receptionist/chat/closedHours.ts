@@ -1,7 +1,7 @@
 // What the chat does while the practice is closed, and whether visitors can book in it.
-import { DAY_KEYS, hoursSummary } from '#shared/practiceHours.ts'
-import { isRecordObject } from '#shared/read.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import { DAY_KEYS, hoursSummary } from '#shared/lines/practiceHours.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
+import { isRecordObject } from '#shared/values/read.ts'
 
 export const AFTER_HOURS_CHOICES = [
   {

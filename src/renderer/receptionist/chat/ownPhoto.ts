@@ -1,6 +1,6 @@
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
-import { textOrNull } from '#shared/read.ts'
+import { textOrNull } from '#shared/values/read.ts'
 
 /** A photo that was removed here although the service couldn't delete it. */
 const hiddenAvatar = storedValue('kivo.webchat.hiddenAvatar', textOrNull)

@@ -1,4 +1,4 @@
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 
 import { AGENT_TYPE_PRESETS, PRESET_TEXTS, type AgentType } from './chatPresets.ts'
 

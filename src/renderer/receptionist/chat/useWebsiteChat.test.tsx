@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 import { AGENT_TYPE_PRESETS } from './chatPresets.ts'
 import { useWebsiteChat } from './useWebsiteChat.ts'

@@ -6,7 +6,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
 import { savePracticeKnowledge, saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 
 import type { AgentType } from './chatPresets.ts'

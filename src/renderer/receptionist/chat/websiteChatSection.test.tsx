@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { ChatWidgetConfig } from '#shared/webChat.ts'
+import type { ChatWidgetConfig } from '#shared/messages/webChat.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { WebsiteChatSection } from './WebsiteChatSection.tsx'

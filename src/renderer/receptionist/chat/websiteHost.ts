@@ -1,4 +1,4 @@
-import { shownHost } from '#shared/links.ts'
+import { shownHost } from '#shared/values/links.ts'
 
 /** The host of a website as people type it, without "www."; empty if there is none. */
 export function hostOf(website: string | null | undefined): string {

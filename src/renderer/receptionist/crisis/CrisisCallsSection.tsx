@@ -14,8 +14,8 @@ import {
   type ContactErrors,
   type CrisisConfig,
   type CrisisMode,
-} from '#shared/crisis.ts'
-import { formatPhone } from '#shared/phone.ts'
+} from '#shared/calls/crisis.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'

@@ -1,4 +1,4 @@
-import { ringsOnCall, type CrisisMode } from '#shared/crisis.ts'
+import { ringsOnCall, type CrisisMode } from '#shared/calls/crisis.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,5 +1,5 @@
 import './crisisTest.css'
-import { testPassed, testResultText } from '#shared/crisis.ts'
+import { testPassed, testResultText } from '#shared/calls/crisis.ts'
 import { CheckIcon, CircleIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'

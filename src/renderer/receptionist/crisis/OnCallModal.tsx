@@ -1,9 +1,9 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import { CONTACT_NAME_MAX, type OnCallContact } from '#shared/crisis.ts'
-import { toUsE164 } from '#shared/phone.ts'
-import type { AiTransferOptions } from '#shared/receptionist.ts'
+import { CONTACT_NAME_MAX, type OnCallContact } from '#shared/calls/crisis.ts'
+import { toUsE164 } from '#shared/clients/phone.ts'
+import type { AiTransferOptions } from '#shared/practice/receptionist.ts'
 import { Avatar } from '#ui/Avatar.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'

@@ -1,6 +1,6 @@
 import { failureOf } from '#renderer/data/reading/failure.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { capitalize } from '#shared/words.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { capitalize } from '#shared/values/words.ts'
 
 /** `unknown` is for a request that may have been carried out. */
 export function crisisErrorText(error: unknown, failure: string, unknown = failure): string {

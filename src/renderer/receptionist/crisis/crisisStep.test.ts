@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { crisisSummary, type CrisisConfig } from '#shared/crisis.ts'
+import { crisisSummary, type CrisisConfig } from '#shared/calls/crisis.ts'
 
 import {
   crisisStart,

@@ -5,7 +5,7 @@ import {
   type CrisisConfig,
   type CrisisDraft,
   type OnCallContact,
-} from '#shared/crisis.ts'
+} from '#shared/calls/crisis.ts'
 
 export interface DraftContact extends OnCallContact {
   /** Identifies the contact while the list is edited. */

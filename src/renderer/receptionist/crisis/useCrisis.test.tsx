@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { crisisSummary, type CrisisConfig } from '#shared/crisis.ts'
+import { crisisSummary, type CrisisConfig } from '#shared/calls/crisis.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { useCrisis, useStoredCrisis } from './useCrisis.ts'

@@ -1,5 +1,5 @@
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
-import { crisisSummary, type CrisisConfig } from '#shared/crisis.ts'
+import { crisisSummary, type CrisisConfig } from '#shared/calls/crisis.ts'
 
 /** Who of those on call can be rung. Someone who has left the practice stays on the list. */
 export function useRungPeople(): (oncall: CrisisConfig['oncall']) => CrisisConfig['oncall'] {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { crisisTestTimeoutMs, type CrisisConfig, type CrisisTestStatus } from '#shared/crisis.ts'
+import { crisisTestTimeoutMs, type CrisisConfig, type CrisisTestStatus } from '#shared/calls/crisis.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 import { crisisErrorText } from './crisisErrorText.ts'

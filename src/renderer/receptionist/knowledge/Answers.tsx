@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { FaqModal } from '#renderer/receptionist/answers/FaqModal.tsx'
-import type { PracticeAnswer } from '#shared/receptionist.ts'
+import type { PracticeAnswer } from '#shared/practice/receptionist.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 

@@ -1,4 +1,4 @@
-import type { HelpVideo } from '#shared/receptionist.ts'
+import type { HelpVideo } from '#shared/practice/receptionist.ts'
 
 import { helpVideosPatch, MAX_HELP_VIDEOS, tidyVideo, videoHost, type VideoDraft } from './helpVideos.ts'
 import { savedFieldErrors, type FieldErrors } from './knowledgeErrors.ts'

@@ -2,7 +2,7 @@ import { Input, type InputRef } from 'antd'
 import type { TextAreaRef } from 'antd/es/input/TextArea'
 import { useRef, useState } from 'react'
 
-import type { HelpVideo } from '#shared/receptionist.ts'
+import type { HelpVideo } from '#shared/practice/receptionist.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

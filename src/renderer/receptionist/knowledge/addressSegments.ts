@@ -1,5 +1,5 @@
 import type { ClientLocationMode } from '#shared/ipcChannels/core.ts'
-import type { KnowledgeFromSettings } from '#shared/receptionist.ts'
+import type { KnowledgeFromSettings } from '#shared/practice/receptionist.ts'
 
 interface AddressParts {
   street: string

@@ -1,6 +1,6 @@
-import { shownHost } from '#shared/links.ts'
-import { listOf, recordOf, textOf } from '#shared/read.ts'
-import type { HelpVideo } from '#shared/receptionist.ts'
+import type { HelpVideo } from '#shared/practice/receptionist.ts'
+import { shownHost } from '#shared/values/links.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 
 import { VIDEO_URL_ERROR, type FieldErrors, type VideoField } from './knowledgeErrors.ts'
 

@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, recordOf, textOf } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOf } from '#shared/values/read.ts'
 import { thrownText } from '#ui/errText.ts'
 
 import { SUGGEST_LIMIT } from './practiceAnswers.ts'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 
 import { saveOrFind } from '#renderer/receptionist/saveOrFind.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 import { addressLabel, addressSegments, displayParts } from './addressSegments.ts'
 import { videoErrors, withScheme } from './helpVideos.ts'

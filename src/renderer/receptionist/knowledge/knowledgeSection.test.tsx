@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { SectionProps } from '#renderer/frame/shell/feature.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { KnowledgeSection } from './KnowledgeSection.tsx'

@@ -1,6 +1,6 @@
-import { textsIn } from '#shared/read.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
-import { plural } from '#shared/words.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
+import { textsIn } from '#shared/values/read.ts'
+import { plural } from '#shared/values/words.ts'
 
 import { practiceAnswers } from './practiceAnswers.ts'
 

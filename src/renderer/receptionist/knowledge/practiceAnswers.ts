@@ -1,5 +1,5 @@
-import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
-import type { PracticeAnswer } from '#shared/receptionist.ts'
+import type { PracticeAnswer } from '#shared/practice/receptionist.ts'
+import { listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 import { withAnswerAt } from './listEdits.ts'
 

@@ -1,5 +1,5 @@
-import { textOf, textsIn } from '#shared/read.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
+import { textOf, textsIn } from '#shared/values/read.ts'
 
 /** The services card as typed. */
 export interface ServiceTexts {

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { useSaved } from '#renderer/account/settings/useSaved.ts'
 import { usePatched } from '#renderer/data/saving/usePatched.ts'
 import { savePracticeKnowledge } from '#renderer/receptionist/saveOrFind.ts'
-import type { PracticeKnowledge } from '#shared/receptionist.ts'
+import type { PracticeKnowledge } from '#shared/practice/receptionist.ts'
 
 import { fieldsErrorText } from './knowledgeErrors.ts'
 import { suggestDropped } from './practiceAnswers.ts'

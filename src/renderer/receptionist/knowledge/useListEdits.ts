@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import { stableStringify } from '#shared/stableStringify.ts'
+import { stableStringify } from '#shared/values/stableStringify.ts'
 
 import { withAnswer, withAnswerAt, withoutAnswer } from './listEdits.ts'
 

@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { activeClosure, aiWhenOf } from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
+import { activeClosure, aiWhenOf } from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 export type UsedByEntry = { kind: 'line'; id: string; name: string } | { kind: 'chat'; name: string }
 

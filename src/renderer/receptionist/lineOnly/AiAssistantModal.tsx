@@ -4,9 +4,9 @@ import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialo
 import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
 import { useCrisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { DEFAULT_ASSISTANT } from '#renderer/receptionist/practicePresets.ts'
-import { webLink } from '#shared/links.ts'
-import { mapNewest, type Newest } from '#shared/newest.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { webLink } from '#shared/values/links.ts'
+import { mapNewest, type Newest } from '#shared/values/newest.ts'
 
 import { AssistantForm, type AssistantTab } from './AssistantForm.tsx'
 import { knowledgeOf } from './assistantRecord.ts'

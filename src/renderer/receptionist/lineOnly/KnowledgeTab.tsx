@@ -2,7 +2,7 @@ import './assistant.css'
 import { Input, Select } from 'antd'
 
 import { formatHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
-import type { LineKnowledge } from '#shared/receptionist.ts'
+import type { LineKnowledge } from '#shared/practice/receptionist.ts'
 import { Field, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { TextField } from '#ui/panel/PanelFields.tsx'

@@ -1,7 +1,7 @@
 import { Input, Select, Tag } from 'antd'
 import { useState } from 'react'
 
-import type { LinkAction } from '#shared/receptionist.ts'
+import type { LinkAction } from '#shared/practice/receptionist.ts'
 import { Hint } from '#ui/Hint.tsx'
 
 /** A form or a packet of the practice. */

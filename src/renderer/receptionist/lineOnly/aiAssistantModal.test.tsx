@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { CrisisConfig } from '#shared/crisis.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { CrisisConfig } from '#shared/calls/crisis.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { AiAssistantModal } from './AiAssistantModal.tsx'

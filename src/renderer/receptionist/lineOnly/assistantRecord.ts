@@ -1,5 +1,5 @@
-import { textOf, textsIn } from '#shared/read.ts'
-import type { AiAssistantConfig, LineKnowledge } from '#shared/receptionist.ts'
+import type { AiAssistantConfig, LineKnowledge } from '#shared/practice/receptionist.ts'
+import { textOf, textsIn } from '#shared/values/read.ts'
 
 /** What each tab of the dialog edits. */
 export interface TabProps {

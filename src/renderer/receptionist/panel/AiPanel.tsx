@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-import type { ServerLine } from '#shared/lines.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
 
 import { OpenAiPanel } from './OpenAiPanel.tsx'
 import type { PanelSection } from './pages.ts'

@@ -1,7 +1,7 @@
 import { Input } from 'antd'
 import { useState } from 'react'
 
-import type { LinkAction } from '#shared/receptionist.ts'
+import type { LinkAction } from '#shared/practice/receptionist.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import { aiWhenOf, type CallFlowMode, type ForwardingRule } from '#shared/lineRouting.ts'
-import type { LinkAction } from '#shared/receptionist.ts'
+import { aiWhenOf, type CallFlowMode, type ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { LinkAction } from '#shared/practice/receptionist.ts'
 
 import { advancedSummary, answersWhen, canDoSummary, linksSummary, soundsSummary } from './summaries.ts'
 

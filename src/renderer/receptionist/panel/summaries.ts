@@ -1,9 +1,9 @@
 // What the AI receptionist's settings come to, in one line each. The panel and the line's AI tab show them.
 import { voiceOf } from '#renderer/receptionist/voices.ts'
-import type { AiWhen } from '#shared/lineRouting.ts'
-import { recordOf } from '#shared/read.ts'
-import type { AiAssistantConfig, AiTransferOptions, LinkAction, TransferTarget } from '#shared/receptionist.ts'
-import { capitalize, dots, plural } from '#shared/words.ts'
+import type { AiWhen } from '#shared/lines/lineRouting.ts'
+import type { AiAssistantConfig, AiTransferOptions, LinkAction, TransferTarget } from '#shared/practice/receptionist.ts'
+import { recordOf } from '#shared/values/read.ts'
+import { capitalize, dots, plural } from '#shared/values/words.ts'
 
 export const DEFAULT_GREETING = 'Hello, thank you for calling. How can I help you today?'
 export const DEFAULT_MAX_MINUTES = 30

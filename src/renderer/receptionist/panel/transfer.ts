@@ -1,4 +1,4 @@
-import type { AiAssistantConfig, TransferSettings, TransferTarget } from '#shared/receptionist.ts'
+import type { AiAssistantConfig, TransferSettings, TransferTarget } from '#shared/practice/receptionist.ts'
 
 export const MAX_TARGETS = 10
 export const NO_MOBILE = 'No verified mobile yet: the AI can’t reach them'

@@ -3,9 +3,9 @@ import { useEffect, useId, useMemo } from 'react'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { useSaver } from '#renderer/data/saving/useSaver.ts'
-import { createInTurn } from '#shared/inTurn.ts'
-import { mergeFields } from '#shared/mergeChange.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { createInTurn } from '#shared/values/inTurn.ts'
+import { mergeFields } from '#shared/values/mergeChange.ts'
 
 import { tellStoredAssistant } from './useStoredAssistant.ts'
 

@@ -1,6 +1,6 @@
 import { setQuery } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { AiAssistantConfig } from '#shared/receptionist.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 
 const keyOf = (lineId: string) => ['receptionist', 'assistant', lineId] as const
 

@@ -2,7 +2,7 @@ import { Button, Input, Select } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { Sheet } from '#renderer/lines/sheets/Sheet.tsx'
-import { DESCRIPTION_MAX, NAME_MAX, type ScreeningCategory, type ScreeningConfig } from '#shared/callScreening.ts'
+import { DESCRIPTION_MAX, NAME_MAX, type ScreeningCategory, type ScreeningConfig } from '#shared/calls/callScreening.ts'
 import { Field, Fields } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
 

@@ -8,8 +8,8 @@ import {
   type ScreeningCategory,
   type ScreeningConfig,
   type ScreeningState,
-} from '#shared/callScreening.ts'
-import { SCREENING_GOODBYE_TEXT, SCREENING_VOICEMAIL_TEXT } from '#shared/crisisHelp.ts'
+} from '#shared/calls/callScreening.ts'
+import { SCREENING_GOODBYE_TEXT, SCREENING_VOICEMAIL_TEXT } from '#shared/calls/crisisHelp.ts'
 
 type Action = ScreeningCategory['action']
 type Greeting = ScreeningState['greeting']

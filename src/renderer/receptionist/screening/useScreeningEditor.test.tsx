@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { useScreening } from '#renderer/lines/useScreening.ts'
-import { defaultScreeningConfig, type ScreeningConfig } from '#shared/callScreening.ts'
+import { defaultScreeningConfig, type ScreeningConfig } from '#shared/calls/callScreening.ts'
 
 import { newCategory, withAction } from './screeningRules.ts'
 import { useScreeningEditor } from './useScreeningEditor.ts'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 
-import type { ForwardingRule } from '#shared/lineRouting.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 
 import { closedNote, rightNow, ruleForAiWhen, type AiChoice, type AiTimes } from './aiTimes.ts'
 

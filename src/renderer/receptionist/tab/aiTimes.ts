@@ -1,6 +1,7 @@
 // When the AI receptionist answers a line, in words and as the rule that makes it so.
 import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
-import type { ScreeningState } from '#shared/callScreening.ts'
+import type { ScreeningState } from '#shared/calls/callScreening.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import {
   activeClosure,
   aiWhenOf,
@@ -15,10 +16,9 @@ import {
   type HoursChange,
   type Route,
   type RoutedLine,
-} from '#shared/lineRouting.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
-import type { PracticeHours } from '#shared/practiceHours.ts'
+} from '#shared/lines/lineRouting.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 
 export type AiChoice = Extract<AiWhen, 'off' | 'closed' | 'always'>
 

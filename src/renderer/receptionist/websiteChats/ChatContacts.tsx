@@ -10,10 +10,10 @@ import {
   useWaitingVisitors,
   useWebContacts,
 } from '#renderer/messages/website/useWebChats.ts'
-import { shortWhen } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { cleanEmail, type WebChatContact } from '#shared/webChat.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
+import { shortWhen } from '#shared/time/day.ts'
 import { MailIcon, PhoneIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { EmptyState } from '#ui/page/EmptyState.tsx'

@@ -6,7 +6,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { useWaitingVisitors, useWebContacts, useWebSessions } from '#renderer/messages/website/useWebChats.ts'
 import { themeColorOf } from '#renderer/receptionist/chat/chatLook.ts'
-import { readableWithWhite } from '#shared/brand.ts'
+import { readableWithWhite } from '#shared/practice/brand.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 

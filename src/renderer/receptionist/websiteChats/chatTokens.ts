@@ -1,5 +1,5 @@
 // Strangers write these texts, and the page that shows them also carries the calls: every step takes linear time.
-import { webLink } from '#shared/links.ts'
+import { webLink } from '#shared/values/links.ts'
 
 export type InlineToken =
   | { kind: 'text'; text: string }

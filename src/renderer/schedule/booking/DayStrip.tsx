@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
-import type { SchedulingConfig } from '#shared/booking.ts'
-import { addDays, formatDate } from '#shared/day.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDays, formatDate } from '#shared/time/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChevronLeftIcon, ChevronRightIcon } from '#ui/icons/icons.ts'
 

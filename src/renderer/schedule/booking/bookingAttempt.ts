@@ -1,9 +1,9 @@
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { addDays, dayOf } from '#shared/day.ts'
-import { samePhone } from '#shared/phone.ts'
-import type { BookingDetails } from '#shared/schedule.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import type { BookingDetails } from '#shared/schedule/schedule.ts'
+import { addDays, dayOf } from '#shared/time/day.ts'
 
 export interface BookingClient {
   id: string

@@ -1,6 +1,6 @@
 import { dayNumber, dayShort } from '#renderer/schedule/model/scheduleWords.ts'
-import type { SchedulingConfig } from '#shared/booking.ts'
-import { addDays, dayOf } from '#shared/day.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDays, dayOf } from '#shared/time/day.ts'
 
 const MOST_DAYS = 70
 

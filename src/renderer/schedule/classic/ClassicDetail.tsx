@@ -15,7 +15,7 @@ import {
   VisitHeading,
   type VisitProps,
 } from '#renderer/schedule/visit/VisitDetail.tsx'
-import { dots } from '#shared/words.ts'
+import { dots } from '#shared/values/words.ts'
 import { CalendarIcon, GlobeIcon, GroupIcon, VideoIcon } from '#ui/icons/icons.ts'
 
 export function ClassicDetail(props: VisitProps) {

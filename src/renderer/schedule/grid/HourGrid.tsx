@@ -5,7 +5,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { lanes, nowOffset, placeItem, startingOn } from '#renderer/schedule/model/gridGeometry.ts'
 import { hourLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
-import { startOfDay, timeLabel } from '#shared/day.ts'
+import { startOfDay, timeLabel } from '#shared/time/day.ts'
 import { CheckIcon } from '#ui/icons/icons.ts'
 import { useRowStops } from '#ui/list/useRowStops.ts'
 import { StatusDot } from '#ui/spine/StatusDot.tsx'

@@ -1,6 +1,6 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { capacityOf, type SchedulingConfig } from '#shared/booking.ts'
-import { addDays, HOUR_MS, MINUTE_MS, minutesOfTime, startOfDay } from '#shared/day.ts'
+import { capacityOf, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDays, HOUR_MS, MINUTE_MS, minutesOfTime, startOfDay } from '#shared/time/day.ts'
 
 const MIN_BLOCK_PX = 22
 

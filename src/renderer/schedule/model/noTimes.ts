@@ -1,6 +1,6 @@
-import { isOpenOn, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, dayOf, formatDay } from '#shared/day.ts'
-import { plural } from '#shared/words.ts'
+import { isOpenOn, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDay, dayOf, formatDay } from '#shared/time/day.ts'
+import { plural } from '#shared/values/words.ts'
 
 /** Why a calendar offers no times on that day, "YYYY-MM-DD". */
 export function whyNoTimes(config: SchedulingConfig | null | undefined, day: string, now: number): string {

@@ -1,6 +1,6 @@
-import { validTz } from '#shared/booking.ts'
-import { dayOf, formatDate, HOUR_MS, timeLabel } from '#shared/day.ts'
-import type { OpenSlot } from '#shared/schedule.ts'
+import { validTz } from '#shared/schedule/booking.ts'
+import type { OpenSlot } from '#shared/schedule/schedule.ts'
+import { dayOf, formatDate, HOUR_MS, timeLabel } from '#shared/time/day.ts'
 
 import { dayShort } from './scheduleWords.ts'
 

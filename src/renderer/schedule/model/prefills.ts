@@ -1,10 +1,10 @@
 // How the group-text composer opens for people on the schedule.
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
-import type { SchedulingConfig } from '#shared/booking.ts'
-import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
-import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/day.ts'
-import { dots, plural } from '#shared/words.ts'
+import type { BulkTextAudience, GroupMoment } from '#shared/messages/bulkTexts.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
+import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/time/day.ts'
+import { dots, plural } from '#shared/values/words.ts'
 
 import { expandItems, startingOn } from './gridGeometry.ts'
 import { clientLabel } from './scheduleWords.ts'

@@ -1,7 +1,7 @@
 import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import { apptLabel, dayOffset, formatDate, otherClock, timeLabel } from '#shared/day.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { dots, firstName, plural } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { apptLabel, dayOffset, formatDate, otherClock, timeLabel } from '#shared/time/day.ts'
+import { dots, firstName, plural } from '#shared/values/words.ts'
 
 const NEAR_DAYS: Record<number, string> = { [-1]: 'Yesterday', 0: 'Today', 1: 'Tomorrow' }
 

@@ -8,7 +8,7 @@ import {
   capacityOf,
   SLOT_LENGTHS,
   type SchedulingConfig,
-} from '#shared/booking.ts'
+} from '#shared/schedule/booking.ts'
 
 import { SettingsCard } from './SettingsCard.tsx'
 

@@ -1,7 +1,7 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
-import { formatAddressLine } from '#shared/businessDetails.ts'
+import { formatAddressLine } from '#shared/practice/businessDetails.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 const PLACE = kivoConfig.practiceScope ? 'Practice details' : 'Settings'

@@ -1,7 +1,7 @@
 import { DatePicker } from 'antd'
 import { useState } from 'react'
 
-import { datesBetween, dayOf } from '#shared/day.ts'
+import { datesBetween, dayOf } from '#shared/time/day.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { CalendarOffIcon, PlusIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'

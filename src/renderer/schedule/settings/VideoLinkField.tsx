@@ -3,7 +3,7 @@ import { useId, useState } from 'react'
 
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/videoLink.ts'
+import { normalizeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { useBriefly } from '#ui/useBriefly.ts'
 

@@ -1,6 +1,12 @@
 import { Select, Switch } from 'antd'
 
-import { BOOKING_DAY_NAMES, BOOKING_WEEK, clockLabel, QUARTER_HOURS, type HoursRange } from '#shared/booking.ts'
+import {
+  BOOKING_DAY_NAMES,
+  BOOKING_WEEK,
+  clockLabel,
+  QUARTER_HOURS,
+  type HoursRange,
+} from '#shared/schedule/booking.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { PlusIcon, XIcon } from '#ui/icons/icons.ts'

@@ -1,7 +1,7 @@
-import { BOOKING_WEEK, rangesFor, SHORT_DAY, type HoursRange, type SchedulingConfig } from '#shared/booking.ts'
-import { addDay, formatDay, isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
-import { mergeList } from '#shared/mergeList.ts'
-import { dots } from '#shared/words.ts'
+import { BOOKING_WEEK, rangesFor, SHORT_DAY, type HoursRange, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { addDay, formatDay, isDay, minutesOfTime, timeOfMinutes } from '#shared/time/day.ts'
+import { mergeList } from '#shared/values/mergeList.ts'
+import { dots } from '#shared/values/words.ts'
 
 type Hours = Pick<SchedulingConfig, 'weekly_hours'>
 

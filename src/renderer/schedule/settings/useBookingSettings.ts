@@ -12,11 +12,11 @@ import {
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
 import { namedCalendars } from '#renderer/schedule/calendars.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { schedulingConfigFrom, type SchedulingConfig } from '#shared/booking.ts'
-import { hasWaitlist } from '#shared/bookingStep.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { recordOf } from '#shared/read.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { schedulingConfigFrom, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { hasWaitlist } from '#shared/schedule/bookingStep.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
+import { recordOf } from '#shared/values/read.ts'
 import { finishBeforeLeaving } from '#ui/beforeLeaving.ts'
 
 type SchedulingChange = Parameters<typeof window.kivo.lines.updateScheduling>[1]

@@ -17,8 +17,8 @@ import {
   VisitHeading,
   type VisitProps,
 } from '#renderer/schedule/visit/VisitDetail.tsx'
-import { formatPhone } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { dots } from '#shared/values/words.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SectionMarker } from '#ui/spine/SectionMarker.tsx'
 

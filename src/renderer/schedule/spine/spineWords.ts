@@ -1,8 +1,8 @@
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { daysOfWeek, expandItems } from '#renderer/schedule/model/gridGeometry.ts'
 import { rangeTitle, spanLabel } from '#renderer/schedule/model/scheduleWords.ts'
-import { dayOffset, formatDate, sameYear, startOfWeek, timeLabel } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import { dayOffset, formatDate, sameYear, startOfWeek, timeLabel } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 const NEAR_WEEKS: Record<number, string> = { [-1]: 'Last week', 0: 'This week', 1: 'Next week' }
 const NEAR_DAYS: Record<number, string> = { 0: 'today', 1: 'tomorrow' }

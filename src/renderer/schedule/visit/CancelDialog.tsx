@@ -9,9 +9,9 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { clientLabel, visitDayLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { reloadSchedule } from '#renderer/schedule/useSchedule.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { cancelWhoPayload, initialCancelWho, type CancelWho } from '#shared/cancelWhoDraft.ts'
-import { addDays, dayOf } from '#shared/day.ts'
+import { cancelWhoPayload, initialCancelWho, type CancelWho } from '#shared/schedule/cancelWhoDraft.ts'
+import { addDays, dayOf } from '#shared/time/day.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { CancelWhoAsked } from './CancelWhoAsked.tsx'

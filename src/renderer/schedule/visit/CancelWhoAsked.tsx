@@ -1,7 +1,7 @@
 import { Checkbox, Input } from 'antd'
 
-import { CANCEL_WHO_COPY as COPY, maxCancelWhoDate, type CancelWhoDraft } from '#shared/cancelWhoDraft.ts'
-import { labelInZone } from '#shared/wallClock.ts'
+import { CANCEL_WHO_COPY as COPY, maxCancelWhoDate, type CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
+import { labelInZone } from '#shared/time/wallClock.ts'
 import { RadioCardGroup } from '#ui/RadioCardGroup.tsx'
 
 const WHO = [

@@ -1,7 +1,7 @@
 import { reminderReasonFallback, timingShort } from '#renderer/practice/reminders/reminderWording.ts'
 import { sendingOf, type SendingFacts } from '#renderer/practice/reminders/sending.ts'
-import { dayOffset, formatDate, timeLabel } from '#shared/day.ts'
-import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/read.ts'
+import { dayOffset, formatDate, timeLabel } from '#shared/time/day.ts'
+import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 function when(moment: unknown, now: number): string {
   const at = Date.parse(textOf(moment))

@@ -5,7 +5,7 @@ import { useReach } from '#renderer/data/clients/useReach.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
-import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { channelWords, personName, type ChannelWords } from './offerWords.ts'

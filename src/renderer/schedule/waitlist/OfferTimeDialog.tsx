@@ -2,7 +2,7 @@ import { Checkbox } from 'antd'
 import { useState } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 

@@ -2,7 +2,12 @@
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
-import type { ChannelResult, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
+import type {
+  ChannelResult,
+  OfferOpeningRequest,
+  OfferOpeningResult,
+  WaitlistEntry,
+} from '#shared/schedule/schedule.ts'
 
 /** A colleague has offered a time since the dialog showed the list: a client would be told twice, or the wrong one told. */
 const CHANGED = 'LIST_CHANGED'

@@ -1,7 +1,7 @@
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
-import { dayOffset, formatDate, timeInZone } from '#shared/day.ts'
-import type { ChannelResult, OfferedPerson, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
-import { peopleCount, plural } from '#shared/words.ts'
+import type { ChannelResult, OfferedPerson, OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { dayOffset, formatDate, timeInZone } from '#shared/time/day.ts'
+import { peopleCount, plural } from '#shared/values/words.ts'
 
 import { waitlistWho } from './waitlistRules.ts'
 

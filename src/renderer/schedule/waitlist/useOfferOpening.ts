@@ -7,8 +7,13 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import type { OfferedPerson, OfferOpeningRequest, OfferOpeningResult, WaitlistEntry } from '#shared/schedule.ts'
-import { momentOfText, momentText } from '#shared/wallClock.ts'
+import type {
+  OfferedPerson,
+  OfferOpeningRequest,
+  OfferOpeningResult,
+  WaitlistEntry,
+} from '#shared/schedule/schedule.ts'
+import { momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
 import { OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'

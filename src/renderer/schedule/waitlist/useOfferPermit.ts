@@ -1,6 +1,6 @@
 import { useReach } from '#renderer/data/clients/useReach.ts'
-import type { Permit } from '#shared/clientReach.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import type { Permit } from '#shared/clients/clientReach.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 
 /** Whether the service may text someone an offer. It takes the number with which they joined, and this computer may not know it. */
 export function useOfferPermit(entry: WaitlistEntry | undefined): Permit {

@@ -1,6 +1,6 @@
 import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 export const WAITLIST_KEY = ['schedule', 'waitlist'] as const
 

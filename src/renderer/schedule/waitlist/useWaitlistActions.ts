@@ -4,7 +4,7 @@ import { settle } from '#renderer/data/reading/failure.ts'
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useSendOnce } from '#renderer/schedule/useSendOnce.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 
 import { OFFER_STOPPED, offerToOneAttempt, type OfferedToOne } from './offerAttempts.ts'
 import { offerNotTextedText } from './waitlistRules.ts'

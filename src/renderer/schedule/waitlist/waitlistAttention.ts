@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { keepItem } from '#renderer/data/kept/keptItems.ts'
 import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import { onReset } from '#renderer/data/kept/resets.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/read.ts'
+import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 const WAITLIST_ATTENTION_EVENT = 'kivo:waitlist-attention'
 const STORAGE_KEY = 'kivo.waitlistMarks'

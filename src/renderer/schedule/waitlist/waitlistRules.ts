@@ -1,11 +1,11 @@
 import { FORMS_CALENDAR, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { BookingClient } from '#renderer/schedule/booking/bookingAttempt.ts'
 import type { OpenTime } from '#renderer/schedule/booking/useNewAppointment.ts'
-import { apptInZone, dayOf, formatDay } from '#shared/day.ts'
-import { mayBeSamePerson } from '#shared/nameSearch.ts'
-import { formatPhone, samePhone, toE164Number } from '#shared/phone.ts'
-import { sameEmail } from '#shared/sameEmail.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
+import { formatPhone, samePhone, toE164Number } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { apptInZone, dayOf, formatDay } from '#shared/time/day.ts'
 
 const NOT_TEXTED = new Map([
   ['no_number', 'There’s no number to text. Contact them another way.'],

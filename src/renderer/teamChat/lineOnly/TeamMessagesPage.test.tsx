@@ -2,10 +2,10 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { SessionContext } from '#shared/account/session.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { LineRecord, ShutLine } from '#shared/lines.ts'
-import type { SessionContext } from '#shared/session.ts'
-import type { LineChannel, TeamMessageRecord } from '#shared/teamMessages.ts'
+import type { LineRecord, ShutLine } from '#shared/lines/lines.ts'
+import type { LineChannel, TeamMessageRecord } from '#shared/team/teamMessages.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { TeamMessagesPage } from './TeamMessagesPage.tsx'

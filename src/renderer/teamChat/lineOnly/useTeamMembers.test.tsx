@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 import { useTeamMembers } from './useTeamMembers.ts'
 

@@ -1,6 +1,6 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { DEMO_USER } from '#shared/session.ts'
+import { DEMO_USER } from '#shared/account/session.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 
 export interface TeamMember {
   id: string

@@ -1,7 +1,7 @@
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { myLines, type LineRecord } from '#shared/lines.ts'
-import type { TeamMessageRecord } from '#shared/teamMessages.ts'
+import { myLines, type LineRecord } from '#shared/lines/lines.ts'
+import type { TeamMessageRecord } from '#shared/team/teamMessages.ts'
 
 import { useTeamMembers } from './useTeamMembers.ts'
 

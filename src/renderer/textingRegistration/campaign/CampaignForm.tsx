@@ -10,9 +10,9 @@ import {
   StillMissing,
   SubmissionUnsure,
 } from '#renderer/textingRegistration/RegistrationParts.tsx'
-import { SPECIALTY_LABELS } from '#shared/businessDetails.ts'
-import { moneyWords } from '#shared/moneyWords.ts'
-import { isCampaignRetry, noChargeText } from '#shared/textingRegistration.ts'
+import { isCampaignRetry, noChargeText } from '#shared/lines/textingRegistration.ts'
+import { SPECIALTY_LABELS } from '#shared/practice/businessDetails.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -7,8 +7,8 @@ import {
   StepTrail,
 } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import { FormattedReason } from '#renderer/textingRegistration/status/FormattedReason.tsx'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { isCampaignRetry, TOLL_FREE_TEXTING_HINT } from '#shared/textingRegistration.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import { isCampaignRetry, TOLL_FREE_TEXTING_HINT } from '#shared/lines/textingRegistration.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 

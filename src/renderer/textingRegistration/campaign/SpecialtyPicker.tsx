@@ -1,5 +1,5 @@
 import './specialtyPicker.css'
-import { PRACTICE_SPECIALTIES, SPECIALTY_LABELS, type PracticeSpecialty } from '#shared/businessDetails.ts'
+import { PRACTICE_SPECIALTIES, SPECIALTY_LABELS, type PracticeSpecialty } from '#shared/practice/businessDetails.ts'
 import {
   HomeIcon,
   SettingsIcon,

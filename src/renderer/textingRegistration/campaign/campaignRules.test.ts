@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import { PRACTICE_SPECIALTIES } from '#shared/businessDetails.ts'
+import { PRACTICE_SPECIALTIES } from '#shared/practice/businessDetails.ts'
 
 import {
   applyPracticeInfo,

@@ -1,6 +1,6 @@
 import { failureOf } from '#renderer/data/reading/failure.ts'
-import type { PracticeSpecialty } from '#shared/businessDetails.ts'
-import type { OptInPreview } from '#shared/textingRegistration.ts'
+import type { OptInPreview } from '#shared/lines/textingRegistration.ts'
+import type { PracticeSpecialty } from '#shared/practice/businessDetails.ts'
 
 import { CAMPAIGN_TEMPLATES, type CampaignTexts } from './campaignTemplates.ts'
 

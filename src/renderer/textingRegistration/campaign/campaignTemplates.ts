@@ -1,4 +1,4 @@
-import type { PracticeSpecialty } from '#shared/businessDetails.ts'
+import type { PracticeSpecialty } from '#shared/practice/businessDetails.ts'
 
 /** What a campaign tells the carriers. The person edits five of the texts; the service writes the others anew. */
 export interface CampaignTexts {

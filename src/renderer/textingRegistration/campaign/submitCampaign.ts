@@ -1,8 +1,8 @@
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
-import type { PracticeSpecialty } from '#shared/businessDetails.ts'
-import { isCampaignRetry, wasCampaignSubmitted, type TextingFee } from '#shared/textingRegistration.ts'
+import { isCampaignRetry, wasCampaignSubmitted, type TextingFee } from '#shared/lines/textingRegistration.ts'
+import type { PracticeSpecialty } from '#shared/practice/businessDetails.ts'
 
 export interface Submission {
   lineId: string

@@ -1,9 +1,9 @@
 import { Button } from 'antd'
 
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
-import { campaignStage, type CampaignStage } from '#shared/textingRegistration.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { campaignStage, type CampaignStage } from '#shared/lines/textingRegistration.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { FormattedReason } from './FormattedReason.tsx'

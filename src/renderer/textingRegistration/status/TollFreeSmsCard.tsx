@@ -1,12 +1,12 @@
 import { Button } from 'antd'
 
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import {
   TOLL_FREE_STAGE_LABEL,
   TOLL_FREE_TEXTING_HINT,
   tollFreeStage,
   type TollFreeStage,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
 
 import { CardBand, SmsCard } from './SmsCard.tsx'
 import { ASK_ADMIN_FOR_TEXTING, needsAdmin, tollFreeTone } from './smsStatus.ts'

@@ -1,12 +1,12 @@
-import type { LineRecord } from '#shared/lines.ts'
-import { isTollFreeE164 } from '#shared/phone.ts'
+import { isTollFreeE164 } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import {
   campaignStage,
   TOLL_FREE_STAGE_LABEL,
   tollFreeStage,
   type CampaignStage,
   type TollFreeStage,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
 
 export const ASK_ADMIN_FOR_TEXTING = 'Your practice’s owners and admins can set up texting.'
 

@@ -1,7 +1,7 @@
 import './checkResult.css'
 import { useCallback } from 'react'
 
-import type { TollFreeCheck } from '#shared/textingRegistration.ts'
+import type { TollFreeCheck } from '#shared/lines/textingRegistration.ts'
 import { AlertTriangleIcon, CheckIcon, XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -5,7 +5,7 @@ import { useRef, useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Section } from '#renderer/textingRegistration/RegistrationParts.tsx'
-import type { OptInMethod } from '#shared/textingRegistration.ts'
+import type { OptInMethod } from '#shared/lines/textingRegistration.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Field } from '#ui/Field.tsx'

@@ -10,8 +10,8 @@ import {
   StillMissing,
   SubmissionUnsure,
 } from '#renderer/textingRegistration/RegistrationParts.tsx'
-import { moneyWords } from '#shared/moneyWords.ts'
-import type { TollFreeForm as Form } from '#shared/textingRegistration.ts'
+import type { TollFreeForm as Form } from '#shared/lines/textingRegistration.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field, FieldPair } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'

@@ -3,9 +3,9 @@ import { Button } from 'antd'
 
 import { Buttons, RegistrationDialog } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import { tollFreeTone } from '#renderer/textingRegistration/status/smsStatus.ts'
-import { formatDate } from '#shared/day.ts'
-import { moneyWords } from '#shared/moneyWords.ts'
-import type { TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+import type { TollFreeVerificationRecord } from '#shared/lines/textingRegistration.ts'
+import { moneyWords } from '#shared/practice/moneyWords.ts'
+import { formatDate } from '#shared/time/day.ts'
 import { AlertTriangleIcon, CheckIcon, ClockIcon } from '#ui/icons/icons.ts'
 
 import type { TollFreeSetup } from './useTollFree.ts'

@@ -1,8 +1,8 @@
 import { RegistrationDialog } from '#renderer/textingRegistration/RegistrationParts.tsx'
 import { useBusinessForm } from '#renderer/textingRegistration/useBusinessForm.ts'
 import { useFreshRead } from '#renderer/textingRegistration/useFreshRead.ts'
-import { parseApiError } from '#shared/apiErrorText.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { parseApiError } from '#shared/values/apiErrorText.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 

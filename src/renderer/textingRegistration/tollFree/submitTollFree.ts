@@ -1,6 +1,6 @@
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { refusalIn } from '#renderer/textingRegistration/refusal.ts'
-import type { TollFreeContent, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+import type { TollFreeContent, TollFreeVerificationRecord } from '#shared/lines/textingRegistration.ts'
 
 export interface TollFreeSubmission {
   lineId: string

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { TollFreeForm, TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+import type { TollFreeForm, TollFreeVerificationRecord } from '#shared/lines/textingRegistration.ts'
 
 import {
   consentFileProblem,

@@ -1,13 +1,13 @@
-import { webLink } from '#shared/links.ts'
-import { formatPhone, samePhone, toUsE164 } from '#shared/phone.ts'
-import { isEmailAddress } from '#shared/team.ts'
+import { formatPhone, samePhone, toUsE164 } from '#shared/clients/phone.ts'
 import type {
   OptInMethod,
   TollFreeCheck,
   TollFreeContent,
   TollFreeForm,
   TollFreeVerificationRecord,
-} from '#shared/textingRegistration.ts'
+} from '#shared/lines/textingRegistration.ts'
+import { isEmailAddress } from '#shared/team/team.ts'
+import { webLink } from '#shared/values/links.ts'
 
 export const EMPTY_TOLL_FREE_FORM: TollFreeForm = {
   use_case: '',

@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { TollFreeVerificationRecord } from '#shared/textingRegistration.ts'
+import type { TollFreeVerificationRecord } from '#shared/lines/textingRegistration.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { TollFreeVerificationModal } from './TollFreeVerificationModal.tsx'

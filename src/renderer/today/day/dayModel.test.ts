@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { testCall } from '#renderer/calls/model/testCalls.ts'
 import { testVisits } from '#renderer/schedule/testSchedule.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
 
 import { aiRowsToday, spineWhen, todayState, visitsLeftToday, weekStats } from './dayModel.ts'
 

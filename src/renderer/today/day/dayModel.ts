@@ -1,9 +1,9 @@
 import { aiTransferLabel } from '#renderer/calls/model/callLabels.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { kindOf, type CallKind } from '#shared/callKind.ts'
-import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/day.ts'
-import { dots } from '#shared/words.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { kindOf, type CallKind } from '#shared/calls/callKind.ts'
+import { addDays, dayOf, dayOffset, formatDate, MINUTE_MS, startOfDay } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
 const ANSWERED: CallKind[] = ['answered', 'forwarded', 'ai', 'crisis']

@@ -4,8 +4,8 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { withTimeout } from '#renderer/data/reading/withTimeout.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { callsReadAt, TODAY_RELOADS, useRecentCalls } from '#renderer/today/recentCalls.ts'
-import { addDay, dayOf, MINUTE_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { addDay, dayOf, MINUTE_MS } from '#shared/time/day.ts'
 
 const VISITS_EVERY_MS = 5 * MINUTE_MS
 

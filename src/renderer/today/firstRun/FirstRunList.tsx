@@ -7,7 +7,7 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { spokenUrl } from '#renderer/lines/spokenUrl.ts'
 import { TaskRow, TaskStatus } from '#renderer/today/TaskRow.tsx'
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
-import { DEFAULT_VOICE, STANDARD } from '#shared/lineSettings.ts'
+import { DEFAULT_VOICE, STANDARD } from '#shared/lines/lineSettings.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import {
   CheckIcon,

@@ -1,6 +1,6 @@
 import type { EmailFact } from '#renderer/email/settings/emailFact.ts'
 import { EMAIL_SETTINGS_PATH, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
-import { recordOf } from '#shared/read.ts'
+import { recordOf } from '#shared/values/read.ts'
 
 export interface FirstRunFacts {
   lines: number

@@ -7,8 +7,8 @@ import { emailFact } from '#renderer/email/settings/emailFact.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { openTransfers } from '#renderer/porting/portStages.ts'
 import { missingForCarriers } from '#renderer/practice/details/identityWords.ts'
-import { businessDetailsOf } from '#shared/businessDetails.ts'
-import { listOf, recordOf, textOf, textsIn } from '#shared/read.ts'
+import { businessDetailsOf } from '#shared/practice/businessDetails.ts'
+import { listOf, recordOf, textOf, textsIn } from '#shared/values/read.ts'
 
 import { firstRunItems, type FirstRunFacts } from './firstRunItems.ts'
 

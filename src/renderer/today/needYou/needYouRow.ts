@@ -1,6 +1,6 @@
 import type { JourneyWaitingItem } from '#shared/automations/clientJourney.ts'
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import type { ListedConversation } from '#shared/messages.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import type { ListedConversation } from '#shared/messages/messages.ts'
 
 /** In the order of their rank: a row that holds several kinds takes the first. */
 export const PRIORITY = ['crisis', 'optout', 'callback', 'visitor', 'missed', 'journey', 'message', 'secure'] as const

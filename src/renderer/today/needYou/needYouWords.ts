@@ -1,8 +1,8 @@
 import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import { capitalize, dots, fmtClock, plural } from '#shared/words.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
+import { capitalize, dots, fmtClock, plural } from '#shared/values/words.ts'
 
 import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
 

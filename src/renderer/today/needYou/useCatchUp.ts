@@ -2,7 +2,7 @@ import { markNeedYouStale } from '#renderer/data/kept/markNeedYouStale.ts'
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { reloadRecentCalls } from '#renderer/today/recentCalls.ts'
-import { currentLines, type KnownLine } from '#shared/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines/lines.ts'
 
 async function catchUpOnce(known: readonly string[], current: readonly string[]): Promise<null> {
   if (known.length === 0) return null

@@ -11,7 +11,7 @@ import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useConversations } from '#renderer/messages/useConversations.ts'
 import { useWaitingVisitors } from '#renderer/messages/website/useWebChats.ts'
 import { TODAY_RELOADS, useRecentCalls, useRecentVoicemails } from '#renderer/today/recentCalls.ts'
-import { linesOfOthers } from '#shared/lines.ts'
+import { linesOfOthers } from '#shared/lines/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 import { useStableCallback } from '#ui/useStableCallback.ts'
 

@@ -4,9 +4,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { noteWaitlistOpening } from '#renderer/schedule/waitlist/waitlistAttention.ts'
-import { BOOKING_WEEK } from '#shared/booking.ts'
-import { DAY_MS } from '#shared/day.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import { BOOKING_WEEK } from '#shared/schedule/booking.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { useWaitlistOpenings } from './useWaitlistOpenings.ts'
 

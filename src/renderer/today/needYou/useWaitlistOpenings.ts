@@ -10,8 +10,8 @@ import {
   type WaitlistOpening,
 } from '#renderer/schedule/waitlist/waitlistAttention.ts'
 import { waitlistCounts, waitlistFor } from '#renderer/schedule/waitlist/waitlistRules.ts'
-import { MINUTE_MS } from '#shared/day.ts'
-import type { WaitlistEntry } from '#shared/schedule.ts'
+import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 export interface WaitlistOpeningRow {
   at: number

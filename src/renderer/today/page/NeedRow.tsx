@@ -14,9 +14,9 @@ import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
-import { callPath } from '#shared/callHistory.ts'
-import { formatPhone, isNamedSender, senderLabel } from '#shared/phone.ts'
-import { dots } from '#shared/words.ts'
+import { callPath } from '#shared/calls/callHistory.ts'
+import { formatPhone, isNamedSender, senderLabel } from '#shared/clients/phone.ts'
+import { dots } from '#shared/values/words.ts'
 import {
   CalendarXIcon,
   MessageGlobeIcon,

@@ -1,9 +1,9 @@
 import { silenceOf, type WhoIsRung } from '#renderer/lines/routing/lineStatus.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { dayOffset, formatDate } from '#shared/day.ts'
-import { aiWhenOf } from '#shared/lineRouting.ts'
-import type { LineRecord, ServerLine } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { aiWhenOf } from '#shared/lines/lineRouting.ts'
+import type { LineRecord, ServerLine } from '#shared/lines/lines.ts'
+import { dayOffset, formatDate } from '#shared/time/day.ts'
 import { spineTime } from '#ui/spine/spineText.ts'
 
 export const splitNeedYou = (rows: readonly NeedYouRow[]) => ({

@@ -1,5 +1,5 @@
 import { useInquiries } from '#renderer/today/useInquiries.ts'
-import { plural } from '#shared/words.ts'
+import { plural } from '#shared/values/words.ts'
 import { FileIcon } from '#ui/icons/icons.ts'
 import { SpineAction } from '#ui/spine/SpineAction.tsx'
 import { SpineRow } from '#ui/spine/SpineRow.tsx'

@@ -6,8 +6,8 @@ import { useMultiPractice } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { lineName } from '#renderer/messages/texting/lineName.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { ownersNameAt, phoneNowOf } from '#shared/phoneOwners.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 
 /** How Today's rows name people and lines. The phones are looked up together. */
 export function useRowNames({ lines, knownLines, practiceName }: ShellProps, phones: readonly (string | null)[]) {

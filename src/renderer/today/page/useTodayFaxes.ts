@@ -2,7 +2,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { isFailedForMe, isNewFax } from '#renderer/fax/model/faxRules.ts'
 import { useFaxes } from '#renderer/fax/model/useFaxes.ts'
 import { useFaxNumbers } from '#renderer/fax/model/useFaxNumbers.ts'
-import { startOfWeek } from '#shared/day.ts'
+import { startOfWeek } from '#shared/time/day.ts'
 
 export function useTodayFaxes(admin: boolean, now: number) {
   const { status, stale, items, reload } = useFaxes(kivoConfig.practiceScope)

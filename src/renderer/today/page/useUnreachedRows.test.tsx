@@ -2,8 +2,8 @@ import { render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import { DAY_MS, HOUR_MS } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import type { RowContext } from './useRowNames.ts'

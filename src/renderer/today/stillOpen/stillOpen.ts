@@ -1,6 +1,6 @@
-import type { CallHistoryRow } from '#shared/callHistory.ts'
-import { kindOf } from '#shared/callKind.ts'
-import { phoneKey } from '#shared/phone.ts'
+import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { kindOf } from '#shared/calls/callKind.ts'
+import { phoneKey } from '#shared/clients/phone.ts'
 
 /** A caller whom somebody here has begun to deal with: their voicemail was heard, or they were called back in vain. */
 export interface OpenItem {

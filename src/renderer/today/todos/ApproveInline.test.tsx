@@ -2,9 +2,9 @@ import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { PendingLinkRequest } from '#shared/deviceLinks.ts'
+import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
-import type { PracticeTodo } from '#shared/practiceTodos.ts'
+import type { PracticeTodo } from '#shared/practice/practiceTodos.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ApproveInline } from './ApproveInline.tsx'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 
 import { TodayCard } from '#renderer/today/TodayCard.tsx'
-import type { PracticeTodo } from '#shared/practiceTodos.ts'
+import type { PracticeTodo } from '#shared/practice/practiceTodos.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { ApprovedTodoRow } from './ApprovedTodoRow.tsx'

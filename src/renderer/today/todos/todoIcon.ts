@@ -1,4 +1,4 @@
-import type { PracticeTodo } from '#shared/practiceTodos.ts'
+import type { PracticeTodo } from '#shared/practice/practiceTodos.ts'
 import {
   AlertCircleIcon,
   BadgeCheckIcon,

@@ -1,10 +1,10 @@
 import { supportMail } from '#renderer/frame/help/supportMail.ts'
 import { TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { transferPath } from '#renderer/lines/linesPaths.ts'
-import { DAY_MS } from '#shared/day.ts'
-import type { PracticeTodo, PracticeTodoAction } from '#shared/practiceTodos.ts'
-import { oneOf, textOf, textOrNull } from '#shared/read.ts'
-import { firstName, possessive } from '#shared/words.ts'
+import type { PracticeTodo, PracticeTodoAction } from '#shared/practice/practiceTodos.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { oneOf, textOf, textOrNull } from '#shared/values/read.ts'
+import { firstName, possessive } from '#shared/values/words.ts'
 
 export const COLLAPSED_ROWS = 3
 

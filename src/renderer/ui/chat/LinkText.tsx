@@ -1,7 +1,7 @@
 import './messageLink.css'
 import { useMemo, type ComponentProps, type MouseEvent } from 'react'
 
-import { splitLinks } from '#shared/messageLinks.ts'
+import { splitLinks } from '#shared/messages/messageLinks.ts'
 
 /** A real message has a handful of links. Past this many, the rest stays plain, so a hostile one can't stall the page. */
 const MOST_LINKS = 100

@@ -1,4 +1,4 @@
-import { MINUTE_MS, startOfDay } from '#shared/day.ts'
+import { MINUTE_MS, startOfDay } from '#shared/time/day.ts'
 
 export const RUN_GAP_MS = 5 * MINUTE_MS
 

@@ -1,4 +1,4 @@
-import { timeLabel } from '#shared/day.ts'
+import { timeLabel } from '#shared/time/day.ts'
 
 /** The clock time in the two parts that a row shows: the second one in smaller letters. */
 export function spineTime(date: Date): { time: string; ampm: string } {

@@ -1,6 +1,6 @@
 import '#ui/banner.css'
 import './offline.css'
-import { EMERGENCY_COPY } from '#shared/emergencyWording.ts'
+import { EMERGENCY_COPY } from '#shared/calls/emergencyWording.ts'
 
 import { useOnline } from './useOnline.ts'
 

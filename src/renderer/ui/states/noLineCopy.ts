@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '#shared/read.ts'
+import { listOf, recordOf } from '#shared/values/read.ts'
 
 /** "Ana, Ben or Cleo". */
 function joinOr(names: readonly string[]): string {

@@ -2,7 +2,7 @@
 // those as text, from the state that travels along as JSON.
 import { randomBytes } from 'node:crypto'
 
-import { DTMF_KEYPAD } from '#shared/keypad.ts'
+import { DTMF_KEYPAD } from '#shared/calls/keypad.ts'
 import type { Reply } from '#shell/api.ts'
 
 import { FONT_FACES } from './cardFonts.ts'

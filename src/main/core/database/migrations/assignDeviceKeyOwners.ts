@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { recordOf, textOrNull } from '#shared/read.ts'
+import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import { addColumnIfMissing } from './migration.ts'
 

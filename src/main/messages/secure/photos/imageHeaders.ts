@@ -1,4 +1,4 @@
-import { imageKindOf, type ImageSize } from '#shared/imageKinds.ts'
+import { imageKindOf, type ImageSize } from '#shared/files/imageKinds.ts'
 
 export interface ImageHeader {
   /** Null when the header names none, or a side of 0. */

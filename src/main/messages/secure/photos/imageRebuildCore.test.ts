@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
-import type { ImageRebuildJob } from '#shared/imageRebuild.ts'
+import type { ImageRebuildJob } from '#shared/files/imageRebuild.ts'
 
 import { createImageRebuild, type RebuildPage } from './imageRebuildCore.ts'
 

@@ -1,6 +1,6 @@
-import { imageKindOf, type ImageKind } from '#shared/imageKinds.ts'
-import type { ImageRebuildJob } from '#shared/imageRebuild.ts'
-import { oneOf, recordOf } from '#shared/read.ts'
+import { imageKindOf, type ImageKind } from '#shared/files/imageKinds.ts'
+import type { ImageRebuildJob } from '#shared/files/imageRebuild.ts'
+import { oneOf, recordOf } from '#shared/values/read.ts'
 import type { ShellPage } from '#shell/api.ts'
 
 import { readImageHeader } from './imageHeaders.ts'

@@ -9,14 +9,14 @@ import { dataOf } from '#main/core/signedInRequest.ts'
 import type { Practice, SecureChatContext } from '#main/messages/secure/secureChatContext.ts'
 import { saysOk, sessionPath, type SecureChatImageMeta } from '#main/messages/secure/secureChatRecords.ts'
 import type { SessionKeys } from '#main/messages/secure/sessionKeysCore.ts'
-import { imageKindOf } from '#shared/imageKinds.ts'
-import { errorCodeIn, recordOf, textOrNull } from '#shared/read.ts'
+import { imageKindOf } from '#shared/files/imageKinds.ts'
 import {
   safeImageName,
   SECURE_CHAT_IMAGE_MAX_BYTES,
   type FinalImageState,
   type SecureImageAnswer,
-} from '#shared/secureChat.ts'
+} from '#shared/messages/secureChat.ts'
+import { errorCodeIn, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { RebuildImage } from './imageRebuildCore.ts'
 

@@ -7,15 +7,15 @@ import { saysOk, SECURE_CHAT_IMAGE_MAX_EDGE, sessionPath } from '#main/messages/
 import type { MessageRow } from '#main/messages/secure/secureChatStore.ts'
 import { failureOf, type SecureDelivery } from '#main/messages/secure/secureDeliveryCore.ts'
 import type { SessionKeys } from '#main/messages/secure/sessionKeysCore.ts'
-import { imageKindOf } from '#shared/imageKinds.ts'
-import { isRecordObject, recordOf, textOrNull } from '#shared/read.ts'
+import { imageKindOf } from '#shared/files/imageKinds.ts'
 import {
   isSent,
   safeImageName,
   SECURE_CHAT_IMAGE_MAX_BYTES,
   type PhotoSendAnswer,
   type PreparedImage,
-} from '#shared/secureChat.ts'
+} from '#shared/messages/secureChat.ts'
+import { isRecordObject, recordOf, textOrNull } from '#shared/values/read.ts'
 
 /** The photo that a page has prepared, read from its file. */
 export type PhotoToSend = Omit<PreparedImage, 'file'> & { bytes: Uint8Array }

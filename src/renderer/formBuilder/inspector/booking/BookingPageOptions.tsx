@@ -1,5 +1,5 @@
 import { LEGACY_DEFAULT_ACCENT } from '#shared/formspec/formDefaults.ts'
-import { VIDEO_LINK_MAX } from '#shared/videoLink.ts'
+import { VIDEO_LINK_MAX } from '#shared/schedule/videoLink.ts'
 import { ColorField, TextField, TicksField } from '#ui/panel/PanelFields.tsx'
 
 import {

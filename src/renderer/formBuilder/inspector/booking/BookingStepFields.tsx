@@ -10,8 +10,8 @@ import {
   linkedCalendarId,
   linkToCalendar,
   type BookingCalendar,
-} from '#shared/bookingStep.ts'
-import { dots } from '#shared/words.ts'
+} from '#shared/schedule/bookingStep.ts'
+import { dots } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Hint } from '#ui/Hint.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'

@@ -1,7 +1,7 @@
 import { Button, DatePicker } from 'antd'
 import { useState } from 'react'
 
-import { dayOf, formatDay } from '#shared/day.ts'
+import { dayOf, formatDay } from '#shared/time/day.ts'
 import { Chip, Chips } from '#ui/Chips.tsx'
 import { Labelled } from '#ui/Field.tsx'
 import { useNow } from '#ui/useNow.ts'

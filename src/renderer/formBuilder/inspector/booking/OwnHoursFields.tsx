@@ -12,8 +12,8 @@ import {
   timezoneName,
   timezoneOptions,
   type HoursRange,
-} from '#shared/booking.ts'
-import { bookingHoursProblems, setBookingDay, setBookingRange } from '#shared/bookingStep.ts'
+} from '#shared/schedule/booking.ts'
+import { bookingHoursProblems, setBookingDay, setBookingRange } from '#shared/schedule/bookingStep.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { FieldPair, Labelled } from '#ui/Field.tsx'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-import type { SchedulingConfig } from '#shared/booking.ts'
+import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 
 import {
   addBookingRange,

@@ -1,8 +1,8 @@
-import { BUFFERS, capacityOf, rangesFor, SLOT_LENGTHS, type SchedulingConfig } from '#shared/booking.ts'
-import { hasWaitlist, type BookingCalendar } from '#shared/bookingStep.ts'
-import { isDay, minutesOfTime, timeOfMinutes } from '#shared/day.ts'
-import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/videoLink.ts'
-import { dots } from '#shared/words.ts'
+import { BUFFERS, capacityOf, rangesFor, SLOT_LENGTHS, type SchedulingConfig } from '#shared/schedule/booking.ts'
+import { hasWaitlist, type BookingCalendar } from '#shared/schedule/bookingStep.ts'
+import { FORM_VIDEO_LINK, VIDEO_LINK_MAX } from '#shared/schedule/videoLink.ts'
+import { isDay, minutesOfTime, timeOfMinutes } from '#shared/time/day.ts'
+import { dots } from '#shared/values/words.ts'
 
 export interface BookingFieldsProps {
   config: SchedulingConfig

@@ -12,7 +12,7 @@ import {
 } from 'react'
 
 import { NEW_WINDOW } from '#renderer/formspec/page/dom.ts'
-import { safeHref } from '#shared/links.ts'
+import { safeHref } from '#shared/values/links.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { BoldIcon, ItalicIcon, LinkIcon, ListBulletIcon, ListNumberedIcon } from '#ui/icons/icons.ts'

@@ -1,6 +1,6 @@
 import { cleanMarkup } from '#renderer/formspec/controls/cleanMarkup.ts'
 import { isRichText } from '#shared/formspec/richText.ts'
-import { safeHref } from '#shared/links.ts'
+import { safeHref } from '#shared/values/links.ts'
 
 /** What a paragraph can hold. Of other elements, only the content stays. */
 const TAGS: Partial<Record<string, string>> = {

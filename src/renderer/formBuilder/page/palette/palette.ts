@@ -1,5 +1,5 @@
 import type { PaletteItem as NewItem } from '#renderer/formspec/edit/newElements.ts'
-import { searchFor } from '#shared/words.ts'
+import { searchFor } from '#shared/values/words.ts'
 import {
   CalendarClockIcon,
   CalendarIcon,

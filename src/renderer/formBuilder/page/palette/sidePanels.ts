@@ -1,5 +1,5 @@
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
-import { oneOf, recordOf } from '#shared/read.ts'
+import { oneOf, recordOf } from '#shared/values/read.ts'
 
 /** Which of the builder's side panels show, in the older panel layout. */
 export interface SidePanels {

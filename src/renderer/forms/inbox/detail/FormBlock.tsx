@@ -2,15 +2,15 @@ import { useState } from 'react'
 
 import './formBlock.css'
 import { formName } from '#renderer/forms/inbox/inboxItems.ts'
-import { dayLabel, timeLabel } from '#shared/day.ts'
 import {
   signedAtText,
   wrappableAnswer,
   type AnswerOf,
   type InboxAnswer,
   type SubmissionDetail,
-} from '#shared/formsInbox.ts'
-import { dots, fileSize } from '#shared/words.ts'
+} from '#shared/forms/formsInbox.ts'
+import { dayLabel, timeLabel } from '#shared/time/day.ts'
+import { dots, fileSize } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { FileIcon, ImageIcon } from '#ui/icons/icons.ts'
 

@@ -2,7 +2,7 @@ import { Dropdown } from 'antd'
 
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { questionsText } from '#renderer/forms/packets/packetWords.ts'
-import type { PacketFormOption, PacketItem } from '#shared/packets.ts'
+import type { PacketFormOption, PacketItem } from '#shared/forms/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PlusIcon } from '#ui/icons/icons.ts'
 

@@ -8,7 +8,7 @@ import {
   packetStatusLine,
   type SaveState,
 } from '#renderer/forms/packets/packetWords.ts'
-import type { PacketFormOption } from '#shared/packets.ts'
+import type { PacketFormOption } from '#shared/forms/packets.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { CrumbPage } from '#ui/page/CrumbPage.tsx'

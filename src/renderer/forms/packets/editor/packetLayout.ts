@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 
-import type { Packet } from '#shared/packets.ts'
+import type { Packet } from '#shared/forms/packets.ts'
 
 /** What either layout of the editor arranges. */
 export interface PacketLayoutProps {

@@ -3,8 +3,8 @@ import { useEffect, useState, type MouseEvent, type ReactNode } from 'react'
 
 import { GroupAlert } from '#renderer/messages/group/GroupPane.tsx'
 import { at, reachedCount } from '#renderer/messages/group/groupTextWords.ts'
-import { dayNames } from '#shared/day.ts'
-import { peopleCount, plural } from '#shared/words.ts'
+import { dayNames } from '#shared/time/day.ts'
+import { peopleCount, plural } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

@@ -1,10 +1,15 @@
 import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
-import { BULK_MAX_NUMBERS, type AudienceKind, type BulkTextAudience, type GroupMoment } from '#shared/bulkTexts.ts'
-import { normalizePhone } from '#shared/contacts.ts'
-import { addDay, formatDay } from '#shared/day.ts'
-import { E164_RE } from '#shared/phone.ts'
+import { normalizePhone } from '#shared/clients/contacts.ts'
+import { E164_RE } from '#shared/clients/phone.ts'
+import {
+  BULK_MAX_NUMBERS,
+  type AudienceKind,
+  type BulkTextAudience,
+  type GroupMoment,
+} from '#shared/messages/bulkTexts.ts'
+import { addDay, formatDay } from '#shared/time/day.ts'
 
 export const TO_GROUPS: { id: AudienceKind; label: string; hint: string }[] = [
   { id: 'appointments', label: 'People with appointments', hint: 'Pick the days, and a clinician if you like' },

@@ -1,6 +1,6 @@
-import type { AudienceKind } from '#shared/bulkTexts.ts'
-import { addDay, formatDay } from '#shared/day.ts'
-import { fillPlaceholders, placeholdersIn } from '#shared/placeholders.ts'
+import type { AudienceKind } from '#shared/messages/bulkTexts.ts'
+import { fillPlaceholders, placeholdersIn } from '#shared/practice/placeholders.ts'
+import { addDay, formatDay } from '#shared/time/day.ts'
 
 import { isAppointmentAudience } from './audienceChoice.ts'
 

@@ -1,7 +1,7 @@
 import { at } from '#renderer/messages/group/groupTextWords.ts'
-import { SKIP_REASONS, type BulkTextPreview, type SkippedCounts, type SkipReason } from '#shared/bulkTexts.ts'
-import { otherClock, timeLabel } from '#shared/day.ts'
-import { peopleCount } from '#shared/words.ts'
+import { SKIP_REASONS, type BulkTextPreview, type SkippedCounts, type SkipReason } from '#shared/messages/bulkTexts.ts'
+import { otherClock, timeLabel } from '#shared/time/day.ts'
+import { peopleCount } from '#shared/values/words.ts'
 
 const LEFT_OUT: Record<SkipReason, [one: string, many?: string]> = {
   opted_out: ['replied STOP to this line'],

@@ -1,12 +1,12 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { calendarsOf, type Offered } from '#renderer/lines/hours/calendarsOf.ts'
 import type { Closing } from '#renderer/lines/hours/closeDays.ts'
-import type { BulkTextAudience, GroupMoment } from '#shared/bulkTexts.ts'
-import type { ClinicianOption } from '#shared/contacts.ts'
-import { datesBetween } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { lineLabel } from '#shared/placeText.ts'
-import { andList, firstName } from '#shared/words.ts'
+import type { ClinicianOption } from '#shared/clients/contacts.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import type { BulkTextAudience, GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { datesBetween } from '#shared/time/day.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
+import { andList, firstName } from '#shared/values/words.ts'
 
 const NOWHERE: Offered = { lineIds: [], forms: [] }
 

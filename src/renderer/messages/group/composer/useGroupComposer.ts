@@ -8,9 +8,9 @@ import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts
 import { keepUntold } from '#renderer/messages/group/untold.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
-import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/bulkTexts.ts'
-import { clinicianOptions } from '#shared/contacts.ts'
-import type { LineRecord } from '#shared/lines.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 
 import {
   audienceOf,

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
-import type { BulkTextAudience, BulkTextOptions, BulkTextPreview } from '#shared/bulkTexts.ts'
+import type { BulkTextAudience, BulkTextOptions, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const WAIT_MS = { withBody: 500, withoutBody: 250 }

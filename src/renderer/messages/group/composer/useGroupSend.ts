@@ -4,7 +4,7 @@ import { sameSession } from '#renderer/data/kept/resets.ts'
 import { closeDays, type Closing } from '#renderer/lines/hours/closeDays.ts'
 import { reloadGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { sendLaterError } from '#renderer/messages/texting/sendLaterTimes.ts'
-import { findCreated, type BulkText, type BulkTextPreview, type CreateAttempt } from '#shared/bulkTexts.ts'
+import { findCreated, type BulkText, type BulkTextPreview, type CreateAttempt } from '#shared/messages/bulkTexts.ts'
 import { useMounted } from '#ui/useMounted.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 

@@ -6,12 +6,12 @@ import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
 import { readCalendars, readHourWords, type Calendar } from '#renderer/messages/group/visitCalendars.ts'
 import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
-import type { BulkTextAudience, BulkTextPreview } from '#shared/bulkTexts.ts'
-import { untoldBy } from '#shared/clientReach.ts'
-import { addDay, dayOf } from '#shared/day.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import { formatPhone } from '#shared/phone.ts'
-import { andList, dots } from '#shared/words.ts'
+import { untoldBy } from '#shared/clients/clientReach.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import type { BulkTextAudience, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
+import { andList, dots } from '#shared/values/words.ts'
 
 /** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
 function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], calendars: Map<string, Calendar>) {

@@ -4,8 +4,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 
 import { NeedSourcesContext, type NeedSource, type Successor } from '#renderer/data/needs/removable.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
-import type { ServerLine } from '#shared/lines.ts'
-import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team.ts'
+import type { ServerLine } from '#shared/lines/lines.ts'
+import type { MemberRemoval, PersonalAddress, TeamMember } from '#shared/team/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { REMOVE_TIMING } from './handover.ts'

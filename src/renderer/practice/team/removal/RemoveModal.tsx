@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
-import type { LineRecord } from '#shared/lines.ts'
-import type { PersonalAddress, TeamMember } from '#shared/team.ts'
-import { andList } from '#shared/words.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
+import type { PersonalAddress, TeamMember } from '#shared/team/team.ts'
+import { andList } from '#shared/values/words.ts'
 import { Dialog, type DialogProps } from '#ui/dialogs/Dialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 

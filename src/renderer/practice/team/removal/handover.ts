@@ -2,9 +2,9 @@
 // address's keys.
 import type { WhoStays } from '#renderer/lineDialogs/people/whoStays.ts'
 import { memberName } from '#renderer/practice/team/teamWords.ts'
-import { isStaff } from '#shared/roles.ts'
-import type { HandoverCode, PersonalAddress, TeamMember } from '#shared/team.ts'
-import { andList } from '#shared/words.ts'
+import { isStaff } from '#shared/team/roles.ts'
+import type { HandoverCode, PersonalAddress, TeamMember } from '#shared/team/team.ts'
+import { andList } from '#shared/values/words.ts'
 
 export type RemoveStep = 'offline' | 'loading' | 'error' | 'successors' | 'handover' | 'no_reader_online' | 'confirm'
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { TeamMember } from '#shared/team.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { usePolling } from '#ui/usePolling.ts'
 
 import {

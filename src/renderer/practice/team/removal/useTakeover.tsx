@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { NeedList } from '#renderer/data/needs/NeededBy.tsx'
 import { useNeedsLoad } from '#renderer/data/needs/useNeeds.ts'
 import { firstNameOf, memberName } from '#renderer/practice/team/teamWords.ts'
-import type { TeamMember } from '#shared/team.ts'
+import type { TeamMember } from '#shared/team/team.ts'
 import { Field } from '#ui/Field.tsx'
 
 /** Stands for nobody. It can't be anyone's id. */

@@ -1,5 +1,5 @@
 import type { CardState } from '#main/calls/card/page/cardState.ts'
-import { DTMF_KEYPAD } from '#shared/keypad.ts'
+import { DTMF_KEYPAD } from '#shared/calls/keypad.ts'
 
 import { send } from './bridge.ts'
 import { buttonAt, element, setLabel, setText, showIf } from './elements.ts'

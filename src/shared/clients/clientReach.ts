@@ -1,0 +1,75 @@
+import { apptLabel, timeLabel, zoneName } from '#shared/time/day.ts'
+import { groupBy } from '#shared/values/groupBy.ts'
+
+// What everything that writes to clients has to know: whether it may, whom it doesn't reach, and which hour they read.
+import { CHANNEL_PREF_HINT, type ChannelPref } from './contactPayments.ts'
+import { phoneKey } from './phone.ts'
+
+/** An invite only leads to a secure chat. */
+type Way = 'text' | 'email' | 'invite' | 'emailedInvite'
+
+/** Whether the practice may write to somebody in one way. */
+export interface Permit {
+  /** "ask": the client wished otherwise, so only if somebody here decides it. "unknown": their wish can't be read yet. */
+  may: 'yes' | 'ask' | 'no' | 'unknown'
+  /** A sentence for "ask" and "no". */
+  reason: string | null
+}
+
+export interface ReachFacts {
+  /** Absent while it isn't known. */
+  pref?: ChannelPref | undefined
+  optedOut?: boolean
+  blocked?: boolean
+  /** The client has another number or address now, or none. */
+  givenUp?: boolean
+}
+
+const WISHES_AGAINST: Record<Way, ChannelPref[]> = {
+  text: ['no_texts', 'secure_only'],
+  email: ['no_email', 'secure_only'],
+  invite: ['no_texts'],
+  emailedInvite: ['no_email'],
+}
+
+export function permitFor(way: Way, { pref, optedOut, blocked, givenUp }: ReachFacts): Permit {
+  const no = (reason: string): Permit => ({ may: 'no', reason })
+  if (givenUp) return no(`This ${way === 'email' ? 'address' : 'number'} isn’t theirs any more.`)
+  if (optedOut) return no('This number opted out of texts.')
+  if (blocked) return no('This number is blocked.')
+  if (!pref) return { may: 'unknown', reason: null }
+  return WISHES_AGAINST[way].includes(pref)
+    ? { may: 'ask', reason: CHANNEL_PREF_HINT[pref] }
+    : { may: 'yes', reason: null }
+}
+
+interface Visit {
+  clientPhone: string | null
+  start: number
+}
+
+/**
+ * Who has to hear of it otherwise when each phone gets one text that names one hour: those whom it doesn't go to, and those who
+ * share a phone but not the hour.
+ */
+export function untoldBy<Item extends Visit>(visits: readonly Item[], getsText: (visit: Item) => boolean) {
+  const told = groupBy(visits.filter(getsText), ({ clientPhone }) => phoneKey(clientPhone))
+  return {
+    missed: visits.filter((visit) => !getsText(visit)),
+    sharing: [...told.values()].filter((ofPhone) => ofPhone.some(({ start }) => start !== ofPhone[0]?.start)),
+  }
+}
+
+/**
+ * "Tue Mar 4, 2:30 pm" as the client knows it. Calendars have a clock of their own, which is named where it isn't the
+ * practice's.
+ */
+export function hourForClient(
+  at: number,
+  calendarZone: string | null | undefined,
+  practiceZone: string | null | undefined,
+): string {
+  const zone = calendarZone ?? practiceZone ?? undefined
+  const isOther = zone && practiceZone && timeLabel(at, zone) !== timeLabel(at, practiceZone)
+  return apptLabel(at, zone) + (isOther ? ` ${zoneName(at, zone)}` : '')
+}

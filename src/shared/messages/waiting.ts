@@ -1,0 +1,96 @@
+// Who still waits for the practice. Whatever lists, counts or announces clients who wait, on the screens and in the main
+// process, goes by this table.
+import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
+import { kindOf } from '#shared/calls/callKind.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+
+interface Rule {
+  /** Strongest first. Nothing else ends the wait. */
+  endedBy: readonly FollowUp[]
+  /** After so many days nobody is expected to deal with it any more. */
+  days: number
+  /** Whether a call ends it when several clients have the phone: any of them may have been on it. */
+  endedOnSharedPhone?: boolean
+}
+
+/** Longer than anybody is on holiday. */
+export const WAITING_DAYS = 35
+
+const RULES = {
+  /** May be in a crisis. Longer than others, but not for ever: old ones must not bury the one of tonight. */
+  crisis: { endedBy: ['done', 'talk'], days: 90 },
+  /** Wants to be called back. */
+  callback: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
+  /** Replied "Cancel", and may have meant a visit. */
+  cancel: { endedBy: ['done', 'talk'], days: 14 },
+  /** Left a voicemail. */
+  voicemail: { endedBy: ['done', 'talk', 'opened'], days: WAITING_DAYS },
+  /** Wrote a text. */
+  text: { endedBy: ['done', 'talk', 'reply', 'opened'], days: Infinity },
+  /** Rang in vain. */
+  missed: { endedBy: ['done', 'talk', 'shortCall', 'unanswered'], days: WAITING_DAYS, endedOnSharedPhone: true },
+} satisfies Record<string, Rule>
+
+export type Wish = keyof typeof RULES
+
+/** What a new computer finds that is older than this counts as dealt with, but no crisis. */
+export const FOUND_MS = 14 * DAY_MS
+
+const TALK_S = 120
+
+/** A call that followed. On a shared phone, any of several clients may have been on it. */
+export interface CallSince {
+  was: FollowUp
+  onSharedPhone: boolean
+}
+
+/** The strongest of these that ends the wait; null while the client still waits. */
+export function endOf(wish: Wish, calls: readonly CallSince[], marks: readonly FollowUp[] = []): FollowUp | null {
+  const { endedBy, endedOnSharedPhone = false }: Rule = RULES[wish]
+  const ofCalls = calls.flatMap(({ was, onSharedPhone }) => (onSharedPhone && !endedOnSharedPhone ? [] : was))
+  return endedBy.find((one) => marks.includes(one) || ofCalls.includes(one)) ?? null
+}
+
+/**
+ * The time since which something like it still waits. `knownSince` is when this computer first read the line: nobody can
+ * tell here what became of earlier things.
+ */
+export function waitsSince(wish: Wish, now: number, knownSince = 0): number {
+  const oldest = now - RULES[wish].days * DAY_MS
+  return wish === 'crisis' ? oldest : Math.max(oldest, knownSince - FOUND_MS)
+}
+
+/** What the caller waits for, until something ends it. Null for a call that leaves nothing to do. */
+export function wishOf(
+  call: Parameters<typeof kindOf>[0],
+  hasVoicemail: boolean,
+): 'crisis' | 'voicemail' | 'missed' | null {
+  const kind = kindOf(call, hasVoicemail)
+  return kind === 'crisis' || kind === 'voicemail' || kind === 'missed' ? kind : null
+}
+
+/** How long a caller usually rings and hears the greeting before they speak. */
+export const GREETED_S = 45
+
+/** Whether the mark "Done" is older than the voicemail. Then it was meant for the missed call, while the caller still spoke. */
+export const wasDoneBefore = (
+  { created_at, duration_s }: Pick<CallHistoryRow, 'created_at' | 'duration_s'>,
+  doneAt: number,
+): boolean => doneAt < created_at + (GREETED_S + (duration_s ?? 0)) * 1000
+
+interface Followed extends Pick<CallHistoryRow, 'direction' | 'outcome' | 'duration_s' | 'ai_transfer'> {
+  /** What the caller asked of the AI receptionist, who then took the call. */
+  callback: unknown
+}
+
+/** What a call means for whatever the same client wanted before. Null if nobody here and the client were on it. */
+export function followUpOf({ direction, outcome, duration_s, ai_transfer, callback }: Followed): FollowUp | null {
+  const seconds = duration_s ?? 0
+  const isAnswered = ai_transfer
+    ? ai_transfer.status === 'answered'
+    : (outcome === 'answered' && !callback) || (outcome === 'forwarded' && seconds > 0)
+  // The AI receptionist's own minutes count too, so without a name it may have put the client through to a mailbox.
+  const isPerson = !ai_transfer || ai_transfer.answered_by_name !== null
+  if (isAnswered) return isPerson && seconds >= TALK_S ? 'talk' : 'shortCall'
+  return direction === 'outbound' && outcome !== 'failed' ? 'unanswered' : null
+}

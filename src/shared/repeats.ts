@@ -1,4 +1,0 @@
-import { MINUTE_MS } from './day.ts'
-
-/** So long after a lost answer, an equal request counts as a repeat. Later it could take effect twice. */
-export const REPEAT_MS = 10 * MINUTE_MS
