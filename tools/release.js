@@ -18,7 +18,7 @@ const NEEDED = ['DOMAIN', 'FIREBASE_API_KEY', 'RTC_SOCKET_URL', 'UPDATE_KEY'].ma
 
 /** What is wrong with the settings that a release is to be built with, or null. */
 export async function settingsFault(environment) {
-  const { buildSettingsIn, resolveKivoConfig } = await load('./src/shared/kivoConfig.ts')
+  const { buildSettingsIn, resolveKivoConfig } = await load('./src/shared/account/kivoConfig.ts')
   const settings = buildSettingsIn(environment)
   const known = new Set(['BUILD_KIVO_VERSION'])
   resolveKivoConfig(new Proxy({}, { get: (_settings, name) => void known.add(name) }))

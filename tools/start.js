@@ -104,7 +104,7 @@ function isListening(path) {
 
 /** The policies that a packaged build sends with its pages, in their development form. */
 async function pageHeaders() {
-  const { resolveKivoConfig } = await load('./src/shared/kivoConfig.ts')
+  const { resolveKivoConfig } = await load('./src/shared/account/kivoConfig.ts')
   const { screenHeaders } = await load('./src/main/core/desktop/screenHeaders.ts')
   return screenHeaders(resolveKivoConfig(environment), { dev: true })
 }
