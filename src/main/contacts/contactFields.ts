@@ -5,6 +5,7 @@ import {
   TAGS_MAX,
   tidyTags,
   type ContactFields,
+  type ContactInput,
   type FormerPhone,
   type TakenPhone,
 } from '#shared/clients/contacts.ts'
@@ -36,6 +37,9 @@ export interface Field<Value> {
   /** For two contacts that become one. Throws where the result doesn't fit, since nothing may be lost. */
   merge: (kept: Value, dropped: Value) => Value
 }
+
+/** For what people edit: without it, an edit would be dropped. A status has a way of its own. */
+type Tidied<Value> = Required<Pick<Field<Value>, 'tidy'>>
 
 const nameOf = (value: unknown) => textOf(value).trim().slice(0, NAME_LENGTH)
 const textOrNone = (value: unknown) => textOrNull(value) ?? undefined
@@ -95,7 +99,10 @@ function joinedNotes(notes: string, others: string): string {
 }
 
 /** Whatever reads, edits or merges contacts goes through this table, so a new field needs nothing but its row. */
-export const CONTACT_FIELDS: { [Name in FieldName]: Field<ContactFields[Name]> } = {
+export const CONTACT_FIELDS: {
+  [Name in FieldName]: Field<ContactFields[Name]> &
+    (Name extends Exclude<keyof ContactInput, 'status'> ? Tidied<ContactFields[Name]> : unknown)
+} = {
   v: { read: () => 1, merge: kept },
   first_name: { read: textOf, tidy: nameOf, merge: fullerName },
   last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
