@@ -9,6 +9,8 @@ import { MINUTE_MS } from '#shared/time/day.ts'
 import { createLatest } from '#ui/createLatest.ts'
 
 const PAYMENTS_CAPABILITY_REFRESH_MS = 5 * MINUTE_MS
+/** Until the first answer, Payments is missing from the sidebar. */
+const UNANSWERED_REFRESH_MS = MINUTE_MS / 4
 const PAYMENTS_CAPABILITY_STALE = 'kivo-payments-capability-stale'
 
 /** Whether a payments call failed because the capability has changed. */
@@ -50,10 +52,10 @@ export function usePaymentsCapability(enabled: boolean, practiceId: string) {
   useEffect(() => {
     if (on) void reload()
   }, [on, reload])
-  useLiveRefresh(reload, { pageEvents: [PAYMENTS_CAPABILITY_STALE], pollMs: PAYMENTS_CAPABILITY_REFRESH_MS }, on)
-
   const own = on && state?.practiceId === practiceId ? state : null
   const answered = own?.answered ?? false
+  const pollMs = answered ? PAYMENTS_CAPABILITY_REFRESH_MS : UNANSWERED_REFRESH_MS
+  useLiveRefresh(reload, { pageEvents: [PAYMENTS_CAPABILITY_STALE], pollMs }, on)
   const failed = own !== null && !answered
   return {
     capability: own?.capability ?? null,
