@@ -29,12 +29,12 @@ export function useClientForms(submissionIds: readonly string[] = []): ClientFor
     enabled: submissionIds.length > 0,
   })
   return data.map(({ id, name, at }) => {
-    const day = at ? formatDate(at, 'monthDay') : null
+    const day = at ? formatDate(at, 'date') : null
     async function source() {
       const made = await window.kivo.fax.submissionPdf([id]).catch(() => null)
       if (!made) return 'Couldn’t make the PDF. Try again.'
       if (!made.ok) return refusalText(made.code, made.message)
-      return { pdf: new Blob([Uint8Array.fromBase64(made.pdfB64)]), name, sub: day && `signed ${day}` }
+      return { pdf: new Blob([Uint8Array.fromBase64(made.pdfB64)]), name, sub: day && `received ${day}` }
     }
     return { label: dots(name, day), source }
   })

@@ -69,12 +69,12 @@ export function ListNameDialog({ list, onClose, onSaved }: ListNameDialogProps) 
           <>
             <Button onClick={() => setWarned(false)}>Change name</Button>
             <Button type="primary" onClick={keep}>
-              Save anyway
+              Keep this name
             </Button>
           </>
         }
       >
-        <p role="alert">{CARE_WORD_WARNING}</p>
+        <p role="alert">{CARE_WORD_WARNING} The list is saved with this name.</p>
       </Dialog>
     )
   }

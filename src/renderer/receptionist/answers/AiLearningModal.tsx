@@ -19,15 +19,16 @@ import { useToast } from '#ui/useToast.ts'
 
 const BLANK = { question: '', answer: '', category: '' }
 
-/** What was typed outlives the dialog, until it is added. */
-const drafts = createStore(BLANK)
+/** By line. What was typed outlives the dialog, until it is added. */
+const drafts = createStore<Record<string, typeof BLANK>>({})
 
 /** The line-only build's way to a line's own answers. */
 export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' | 'onClose'>) {
   const toast = useToast()
-  const draft = useStore(drafts)
   const { lines } = window.kivo
   const lineId = line.id
+  const draft = useStore(drafts)[lineId] ?? BLANK
+  const setDraft = (next: typeof BLANK) => drafts.set((all) => ({ ...all, [lineId]: next }))
   const learned = useLoad({
     key: ['receptionist', 'learned', lineId],
     load: async () => lineFaqsOf(await lines.getAiLearning(lineId)),
@@ -39,7 +40,8 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
     failure: 'Failed',
     check: learned.reload,
     onDone() {
-      drafts.reset()
+      // Whoever has typed on meanwhile keeps that.
+      if (drafts.get()[lineId] === draft) setDraft(BLANK)
       toast.success('FAQ added')
       void learned.reload()
     },
@@ -55,7 +57,7 @@ export function AiLearningModal({ line, onClose }: Pick<LineModalProps, 'line' |
   })
   const field = (name: keyof typeof BLANK) => ({
     value: draft[name],
-    onChange: ({ target }: { target: { value: string } }) => drafts.set({ ...draft, [name]: target.value }),
+    onChange: ({ target }: { target: { value: string } }) => setDraft({ ...draft, [name]: target.value }),
   })
 
   return (
