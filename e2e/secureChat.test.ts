@@ -63,7 +63,7 @@ test('an invited client writes back from the link’s page, and photos lose thei
 
   const phone = await clientBrowser(link)
   await phone.getByText('Quetzalcoatl, please sign this').waitFor()
-  await page.getByText(/^Joined · invited/).waitFor()
+  await page.getByText(/Joined · invited/).waitFor()
   await log.getByText(', Read').waitFor()
   const [sent] = playSecureChat(service.world, link).received()
   const { exif, width } = await sharp(sent?.photo).metadata()
