@@ -45,7 +45,7 @@ export const forms = {
   /** Closes those days on the published booking step, or opens them again. Gives the days for which that is a change. */
   setDaysOff: call('FORMS_SET_DAYS_OFF', (formId: string, days: readonly string[], off: boolean) => ({
     formId,
-    days: [...days],
+    days,
     off,
   })).gives<string[]>(),
   /** Offers the waitlist on the published booking step, or takes it away. */
