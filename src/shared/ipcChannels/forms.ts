@@ -43,7 +43,7 @@ export const forms = {
     config_version: number | null
   }>(),
   /** Closes those days on the published booking step, or opens them again. Gives the days for which that is a change. */
-  setDaysOff: call('FORMS_SET_DAYS_OFF', (formId: string, days: readonly string[], off: boolean) => ({
+  setDaysOff: call('FORMS_SET_DAYS_OFF', (formId: string, days: string[], off: boolean) => ({
     formId,
     days,
     off,

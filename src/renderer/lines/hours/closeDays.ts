@@ -57,7 +57,7 @@ async function changeTimeOff(lineId: string, change: (daysOff: readonly string[]
 }
 
 async function changePageDaysOff(formId: string, days: readonly string[], off: boolean): Promise<string[]> {
-  const changed = await calendarInTurn(formId, () => window.kivo.forms.setDaysOff(formId, days, off))
+  const changed = await calendarInTurn(formId, () => window.kivo.forms.setDaysOff(formId, [...days], off))
   void reloadQueries(['bookingSettings'])
   return changed
 }
