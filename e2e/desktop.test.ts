@@ -25,8 +25,15 @@ test('at a real desktop a closed window returns from the tray and by a second la
   await shows('Kivo')
   // The application is still starting, and must survive that.
   await close('Kivo')
-  await tray.click()
-  await shows('Kivo')
+  // A click that comes before the window has gone brings nothing back.
+  await vi.waitFor(
+    async () => {
+      const open = await windows()
+      if (open.length === 0) await tray.click()
+      expect(open.map(({ title }) => title)).toEqual(['Kivo'])
+    },
+    { ...soon, interval: 2000 },
+  )
 
   // The click may still bring the window back after the first of these.
   await vi.waitFor(
