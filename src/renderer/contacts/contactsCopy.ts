@@ -18,7 +18,7 @@ export const CONTACTS_SPINE_COPY = {
   loading: 'Loading contacts',
   storyLoading: 'Loading their story…',
   empty: 'No contacts yet',
-  emptyText: 'Kivo adds whoever calls you or writes in your website’s chat. Add everyone else here.',
+  emptyText: 'Kivo adds callers you missed and visitors who write in your website’s chat. Add everyone else here.',
   noMatch: 'Nobody matches',
   noMatchText: 'Try another name, number or tag.',
   pick: 'Pick a contact',

@@ -153,8 +153,8 @@ export function NewContactSheet(props: NewContactSheetProps) {
         <Fields>
           {!contact && (
             <p className="kivo-text-quiet">
-              Kivo adds whoever calls you or writes in your website’s chat. Add everyone else here, also those who
-              texted or filled out a form.
+              Kivo adds callers you missed and visitors who write in your website’s chat. Add everyone else here, also
+              those whose call you took, who texted or who filled out a form.
             </p>
           )}
           <FieldPair>

@@ -15,7 +15,7 @@ export const EMPTY_COPY = {
   },
   contacts: {
     title: 'No contacts yet',
-    text: 'Kivo adds whoever calls you or writes in your website’s chat. Add everyone else here.',
+    text: 'Kivo adds callers you missed and visitors who write in your website’s chat. Add everyone else here.',
     action: 'Add a contact',
   },
   schedule: {
