@@ -74,9 +74,9 @@ const prepareStatements = (db: Database) => ({
   refused: db.prepare<[number], WrittenText & { phone: string }>(
     `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
        c.contact_phone AS phone
-     FROM messages answer INDEXED BY idx_messages_personal JOIN conversations c ON c.id = answer.conversation_id
-     WHERE answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > ?
-       AND answer.status = 'rejected' AND NOT ${isSettled('handled', 'answer.id')}
+     FROM messages answer INDEXED BY idx_messages_refused JOIN conversations c ON c.id = answer.conversation_id
+     WHERE answer.status = 'rejected' AND answer.direction = 'outbound' AND answer.automatic IS NULL
+       AND answer.created_at > ? AND NOT ${isSettled('handled', 'answer.id')}
      ORDER BY answer.created_at`,
   ),
   besides: db.prepare<[WrittenText], WrittenText>(

@@ -293,4 +293,8 @@ export const FROM_25: Migration[] = [
     statements: ['ALTER TABLE contacts DROP COLUMN is_first'],
     run: add('contacts', { edited_at: 'TEXT' }),
   },
+  {
+    version: 54,
+    statements: ["CREATE INDEX IF NOT EXISTS idx_messages_refused ON messages (created_at) WHERE status = 'rejected'"],
+  },
 ]
