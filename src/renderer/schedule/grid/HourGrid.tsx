@@ -31,8 +31,10 @@ interface HourGridProps {
   lookOf: (item: ScheduleItem) => BlockLook
 }
 
-/** With more visits side by side, a week's block has room for half a name at most. */
+/** With more visits side by side, a week's block has room for a part of the name alone. */
 const MOST_WITH_TIMES = 3
+const PADDING_PX = 3
+const LINE_PX = 16
 
 const BLOCK = '.kivo-hour-grid__block'
 
@@ -49,6 +51,9 @@ function moveAcrossDays({ key, target }: KeyboardEvent): void {
   blocks?.toSorted((one, other) => distance(one) - distance(other))[0]?.focus()
 }
 
+/** Whole lines fill the block, so none shows by half. */
+const lineHeightIn = (room: number) => room / Math.max(1, Math.floor(room / LINE_PX))
+
 /** Hour rows, a column for each day and a block for each visit. */
 export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, columnLabel, lookOf }: HourGridProps) {
   const { now, days, hours, items, groupTools } = schedule
@@ -62,13 +67,22 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
     const { title, subtitle, name, tooltip, dot, past } = lookOf(item)
     const { top, height } = placeItem(item, hours.from, hourPx)
     const pressed = schedule.isPressed(item)
-    const style: CSSProperties = {
+    const isNarrow = schedule.view === 'week' && of > MOST_WITH_TIMES
+    const style: CSSProperties & Record<'--kivo-block-colour', string> = {
       top: top + 1,
       height: height - 3,
+      lineHeight: isNarrow ? `${lineHeightIn(height - 3 - PADDING_PX)}px` : undefined,
       left: `${(100 * lane) / of}%`,
       right: `${(100 * (of - lane - 1)) / of}%`,
-      color: schedule.calendarOf(item).colour,
+      '--kivo-block-colour': schedule.calendarOf(item).colour,
     }
+    const words = (
+      <>
+        {groupTools.selecting && <span className="kivo-hour-grid__check">{pressed && <CheckIcon size={11} />}</span>}
+        {dot && <StatusDot tone="attention" />}
+        {title}
+      </>
+    )
     return (
       <button
         key={item.key}
@@ -81,15 +95,18 @@ export function HourGrid({ schedule, label, hourPx, shortPx, withNowLabel, colum
         data-dot={dot}
         data-past={past || undefined}
         data-short={height < shortPx || undefined}
+        data-narrow={isNarrow || undefined}
         data-cancelled={!isLive(item.status) || undefined}
         onClick={() => schedule.press(item)}
       >
-        <strong>
-          {groupTools.selecting && <span className="kivo-hour-grid__check">{pressed && <CheckIcon size={11} />}</span>}
-          {dot && <StatusDot tone="attention" />}
-          {title}
-        </strong>
-        {!(schedule.view === 'week' && of > MOST_WITH_TIMES) && <small>{` ${subtitle}`}</small>}
+        {isNarrow ? (
+          words
+        ) : (
+          <>
+            <strong>{words}</strong>
+            <small>{` ${subtitle}`}</small>
+          </>
+        )}
       </button>
     )
   }
