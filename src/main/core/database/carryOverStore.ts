@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { quietly } from '#main/core/async/quietly.ts'
-import { quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
+import { insertRow, quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
 
 type Row = Record<string, unknown>
 
@@ -82,11 +82,7 @@ export function carryOver(from: Database, to: Database | null): CarriedOver {
 
   function insert(table: string, row: Row): void {
     found += 1
-    const columns = Object.keys(row)
-    to?.prepare(
-      `INSERT OR IGNORE INTO ${quoted(table)} (${columns.map(quoted).join(', ')})
-         VALUES (${columns.map(() => '?').join(', ')})`,
-    ).run(Object.values(row))
+    if (to) insertRow(to, 'OR IGNORE', table, row)
   }
 
   /** False when it couldn't read all of them. */

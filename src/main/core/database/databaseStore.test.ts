@@ -294,6 +294,8 @@ test('what the service doesn’t have survives a replaced database, and no table
   db.exec(`INSERT INTO session (practice_id) VALUES ('p1');
     INSERT INTO device_keys (device_id, practice_id) VALUES ('d1', 'p1');
     INSERT INTO meta VALUES ('last_sign_in', '{"sub":"dana"}'), ('contact_deleted:x', '5'), ('people_cursor:p1', 'x');
+    ALTER TABLE contacts ADD COLUMN of_another_version TEXT;
+    ALTER TABLE session ADD COLUMN of_another_version TEXT;
     INSERT INTO contacts (id, phone_norm, created_at, updated_at) VALUES ('a', '1', 1, 1);
     INSERT INTO contact_changes VALUES ('1', 'l1', 1);
     INSERT INTO secure_chat_messages (message_id, session_id, direction, body_enc, timestamp, status)

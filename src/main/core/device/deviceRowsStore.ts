@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { quietly } from '#main/core/async/quietly.ts'
-import { quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
+import { insertRow, quoted, tablesOf } from '#main/core/erasure/purgeStore.ts'
 import { LAST_SIGN_IN } from '#main/core/session/signInMemory.ts'
 import { metaKeyClass, tableClass } from '#main/core/wipeClasses.ts'
 
@@ -74,12 +74,9 @@ export function restoreDeviceRows(db: Database, keep: DeviceRowSnapshot, others:
         db.prepare(sql).run()
       }
       for (const row of rows) {
-        const columns = Object.keys(row)
-        if (columns.length === 0 || (table === 'meta' && !isDeviceMeta(row.key))) continue
-        const places = columns.map(() => '?').join(', ')
-        db.prepare(
-          `INSERT OR REPLACE INTO main.${quoted(table)} (${columns.map(quoted).join(', ')}) VALUES (${places})`,
-        ).run(Object.values(row).map(fromCell))
+        if (table === 'meta' && !isDeviceMeta(row.key)) continue
+        const values = Object.entries(row).map(([column, cell]) => [column, fromCell(cell)])
+        insertRow(db, 'OR REPLACE', table, Object.fromEntries(values) as Record<string, Value>)
       }
     }
   })

@@ -16,6 +16,22 @@ export function tablesOf(db: Database): string[] {
     .all()
 }
 
+/** Only the columns that this database has: the row may come from the file of another version. */
+export function insertRow(
+  db: Database,
+  clause: 'OR IGNORE' | 'OR REPLACE',
+  table: string,
+  row: Record<string, unknown>,
+) {
+  const known = new Set((db.pragma(`table_info(${quoted(table)})`) as { name: string }[]).map(({ name }) => name))
+  const columns = Object.keys(row).filter((column) => known.has(column))
+  if (columns.length === 0) return
+  db.prepare(
+    `INSERT ${clause} INTO main.${quoted(table)} (${columns.map(quoted).join(', ')})
+      VALUES (${columns.map(() => '?').join(', ')})`,
+  ).run(columns.map((column) => row[column]))
+}
+
 /** Children before the tables that they refer to. */
 function purgeOrder(db: Database, tables: string[]): string[] {
   const parents = new Map(
