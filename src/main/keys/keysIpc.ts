@@ -41,7 +41,7 @@ export const keyHandlers: HandlersOf<{
   RECOVERY_CODES_RESTORE_KEYS: checked(recoveryCode, ({ code }) => resetRecovery.restore(code)),
   RECOVERY_CODES_BACKUP_CONFIRM: checked(recoveryCode, ({ code }) => recoveryCodesService.confirmBackup(code)),
   RECOVERY_CODES_PROMPT_CHECK: keyBackupPrompt.check,
-  RECOVERY_CODES_PROMPT_ANSWER: checked(z.object({ answer: z.enum(['never', 'later']) }), ({ answer }) =>
+  RECOVERY_CODES_PROMPT_ANSWER: checked(z.object({ answer: z.enum(['never', 'later', 'noted']) }), ({ answer }) =>
     keyBackupPrompt.answer(answer),
   ),
 

@@ -24,8 +24,15 @@ export const recoveryCodes = {
     'the recovery screen brings the keys back',
   ),
   confirmBackup: call('RECOVERY_CODES_BACKUP_CONFIRM', (code: string) => ({ code })).gives<KeyBackupAnswer>(),
-  promptCheck: call('RECOVERY_CODES_PROMPT_CHECK').gives<{ show: boolean; codeOrigin: CodeOrigin }>(),
-  promptAnswer: call('RECOVERY_CODES_PROMPT_ANSWER', (answer: 'never' | 'later') => ({ answer })).gives<void>(),
+  promptCheck: call('RECOVERY_CODES_PROMPT_CHECK').gives<{
+    show: boolean
+    codeOrigin: CodeOrigin
+    /** Kivo was closed while it showed a new code. */
+    isUnnoted: boolean
+  }>(),
+  promptAnswer: call('RECOVERY_CODES_PROMPT_ANSWER', (answer: 'never' | 'later' | 'noted') => ({
+    answer,
+  })).gives<void>(),
 }
 
 export const lineKeys = {

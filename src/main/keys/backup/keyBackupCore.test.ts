@@ -151,6 +151,20 @@ test('lost answers leave neither a code that nobody saw nor a backup that nobody
   expect(service.sent).toHaveLength(opened)
 })
 
+test('a new code that the person has not noted is asked about at each unlock, also after "never"', async () => {
+  const { backup, prompt } = newComputer(newService(), { front: [testEntry()] })
+  await prompt.answer('never')
+  await backup.newCode()
+  const asks: boolean[] = []
+  for (const answer of ['later', 'noted', 'later'] as const) {
+    prompt.noteLock()
+    await prompt.noteUnlock()
+    asks.push((await prompt.check()).isUnnoted)
+    await prompt.answer(answer)
+  }
+  expect(asks).toEqual([true, true, false])
+})
+
 test('the person is asked at the third unlock, five after "later", and never after "never"', async () => {
   const { prompt } = newComputer(newService(), { front: [testEntry()] })
   const shown: number[] = []
@@ -160,7 +174,7 @@ test('the person is asked at the third unlock, five after "later", and never aft
     await Promise.all([prompt.noteUnlock(), prompt.noteUnlock()])
     if (!(await prompt.check()).show) continue
     shown.push(unlocks)
-    expect(await prompt.check()).toEqual({ show: false, codeOrigin: null })
+    expect(await prompt.check()).toMatchObject({ show: false })
     await prompt.answer(shown.length < 3 ? 'later' : 'never')
   }
   expect(shown).toEqual([3, 8, 13])

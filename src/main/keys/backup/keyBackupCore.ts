@@ -38,7 +38,7 @@ export interface KeyBackupDeps {
   restoreScopes: (scopes: HeldScopeKeys[]) => Promise<RestoredScopes>
   /** A person's backup holds the keys of all their practices. */
   isOfThisPractice: (scope: { scope_type: string; scope_id: string }) => boolean
-  pins: Pick<KeyBackupLocal, 'pin' | 'setPin'>
+  pins: Pick<KeyBackupLocal, 'pin' | 'setPin' | 'updatePrompt'>
   randomBytes: (count: number) => Uint8Array
   /** What deriving the key of a new backup costs. Only tests pay less than usual. */
   cost?: StretchLimits
@@ -336,12 +336,16 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       if (backup && (await withHeld((held) => onlyIn(backup, held).length > 0))) return refused('keys_only_in_backup')
     }
     const code = makeRecoveryCode(deps.randomBytes)
+    // Before it counts: if Kivo ends before the person has noted it, the next start asks.
+    const noteUnnoted = (isUnnoted: boolean) => pins.updatePrompt(me.sub, () => ({ isUnnoted }))
+    await noteUnnoted(true)
     const store = () => me.request(CODE_PATH, { method: 'PUT', body: { verifier: recoveryCodeHash(code) } })
     let answer = await store()
     // The service may have stored a code that nobody has seen yet, so the retry sends the same one.
     if (isUndecided(answer)) answer = await store()
     if (!succeeded(answer)) {
       info('recovery_code_store_failed', { status: answer.status, code: errorCodeIn(answer.data) })
+      if (!isUndecided(answer)) await noteUnnoted(false)
       return refused(failureOf(answer))
     }
     info('recovery_code_made')

@@ -8,17 +8,20 @@ export interface KeyBackupPromptState {
   signIns: number
   nextPromptAt: number
   dontAsk: boolean
+  /** A new code was made, and the person hasn't said yet that they have noted it. */
+  isUnnoted: boolean
 }
 
 const wholeFrom = (least: number, value: unknown, otherwise: number) =>
   Number.isSafeInteger(value) && Number(value) >= least ? Number(value) : otherwise
 
 function promptOf(record: unknown): KeyBackupPromptState {
-  const { signIns, nextPromptAt, dontAsk } = recordOf(recordOf(record).prompt)
+  const { signIns, nextPromptAt, dontAsk, isUnnoted } = recordOf(recordOf(record).prompt)
   return {
     signIns: wholeFrom(0, signIns, 0),
     nextPromptAt: wholeFrom(1, nextPromptAt, FIRST_PROMPT_AT_SIGN_IN),
     dontAsk: dontAsk === true,
+    isUnnoted: isUnnoted === true,
   }
 }
 

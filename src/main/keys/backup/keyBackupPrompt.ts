@@ -20,22 +20,23 @@ export function createKeyBackupPrompt({ whoIsSignedIn, isUnlocked, status, local
   let counted: string | null = null
   const sub = async () => (await whoIsSignedIn())?.sub ?? null
 
-  async function check(): Promise<{ show: boolean; codeOrigin: CodeOrigin }> {
+  async function check(): Promise<{ show: boolean; codeOrigin: CodeOrigin; isUnnoted: boolean }> {
     const person = await sub()
-    if (!person || asked || !isUnlocked()) return { show: false, codeOrigin: null }
+    if (!person || asked || !isUnlocked()) return { show: false, codeOrigin: null, isUnnoted: false }
     const { state, codeOrigin } = await status()
-    const { signIns, nextPromptAt, dontAsk } = await local.prompt(person)
-    const show = !dontAsk && state === 'off' && signIns >= nextPromptAt
+    const { signIns, nextPromptAt, dontAsk, isUnnoted } = await local.prompt(person)
+    const show = isUnnoted || (!dontAsk && state === 'off' && signIns >= nextPromptAt)
     asked ||= show
-    return { show, codeOrigin }
+    return { show, codeOrigin, isUnnoted }
   }
 
-  async function answer(given: 'never' | 'later'): Promise<void> {
+  async function answer(given: 'never' | 'later' | 'noted'): Promise<void> {
     const person = await sub()
     if (!person) return
-    await local.updatePrompt(person, ({ signIns }) =>
-      given === 'never' ? { dontAsk: true } : { nextPromptAt: signIns + PROMPT_AGAIN_AFTER_SIGN_INS },
-    )
+    await local.updatePrompt(person, ({ signIns }) => {
+      if (given === 'noted') return { isUnnoted: false }
+      return given === 'never' ? { dontAsk: true } : { nextPromptAt: signIns + PROMPT_AGAIN_AFTER_SIGN_INS }
+    })
   }
 
   async function noteUnlock(): Promise<void> {

@@ -2,9 +2,11 @@ import './recoveryDialog.css'
 import { Button } from 'antd'
 import { useEffect, useState } from 'react'
 
+import { useStore } from '#renderer/data/kept/createStore.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
-import { NewCodeModal } from './NewCodeModal.tsx'
+import { newCode } from './newCode.ts'
+import { NewCodeModal, ShownCode } from './NewCodeModal.tsx'
 import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY as COPY } from './recoveryCopy.ts'
 
@@ -16,9 +18,11 @@ const isBusy = () =>
   document.activeElement?.matches('input, textarea, [contenteditable]') === true ||
   document.querySelector('[role="dialog"]') !== null
 
-/** Asks, now and then, whether the recovery code shall also back up the person's keys. */
+/** Shows a new recovery code until it is noted, and asks, now and then, whether it shall also back up the person's keys. */
 export function KeyBackupPrompt() {
+  const made = useStore(newCode)
   const [codeOrigin, setCodeOrigin] = useState<string | null>(null)
+  const [isUnnoted, setUnnoted] = useState(false)
   const [step, setStep] = useState<'ask' | 'type' | 'new' | null>(null)
 
   useEffect(() => {
@@ -38,6 +42,7 @@ export function KeyBackupPrompt() {
       const check = await window.kivo.recoveryCodes.promptCheck().catch(() => null)
       if (!wanted || !check?.show) return
       setCodeOrigin(check.codeOrigin)
+      setUnnoted(check.isUnnoted)
       setStep('ask')
     }
     for (const event of INPUT) window.addEventListener(event, waitToAsk, true)
@@ -50,14 +55,36 @@ export function KeyBackupPrompt() {
 
   const close = () => setStep(null)
   const backToQuestion = () => setStep('ask')
-  function answer(given: 'later' | 'never') {
+  function answer(given: 'later' | 'never' | 'noted') {
     void window.kivo.recoveryCodes.promptAnswer(given).catch(() => {})
     close()
   }
 
+  if (made) return <ShownCode {...made} />
   if (step === null) return null
   if (step === 'type') return <RecoveryCodeEntryModal mode="enable" onClose={backToQuestion} onDone={close} />
   if (step === 'new') return <NewCodeModal isFirst={!codeOrigin} onClose={backToQuestion} onDone={close} />
+  if (isUnnoted)
+    return (
+      <Dialog
+        title={COPY.unnotedTitle}
+        width={480}
+        closeOnOutsideClick={false}
+        onClose={() => answer('later')}
+        footer={
+          <>
+            <Button onClick={() => answer('noted')}>{COPY.unnotedHave}</Button>
+            <Button type="primary" onClick={() => setStep('new')}>
+              {COPY.promptNewCode}
+            </Button>
+          </>
+        }
+      >
+        <div className="kivo-recovery-dialog">
+          <p>{COPY.unnotedText}</p>
+        </div>
+      </Dialog>
+    )
   return (
     <Dialog
       title={COPY.promptTitle}

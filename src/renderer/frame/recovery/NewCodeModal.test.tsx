@@ -5,11 +5,12 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 
+import { KeyBackupPrompt } from './KeyBackupPrompt.tsx'
 import { NewCodeModal } from './NewCodeModal.tsx'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('someone who would lose keys with their old code sees which ones, and must agree first', async () => {
+test('someone who would lose keys with their old code must agree first, and sees the new one until they have it', async () => {
   const onlyInBackup = [
     { scope_type: 'line', scope_id: 'l1', elsewhere: false },
     { scope_type: 'practice', scope_id: 'willow', elsewhere: false },
@@ -26,7 +27,9 @@ test('someone who would lose keys with their old code sees which ones, and must 
     },
     lines: { listKnown: async () => [{ id: 'l1', display_name: 'Front desk' } as LineRecord] },
   })
-  render(<NewCodeModal onClose={() => {}} onDone={() => {}} />)
+  const shell = <KeyBackupPrompt />
+  const dialog = render(<NewCodeModal onClose={() => {}} onDone={() => dialog.unmount()} />)
+  const open = render(shell)
   await userEvent.click(screen.getByRole('button', { name: 'Make new code' }))
   const losses = await screen.findAllByRole('listitem')
   expect(losses.map((loss) => loss.textContent)).toEqual([
@@ -36,4 +39,10 @@ test('someone who would lose keys with their old code sees which ones, and must 
   ])
   await userEvent.click(screen.getByRole('button', { name: 'Lose them and make a new code' }))
   expect(await screen.findByText('ABCD-EFGH-JKMN-PQRS')).toBeTruthy()
+  // As a lock does.
+  open.unmount()
+  render(shell)
+  expect(await screen.findByText('ABCD-EFGH-JKMN-PQRS')).toBeTruthy()
+  await userEvent.click(screen.getByRole('button', { name: 'Done' }))
+  expect(screen.queryByText('ABCD-EFGH-JKMN-PQRS')).toBeNull()
 })

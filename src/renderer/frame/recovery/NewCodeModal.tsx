@@ -2,10 +2,12 @@ import './recoveryDialog.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
+import { sameSession } from '#renderer/data/kept/resets.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { keysAtRisk, wouldLoseKeys } from './keysAtRisk.ts'
+import { newCode, type NewCode } from './newCode.ts'
 import { spelled } from './recoveryCode.ts'
 import { RECOVERY_COPY as COPY, TRY_AGAIN } from './recoveryCopy.ts'
 
@@ -13,37 +15,22 @@ export interface NewCodeModalProps {
   /** The person has none that would stop working. */
   isFirst?: boolean
   onClose: () => void
+  /** The code is made, and `KeyBackupPrompt` shows it. */
   onDone: () => void
 }
 
-interface NewCode {
-  code: string
-  backedUp: boolean
-}
-
 export function NewCodeModal({ isFirst = false, onClose, onDone }: NewCodeModalProps) {
-  const [made, setMade] = useState<NewCode | null>(null)
-  return made ? (
-    <ShownCode {...made} onDone={onDone} />
-  ) : (
-    <MakeCode isFirst={isFirst} onClose={onClose} onMade={setMade} />
-  )
-}
-
-interface MakeCodeProps extends Required<Pick<NewCodeModalProps, 'isFirst' | 'onClose'>> {
-  onMade: (made: NewCode) => void
-}
-
-function MakeCode({ isFirst, onClose, onMade }: MakeCodeProps) {
   const [losses, setLosses] = useState<string[] | null>(null)
 
   const make = useAction(
     async () => {
+      const isCurrent = sameSession()
       try {
         const { codes, backed_up: backedUp } = await window.kivo.recoveryCodes.regenerate(losses !== null)
         const [code, ...others] = codes
         if (!code || others.length > 0) throw new Error('NOT_ONE_CODE')
-        onMade({ code, backedUp })
+        if (isCurrent()) newCode.set({ code, backedUp })
+        onDone()
       } catch (refusal) {
         if (!wouldLoseKeys(refusal)) throw refusal
         setLosses(await keysAtRisk())
@@ -88,8 +75,12 @@ function Losses({ losses }: { losses: string[] }) {
 }
 
 /** The only time that anyone sees the code, so nothing but "Done" closes it. */
-function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void }) {
+export function ShownCode({ code, backedUp }: NewCode) {
   const [copied, setCopied] = useState(false)
+  function close() {
+    newCode.set(null)
+    void window.kivo.recoveryCodes.promptAnswer('noted').catch(() => {})
+  }
   const copy = () =>
     window.kivo.system.copyToClipboard(code).then(
       () => setCopied(true),
@@ -105,7 +96,7 @@ function ShownCode({ code, backedUp, onDone }: NewCode & { onDone: () => void })
       footer={
         <>
           <Button onClick={() => void copy()}>{copied ? 'Copied' : 'Copy'}</Button>
-          <Button type="primary" onClick={onDone}>
+          <Button type="primary" onClick={close}>
             Done
           </Button>
         </>

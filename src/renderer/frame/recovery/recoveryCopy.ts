@@ -49,6 +49,10 @@ export const RECOVERY_COPY = {
   promptNewCode: 'Make a new code',
   promptLater: 'Not now',
   promptNever: 'Don’t ask again',
+  unnotedTitle: 'Do you have your new recovery code?',
+  unnotedText:
+    'Kivo made one, but was closed before you had noted it. Earlier codes no longer work. If you don’t have the new one, make another.',
+  unnotedHave: 'I have it',
   label: 'Recovery code',
   placeholder: 'XXXX-XXXX-XXXX-XXXX',
 } as const
