@@ -6,10 +6,11 @@ import { logCall } from '#standin/calls/history/callLogs.ts'
 import { textFromClient } from '#standin/messages.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
+import { settled } from './support/settled.ts'
 import { button, go, soon } from './support/steps.ts'
 
 const LINE = 'willow-front'
-const [FIRST, SECOND] = ['(503) 555-0101', '(503) 555-0102']
+const [FIRST, SECOND, THIRD] = ['(503) 555-0101', '(503) 555-0102', '(503) 555-0103']
 
 const placeOf = async (control: Locator) => {
   const box = await control.boundingBox()
@@ -37,9 +38,9 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   const { world } = service
   await page.setViewportSize({ width: 1280, height: 1000 })
   await button(page, 'Hide this list').click()
-  let next = 1
+  let count = 1
   const arrive = () => {
-    const phone = `+1503555010${next++}`
+    const phone = `+1503555010${count++}`
     logCall(world, LINE, { phone, outcome: 'missed' })
     textFromClient(world, LINE, { from: phone, body: 'Hello' })
   }
@@ -59,14 +60,27 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await go(page, '/messages')
   const conversations = page.getByRole('list', { name: 'Conversations, newest first' })
   await pressWhile(page, conversations.getByRole('button', { name: SECOND }), arrive)
-  await page.getByRole('log', { name: `Texts with ${SECOND}` }).waitFor()
+  const textsWith = (phone: string) => page.getByRole('log', { name: `Texts with ${phone}` })
+  await textsWith(SECOND).waitFor()
+  // One's own answer moves its row past the next client's.
+  await page.keyboard.type('We will call you')
+  const next = conversations.getByRole('button', { name: THIRD })
+  await pressWhile(page, next, () => void page.keyboard.press('Enter'))
+  await textsWith(THIRD).waitFor()
+
+  // The second half of a double click isn't meant for the client below the search result.
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type(FIRST)
+  await page.getByRole('option', { name: /Messages/ }).dblclick({ position: { x: 40, y: 10 } })
+  await settled(page)
+  await textsWith(FIRST).waitFor()
 
   // The caller at the end of the list rises to its top, past those on the screen.
   await go(page, '/')
   const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
   await vi.waitUntil(async () => (await today.count()) > 4, soon)
   await page.setViewportSize({ width: 1024, height: 420 })
-  const middle = today.filter({ hasText: '(503) 555-0103' })
+  const middle = today.filter({ hasText: THIRD })
   await middle.evaluate((row) => row.scrollIntoView({ block: 'start' }))
   await middle.hover()
   const before = await placeOf(middle)
@@ -90,5 +104,5 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await page.mouse.move(x, y, { steps: 60 })
   await page.mouse.down()
   await page.mouse.up()
-  await page.getByRole('status').getByText('Marked done: (503) 555-0103').waitFor()
+  await page.getByRole('status').getByText(`Marked done: ${THIRD}`).waitFor()
 })

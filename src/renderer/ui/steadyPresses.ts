@@ -14,6 +14,7 @@ const SLIP_PX = 5
 
 const ROWS = 'li, tr, article, nav button, [role="listitem"], [role="row"], .kivo-row'
 const CONTROLS = 'a[href], button, label, input, [role="button"]'
+const OPENED_ITEM = '.kivo-listdetail__detail'
 
 /** What stood where on the page, the inner elements last. */
 type Layout = Map<HTMLElement, DOMRect>
@@ -28,6 +29,11 @@ export function steadyPresses(): void {
   let inputAt = -Infinity
   /** Until then, the next rows to change are what a key or a button outside the rows has asked for. */
   let awaitsResultUntil = -Infinity
+  /** The opened item, if the last press or key was in it. What that changes in the list beside it is a surprise. */
+  let openedItem: Element | null = null
+  let openedSince = -Infinity
+  /** The last press, unless it was in a row. */
+  let last: { on: Element; at: number; x: number; y: number } | null = null
   let wheelAt = -Infinity
   /** What the button went down on: for a scrollbar, the area that it scrolls. */
   let pressedOn: EventTarget | null = null
@@ -55,7 +61,8 @@ export function steadyPresses(): void {
     const main = document.querySelector('main')
     if (main) addVisible(main, seen)
     if (isResult && !hasSameRows(layouts.at(-1)?.seen, seen)) awaitsResultUntil = -Infinity
-    layouts = [...(isEffect ? [] : layouts), { at: performance.now(), seen }]
+    if (isEffect && openedItem) openedSince = performance.now()
+    layouts = [...(isEffect && !openedItem ? [] : layouts), { at: performance.now(), seen }]
     setTimeout(forget, AIM_MS)
   }
 
@@ -92,14 +99,29 @@ export function steadyPresses(): void {
     pressedOn = target
     // A program that presses for somebody, as voice control does, knows where the rows are now.
     const isAimed = event.button === 0 && !isJump
-    const since = performance.now() - AIM_MS
-    const before = (layouts.findLast(({ at }) => at <= since) ?? layouts[0])?.seen
-    redirected = isAimed && before && target instanceof Element ? redirect(before, target, clientX, clientY) : null
-    const control = target instanceof Element && target.closest<HTMLElement>(`main :is(${ROWS}) :is(${CONTROLS})`)
+    const on = target instanceof Element ? target : document.documentElement
+    const now = performance.now()
+    const known = openedItem?.contains(on) ? layouts.filter(({ at }) => at >= openedSince) : layouts
+    const before = (known.findLast(({ at }) => at <= now - AIM_MS) ?? known[0])?.seen
+    redirected = isAimed && before ? redirect(before, on, clientX, clientY) : null
+    if (isSecondHalf(on, clientX, clientY)) redirected = { to: null }
+    const control = on.closest<HTMLElement>(`main :is(${ROWS}) :is(${CONTROLS})`)
     held = control && !redirected ? { control, x: clientX, y: clientY } : null
-    inputAt = performance.now()
-    if (!(target instanceof Element && target.closest(ROWS))) awaitsResultUntil = inputAt + RESULT_MS
+    last = on.closest(ROWS) ? null : { on: on.closest(CONTROLS) ?? on, at: now, x: clientX, y: clientY }
+    noteInput(on)
+    if (last) awaitsResultUntil = now + RESULT_MS
     if (redirected) stop(event)
+  }
+
+  function noteInput(on: Element): void {
+    inputAt = performance.now()
+    openedItem = on.closest(OPENED_ITEM)
+  }
+
+  /** Of a double click whose first half has closed what lay above the page, such as a search result. */
+  function isSecondHalf(on: Element, x: number, y: number): boolean {
+    if (!last || last.on.checkVisibility() || performance.now() - last.at > AIM_MS) return false
+    return on.closest('main') !== null && Math.hypot(last.x - x, last.y - y) < SLIP_PX
   }
 
   function clicked(event: MouseEvent): void {
@@ -122,8 +144,8 @@ export function steadyPresses(): void {
     return isOutside && Math.hypot(clientX - x, clientY - y) < SLIP_PX ? control : null
   }
 
-  function typed(): void {
-    inputAt = performance.now()
+  function typed({ target }: KeyboardEvent): void {
+    noteInput(target instanceof Element ? target : document.documentElement)
     awaitsResultUntil = inputAt + RESULT_MS
     redirected = held = null
   }
