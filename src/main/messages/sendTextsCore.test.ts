@@ -49,11 +49,11 @@ function computer(...answers: Played[]) {
   const leftUnsent: string[] = []
   /** The ids of texts that the service took, although its answer got lost. */
   const onFeed: string[] = []
-  /** Restarts the application, which loses its in-memory state. */
   const epochGuard = () => {
     const taken = epoch
     return () => taken === epoch
   }
+  /** Restarts the application, which loses its in-memory state. */
   const start = () => {
     const files = createTextFilesStore(getDb)
     const newFileId = () => `f${(ids += 1)}`

@@ -30,9 +30,9 @@ export interface TextFeedDeps {
   sentAnyway: ReturnType<typeof createSentNotice>
   /** A carrier refused these texts after it had taken them, as for a landline. */
   refused: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => Promise<void>
-  isPartOfGroupText: (id: string) => Promise<boolean>
   /** The same for those of a group text, which come one after the other. */
   refusedInGroup: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => void
+  isPartOfGroupText: (id: string) => Promise<boolean>
   fetchAgain: (lineId: string, envelopeId: string) => void
   /** The service's time. */
   now: () => number

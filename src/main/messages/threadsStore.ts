@@ -74,7 +74,7 @@ const INDEXES = `
   CREATE INDEX IF NOT EXISTS idx_messages_pending ON messages (created_at) WHERE status = 'pending';
   CREATE INDEX IF NOT EXISTS idx_messages_scheduled ON messages (telnyx_message_id) WHERE telnyx_message_id IS NOT NULL`
 
-/** The same texts for the screens: queries, and status changes of those sent from here. */
+/** Clients’ texts as the screens ask for them, and what becomes of those that are sent from here. */
 export function createThreadsStore(getDb: () => Database) {
   const meta = createMetaStore(getDb)
   const indexed = perConnection(getDb, (db) => db.exec(INDEXES))

@@ -40,11 +40,11 @@ export interface LocalSettings {
 
 type LocalSettingsPatch = { [Section in keyof LocalSettings]?: Partial<LocalSettings[Section]> }
 
-/** Lines whose callers may still see another name. */
 export interface CallerIdSync {
   set: number
   failed: number
   toll_free: number
+  /** Whoever is called from these may still see another name. */
   failed_lines: { line_id: string; display_name: string | null; telnyx_number: string | null }[]
 }
 

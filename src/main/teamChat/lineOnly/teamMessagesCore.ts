@@ -74,8 +74,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   const damaged = new Map<string, string>()
   const soughtFor = new Set<string>()
   const retries = new Map<string, () => void>()
-  /** By channel and words: the lines that already have a message which couldn't be sent on all. */
   const announced: Written[] = []
+  /** By channel and words: the lines that already have a message which couldn't be sent on all. */
   const sentOn = new Map<string, string[]>()
 
   function channelFromApi(value: unknown): ChannelRow | null {

@@ -53,7 +53,6 @@ async function markHeard({ mine, voicemail }: CallItem): Promise<void> {
 export interface CallDetailProps {
   /** A pane serves one call: use the call's id as its key. */
   item: CallItem
-  /** Every call that the page holds, newest first. */
   lines: readonly KnownLine[]
   name: string | undefined
   admin: boolean

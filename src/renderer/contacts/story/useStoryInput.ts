@@ -121,9 +121,9 @@ export function useVisitsOf(
   members: readonly ClinicianOption[],
   contact?: PersonRecord,
 ) {
-  // All contacts share one read of the calendars.
   const current = currentLines(lines)
   const lineIds = current.map(({ id }) => id)
+  // All contacts share one read of the calendars.
   const appointments = useLoad({
     key: ['schedule', 'allVisits', lineIds],
     load: () => readRecentVisits(current),

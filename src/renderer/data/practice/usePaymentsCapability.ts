@@ -25,13 +25,13 @@ export function payoutRoleOf(capability: PaymentsCapability | null): 'owner' | '
   return capability.actions.settings ? 'admin' : null
 }
 
-// Not in the request cache: a lock empties that, and Payments would vanish from under whoever has it open.
 interface Known {
   practiceId: string
   capability: PaymentsCapability | null
   /** False: the service couldn't be asked yet. */
   answered: boolean
 }
+// Not in the request cache: a lock empties that, and Payments would vanish from under whoever has it open.
 const known = createStore<Known | null>(null)
 const startRead = createLatest()
 

@@ -58,8 +58,8 @@ export function LinesPage(props: PageProps<'LinesPage'>) {
   const fax = useFaxPanes(props)
   const transfers = useTransfers(admin)
   const moved = useMovedAway(admin)
-  // Until the hours have answered, a closed line would read "Open".
   const zone = usePracticeZone()
+  // Until the hours have answered, a closed line would read "Open".
   const unread = all.loading || hours.loading
   const incomplete =
     [people, ai, fax, transfers, moved].some((read) => read.loading) || lines.some(({ id }) => !(id in ringing))
