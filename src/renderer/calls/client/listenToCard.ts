@@ -1,4 +1,4 @@
-import type { ActiveCall } from '#shared/calls/calls.ts'
+import { isRunning, type ActiveCall } from '#shared/calls/calls.ts'
 
 import type { CallClient } from './callClient.ts'
 import { readActiveCall } from './callLegs.ts'
@@ -33,9 +33,14 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
     warned = !client.hasMicrophone()
   }
 
+  const onDevices = () => void followDevices()
+
   /** Comes every second of a call. */
   function onCallState(call: ActiveCall | null) {
     client.onCallState(call)
+    // Only during a call, because the browser starts a process of its own to watch the computer's devices.
+    if (isRunning(call)) navigator.mediaDevices.addEventListener('devicechange', onDevices)
+    else navigator.mediaDevices.removeEventListener('devicechange', onDevices)
     if (!client.hasMicrophone()) void followDevices()
   }
 
@@ -48,13 +53,13 @@ export function listenToCard(client: CallClient, warn: (text: string) => void): 
     callManager.onDtmf((key, callId) => void client.sendDtmf(key, callId)),
   ]
   const listening = new AbortController()
-  navigator.mediaDevices.addEventListener('devicechange', () => void followDevices(), listening)
   window.addEventListener('online', client.checkLogins, listening)
   // Not "beforeunload", which also fires when the window is only hidden.
   window.addEventListener('pagehide', client.destroy, listening)
 
   return () => {
     listening.abort()
+    navigator.mediaDevices.removeEventListener('devicechange', onDevices)
     for (const remove of removers) remove()
   }
 }
