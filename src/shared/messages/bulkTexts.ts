@@ -17,6 +17,10 @@ export const GROUP_MOMENTS = [
 ] as const
 export type GroupMoment = (typeof GROUP_MOMENTS)[number]
 
+/** Whether such a text tells clients that they can't be seen. Whoever was seen earlier that day isn't meant. */
+export const isAbsence = (moment: GroupMoment | null | undefined): boolean =>
+  moment === 'clinician_out' || moment === 'office_closed'
+
 export interface BulkTextOptions {
   moment?: GroupMoment
   cancel_appointments?: boolean

@@ -4,7 +4,7 @@ import { quietly } from '#main/core/async/quietly.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
-import type { BulkTextAudience } from '#shared/messages/bulkTexts.ts'
+import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { addDay, DAY_MS, isDay } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
@@ -58,10 +58,12 @@ const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant
  * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
  */
 export function createAudienceBody({ request, openSealedForLine, neededTimeZone, now }: AudienceBodyDeps) {
-  async function spanOf({ from, to }: { from: string; to: string }) {
+  async function spanOf({ from, to }: { from: string; to: string }, moment: GroupMoment | undefined) {
     const clock = await neededTimeZone()
     if (!clock.ok) throw new NoTimeZoneError(clock.error)
-    return spanBetween(clock.zone, from, to)
+    const span = spanBetween(clock.zone, from, to)
+    const present = new Date(now()).toISOString()
+    return span && isAbsence(moment) && span.from < present && present < span.to ? { ...span, from: present } : span
   }
 
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
@@ -96,7 +98,7 @@ export function createAudienceBody({ request, openSealedForLine, neededTimeZone,
     return openNumbers(waiting, lineId)
   }
 
-  return async function audienceBody(audience: BulkTextAudience): Promise<object | null> {
+  return async function audienceBody(audience: BulkTextAudience, moment?: GroupMoment): Promise<object | null> {
     const { kind } = audience
     switch (kind) {
       case 'list':
@@ -118,12 +120,12 @@ export function createAudienceBody({ request, openSealedForLine, neededTimeZone,
         return { kind, ...(line_id ? { line_id } : form_id && { form_id }), ...(await waitlistSealedNumbers(line_id)) }
       }
       case 'clinician_day': {
-        const span = await spanOf(audience)
+        const span = await spanOf(audience, moment)
         return span && { ...audience, ...span, ...(await lineSealedNumbers(span)) }
       }
       case 'appointments': {
         const { line_id } = audience
-        const span = await spanOf(audience)
+        const span = await spanOf(audience, moment)
         return span && { kind, ...span, ...(line_id && { line_id }), ...(await lineSealedNumbers(span, line_id)) }
       }
     }

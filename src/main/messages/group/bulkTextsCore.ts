@@ -43,6 +43,7 @@ function optionsBody({ moment, cancel_appointments, start_after_seconds }: BulkT
   }
 }
 
+const keyOf = (audience: BulkTextAudience, { moment }: BulkTextOptions = {}) => JSON.stringify([audience, moment])
 const bulkTextIn = (data: unknown) => toBulkText(recordOf(data).bulk_text)
 const pathOf = (id: string) => `/bulk-texts/${idInPath(id)}`
 
@@ -74,9 +75,12 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
   }
 
   /** The audience as the service gets it, or why there is none. */
-  async function counted(audience: BulkTextAudience): Promise<{ body: object } | BulkTextRefusal> {
+  async function counted(
+    audience: BulkTextAudience,
+    { moment }: BulkTextOptions = {},
+  ): Promise<{ body: object } | BulkTextRefusal> {
     try {
-      const body = await audienceBody(audience)
+      const body = await audienceBody(audience, moment)
       return body ? { body } : PICK_BOTH_DATES
     } catch (error) {
       if (error instanceof AudienceUnreadError) return refusal('audience', error.answer)
@@ -106,7 +110,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     opts?: BulkTextOptions,
   ): Promise<BulkPreviewAnswer> {
     const isCurrent = deps.epochGuard()
-    const found = await counted(audience)
+    const found = await counted(audience, opts)
     if ('ok' in found) return found
     if (!isCurrent()) throw new Error('Not authenticated')
     const call = {
@@ -115,7 +119,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     }
     const answer = await request('/bulk-texts/preview', call)
     if (answer.outcome !== 'done') return refusal('preview', answer)
-    if (isCurrent()) lastCounted = { audience: JSON.stringify(audience), body: found.body }
+    if (isCurrent()) lastCounted = { audience: keyOf(audience, opts), body: found.body }
     return { ok: true, ...toPreview(answer.data) }
   }
 
@@ -127,7 +131,7 @@ export function createBulkTextsService(deps: BulkTextsDeps) {
     opts?: BulkTextOptions,
   ): Promise<BulkCreateAnswer> {
     const isCurrent = deps.epochGuard()
-    const found = lastCounted?.audience === JSON.stringify(audience) ? lastCounted : await counted(audience)
+    const found = lastCounted?.audience === keyOf(audience, opts) ? lastCounted : await counted(audience, opts)
     if ('ok' in found) return found
     if (!isCurrent()) throw new Error('Not authenticated')
 

@@ -173,6 +173,8 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
         ...PREVIEW,
         cancel_allowed: true,
         skipped: { opted_out: 2, no_number: 1 } as never,
+        quiet_now: true,
+        next_allowed_at: '2026-03-05T09:15:00Z',
       }),
     },
     lines: {
@@ -200,12 +202,13 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
-  expect(await list(/Call them/)).toEqual([
+  expect(await list(/don’t get this text/)).toEqual([
     'Ben · Thu Mar 5, 10:00 am · (503) 555-0102',
     'Cleo · Thu Mar 5, 10:00 am · no phone number',
     'Dev · Thu Mar 5, 10:00 am · (503) 555-0104',
     'Finn · Thu Mar 5, 1:00 pm · (503) 555-0106',
   ])
+  expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
   expect(await list(/Tell them the other/)).toEqual([
     'Ana (Thu Mar 5, 10:00 am) and Ana’s daughter (Thu Mar 5, 10:30 am) · (503) 555-0101',
   ])

@@ -5,6 +5,8 @@ import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 export interface Untold {
   /** They get no text. */
   missed: string[]
+  /** It goes out so late that they may be on their way, or there. */
+  late: string[]
   /** They share a phone, which gets one text with one of their hours. */
   sharing: string[]
   /** Their visit names no clinician, so nobody knows whether they are meant. */
@@ -21,6 +23,7 @@ export interface Untold {
 
 export const NOBODY: Untold = {
   missed: [],
+  late: [],
   sharing: [],
   perhaps: [],
   otherClock: [],

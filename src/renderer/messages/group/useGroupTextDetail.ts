@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import type { BulkText } from '#shared/messages/bulkTexts.ts'
+import { isAbsence, type BulkText } from '#shared/messages/bulkTexts.ts'
 import { peopleCount } from '#shared/values/words.ts'
 import { createLatest } from '#ui/createLatest.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -47,10 +47,9 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
       item.counts.sent > 0
         ? `${peopleCount(item.remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
         : 'Nobody will get it.'
-    const mayHaveClosed = item.moment === 'office_closed' || item.moment === 'clinician_out'
     const confirmed = await confirm({
       title: 'Cancel this group text?',
-      text: mayHaveClosed ? `${unsent} If it closed a day for bookings, that day stays closed.` : unsent,
+      text: isAbsence(item.moment) ? `${unsent} If it closed a day for bookings, that day stays closed.` : unsent,
       confirmLabel: 'Cancel group text',
       cancelLabel: 'Keep it',
       danger: true,

@@ -26,5 +26,5 @@ export async function readCalendars(visits: readonly ScheduleItem[], lines: read
 export async function readHourWords(calendars: ReadonlyMap<string, Calendar>) {
   const practiceZone = await readPracticeZone().catch(() => null)
   return ({ start, calendarId }: Pick<ScheduleItem, 'start' | 'calendarId'>): string =>
-    hourForClient(start, calendars.get(calendarId)?.zone, practiceZone)
+    hourForClient(start, calendars.get(calendarId)?.zone ?? null, practiceZone)
 }

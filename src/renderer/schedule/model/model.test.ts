@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 
 import { fromBooking, mergeItems } from '#renderer/data/visits/scheduleItems.ts'
 import { dayChoices, previousStripStart } from '#renderer/schedule/booking/dayChoices.ts'
@@ -30,6 +30,8 @@ const calendar = (settings: Record<string, unknown> = {}) => ({
 const bookings = (...rows: Parameters<typeof testBooking>[]) =>
   rows.flatMap((row) => fromBooking(testBooking(...row)) ?? [])
 const [NINE, TEN, ELEVEN] = [march(3, 9), march(3, 10), march(3, 11)]
+
+beforeEach(() => void vi.useFakeTimers({ now: march(2), toFake: ['Date'] }))
 
 test('a visit that both sources list shows once, one on a removed line stays, and a link finds a booking only by an unambiguous start', () => {
   const items = mergeItems(
@@ -121,6 +123,11 @@ test('group texts name one clinician only when that is certain, and leave out wh
     ids: ['ana', 'ben'],
     ...day,
   })
+  vi.setSystemTime(NINE + 1)
+  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, byHand, null).audience).toMatchObject({
+    ids: ['ben'],
+  })
+  vi.setSystemTime(march(2))
   // Two calendars of one clinician, and a booking page, whose visits a group text can’t reach.
   const [second, shared] = [
     { ...calendar({ clinician_subs: ['dana'] }), id: 'second' },

@@ -1,7 +1,7 @@
 // How the group-text composer opens for people on the schedule.
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
-import type { BulkTextAudience, GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/time/day.ts'
 import { dots, plural } from '#shared/values/words.ts'
@@ -28,8 +28,9 @@ const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string
   !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
 
 /** A group text reaches only the appointments of lines' calendars. The composer names the others, so that they are called. */
-function chosen(visits: readonly ScheduleItem[], zone: string | null) {
-  const appointments = visits.filter(({ kind }) => kind === 'appointment')
+function chosen(visits: readonly ScheduleItem[], zone: string | null, moment: GroupMoment) {
+  const isMeant = ({ start }: ScheduleItem) => !isAbsence(moment) || start > Date.now()
+  const appointments = visits.filter((visit) => visit.kind === 'appointment' && isMeant(visit))
   const days = visits.map(({ start }) => dayOf(start)).sort()
   const [from, to] = [days[0], days.at(-1)]
   const audienceOf = (items: readonly ScheduleItem[]): BulkTextAudience | null =>
@@ -74,11 +75,17 @@ export function clinicianOutPrefill(
     lineId: calendar.id,
     audienceLabel: dots(calendar.name, dayWords(day)),
   } as const
-  if (!clinician_sub) return { ...words, ...chosen(onCalendar, zone) }
+  if (!clinician_sub) {
+    // The calendar may still list somebody who has left. Whoever has all its visits is the one who is away.
+    const away =
+      onCalendar.every(({ clinicianSub }) => clinicianSub) && theOnly(onCalendar.map((one) => one.clinicianSub))
+    const concerned = away && ({ kind: 'clinician_day', clinician_sub: away, ...days } as const)
+    return { ...words, ...chosen(onCalendar, zone, words.moment), ...(concerned && { concerned }) }
+  }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
   return areNamed && isPracticeDay(items, day, zone)
     ? { ...words, audience: concerned }
-    : { ...words, ...chosen(theirs, zone), concerned }
+    : { ...words, ...chosen(theirs, zone, words.moment), concerned }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {
@@ -99,7 +106,7 @@ export function selectedPrefill(
     moment,
     ...(lineId && { lineId }),
     audienceLabel: `${plural(visits.length, 'appointment')}${day ? `, ${day}` : ''}`,
-    ...chosen(visits, zone),
+    ...chosen(visits, zone, moment),
   }
 }
 

@@ -34,8 +34,8 @@ function FromLine({ textLines, line, setLineId }: GroupComposer) {
   )
 }
 
-function CancelOption({ draft, change, count: { lastPreview }, closable, untold }: GroupComposer) {
-  const { visits, closes, body } = draft
+function CancelOption({ draft, change, count: { lastPreview }, closable, closing, untold }: GroupComposer) {
+  const { visits, body } = draft
   const count = lastPreview?.would_cancel ?? null
   const appointments =
     count === 1 ? 'this appointment' : `these ${count === null ? '' : `${formatCount(count)} `}appointments`
@@ -56,13 +56,13 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, untold 
             details: cancels && (
               <>
                 {closable && (
-                  <Checkbox checked={closes} onChange={({ target }) => change({ closes: target.checked })}>
+                  <Checkbox checked={closing !== null} onChange={({ target }) => change({ closes: target.checked })}>
                     Close {closable.what} on {dayNames(closable.days)}
                   </Checkbox>
                 )}
                 <GroupHint>
-                  {closable && closes
-                    ? `Nobody can book ${closable.on ? 'there ' : ''}then. ${closable.stillOpen ?? ''}`
+                  {closing
+                    ? `Nobody can book ${closing.on ? 'there ' : ''}then. ${closing.stillOpen ?? ''}`
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>

@@ -5,6 +5,7 @@ import { normalizePhone } from '#shared/clients/contacts.ts'
 import { E164_RE } from '#shared/clients/phone.ts'
 import {
   BULK_MAX_NUMBERS,
+  isAbsence,
   type AudienceKind,
   type BulkTextAudience,
   type GroupMoment,
@@ -36,7 +37,7 @@ export const isAppointmentAudience = (kind: AudienceKind | null) =>
   kind !== null && APPOINTMENT_AUDIENCES.includes(kind)
 
 export const canCancelAppointments = (moment: GroupMoment | null, kind: AudienceKind | null) =>
-  (moment === 'clinician_out' || moment === 'office_closed') && isAppointmentAudience(kind)
+  isAbsence(moment) && isAppointmentAudience(kind)
 
 export interface Days {
   from: string

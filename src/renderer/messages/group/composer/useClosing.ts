@@ -25,6 +25,8 @@ export interface Closable extends Closing {
   what: string
   /** Says where the clinician who is away can still be booked. */
   stillOpen?: string
+  /** Nobody has said which clinician is away: calls to the others would find the practice closed. */
+  isDoubtful?: boolean
 }
 
 interface ClosingOptions {
@@ -55,7 +57,8 @@ export function useClosing(options: ClosingOptions): Closable | null {
   if (!away || !('from' in audience) || !audience.from || !audience.to) return null
   const days = datesBetween({ from: audience.from > today ? audience.from : today, to: audience.to })
   if (days.length === 0) return null
-  if (away === 'everybody') return { days, on: null, what: practiceName }
+  if (away === 'everybody')
+    return { days, on: null, what: practiceName, isDoubtful: moment === 'clinician_out' && team.length > 1 }
   const { own, shared } = theirs.data ?? { own: NOWHERE, shared: NOWHERE }
   const closed = lineId ? [lineId, ...own.lineIds.filter((id) => id !== lineId)] : own.lineIds
   const namesOf = (ids: readonly string[]) => lines.filter(({ id }) => ids.includes(id)).map(lineLabel)

@@ -43,8 +43,8 @@ interface Draft extends AudienceChoice {
   edited: boolean
   /** What happens to the appointments of those who get the text. It is asked, since neither goes without saying. */
   visits: 'cancel' | 'keep' | null
-  /** With the appointments, the day is closed for bookings. */
-  closes: boolean
+  /** Whether the day is closed for bookings with the appointments. Null until somebody has chosen. */
+  closes: boolean | null
   when: 'now' | 'later'
   sendAt: number | null
 }
@@ -60,7 +60,7 @@ function initialDraft(prefill: GroupTextPrefill | null, today: string): Draft {
     body: prefill ? prefillBody(prefill) : '',
     edited: false,
     visits: null,
-    closes: true,
+    closes: null,
     when: 'now',
     sendAt: null,
   }
@@ -123,16 +123,22 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     lines,
     clinicians: clinicians.data ?? [],
   })
-  const untold = useUntold(line?.id, audience, concerned, count.preview, lines, body.includes('{time}'))
+  const closing = closable && (draft.closes ?? !closable.isDoubtful) ? closable : null
+  const { preview, lastPreview } = count
+  const sendAt = draft.when === 'later' ? draft.sendAt : null
+  const waits = draft.when === 'now' && lastPreview?.quiet_now && !lastPreview.quiet_hours_exception
+  const untold = useUntold(line?.id, audience, concerned, preview, lines, {
+    moment,
+    namesHour: body.includes('{time}'),
+    startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
+  })
   const sending = useGroupSend(count.count, (item) => {
     keepUntold(item.id, untold)
     onSent(item)
   })
 
-  const { preview, lastPreview } = count
   const placeholders = placeholdersFor(kind, preview?.placeholders)
   const problems = bodyProblems(body, kind, placeholders)
-  const sendAt = draft.when === 'later' ? draft.sendAt : null
   const inQuiet =
     sendAt !== null && lastPreview !== null && inQuietHours(lastPreview.quiet_hours, lastPreview.timezone, sendAt)
   // A chosen cancellation stays in sight whatever the server says: it is still part of the request.
@@ -186,12 +192,11 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     /** It must be chosen first what happens to the appointments. */
     isUndecided,
     closable,
+    /** What is closed when the text is sent. */
+    closing,
     inQuiet,
     sending,
     /** Null while the text can't be sent. */
-    request:
-      target && preview && isReady
-        ? { target, body, sendAt, shown: preview, closing: draft.closes ? closable : null }
-        : null,
+    request: target && preview && isReady ? { target, body, sendAt, shown: preview, closing } : null,
   }
 }

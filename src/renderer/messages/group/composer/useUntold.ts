@@ -9,8 +9,8 @@ import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
-import type { BulkTextAudience, BulkTextPreview } from '#shared/messages/bulkTexts.ts'
-import { addDay, dayOf } from '#shared/time/day.ts'
+import { isAbsence, type BulkTextAudience, type BulkTextPreview, type GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
 import { andList, dots } from '#shared/values/words.ts'
 
 /** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
@@ -35,15 +35,23 @@ function daysOf(audience: BulkTextAudience): [from: string, to: string] | null {
   return from && to ? [from, to] : null
 }
 
+interface Found extends Untold {
+  /** Those who get the text, by the start of their visit. */
+  told: { start: number; client: string }[]
+}
+
+const NOBODY_FOUND: Found = { ...NOBODY, told: [] }
+
 /** `text` is the audience that gets the text, and `concerned` everybody who has to hear of it. */
 async function untoldAmong(
   lineId: string,
   text: BulkTextAudience | null,
   concerned: BulkTextAudience,
   lines: readonly LineRecord[],
-): Promise<Untold> {
+  moment: GroupMoment | null,
+): Promise<Found> {
   const days = daysOf(concerned)
-  if (!days) return NOBODY
+  if (!days) return NOBODY_FOUND
   const [from, to] = days
   // A calendar's day may begin earlier or end later than this computer's.
   const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
@@ -70,10 +78,13 @@ async function untoldAmong(
   const isConcerned = isAbout(concerned, visits, calendars)
   const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
   const skipped = new Set(skippedPeople(phones, check).map(({ phone }) => phone))
+  const isDay = text?.kind === 'appointments' || text?.kind === 'clinician_day'
+  const hasBegun = ({ start }: ScheduleItem) => isDay && isAbsence(moment) && start <= Date.now()
   // The service takes the visits on the calendars of lines, and of a clinician only those that name them.
   const isTaken = (visit: ScheduleItem) =>
     visit.kind === 'appointment' &&
     isAudience(visit) === true &&
+    !hasBegun(visit) &&
     (text?.kind !== 'clinician_day' || !!visit.clinicianSub)
   const getsText = (visit: ScheduleItem) => !!visit.clientPhone && !skipped.has(visit.clientPhone) && isTaken(visit)
   const { missed, sharing } = untoldBy(
@@ -95,6 +106,8 @@ async function untoldAmong(
     staying: visits.filter((visit) => about(visit) === true && !isTaken(visit)).map(row),
     incomplete,
     visits: visits.filter(isTaken),
+    late: [],
+    told: visits.filter(getsText).map((visit) => ({ start: visit.start, client: row(visit) })),
   }
 }
 
@@ -103,14 +116,23 @@ async function untoldOf(
   text: BulkTextAudience | null,
   concerned: BulkTextAudience,
   lines: readonly LineRecord[],
-): Promise<Untold> {
-  if (concerned.kind !== 'numbers') return untoldAmong(lineId, text, concerned, lines)
+  moment: GroupMoment | null,
+): Promise<Found> {
+  if (concerned.kind !== 'numbers') return untoldAmong(lineId, text, concerned, lines, moment)
   const phones = concerned.numbers
   const [check, names] = await Promise.all([
     checkRecipients(lineId, phones),
     window.kivo.contacts.batchLookupNames(phones),
   ])
-  return { ...NOBODY, missed: skippedPeople(phones, check).map(({ phone }) => dots(names[phone], formatPhone(phone))) }
+  const missed = skippedPeople(phones, check).map(({ phone }) => dots(names[phone], formatPhone(phone)))
+  return { ...NOBODY_FOUND, missed }
+}
+
+interface TextPlan {
+  moment: GroupMoment | null
+  namesHour: boolean
+  /** Null for a text that goes out right away. */
+  startsAt: number | null
 }
 
 /**
@@ -123,14 +145,18 @@ export function useUntold(
   concerned: BulkTextAudience | null,
   preview: BulkTextPreview | null,
   lines: readonly LineRecord[],
-  namesHour: boolean,
+  { moment, namesHour, startsAt }: TextPlan,
 ): Untold {
-  const { data: found = NOBODY } = useLoad({
-    key: ['messages', 'untold', lineId, text, concerned],
-    load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines) : NOBODY),
+  const { data: found = NOBODY_FOUND } = useLoad({
+    key: ['messages', 'untold', lineId, text, concerned, moment],
+    load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines, moment) : NOBODY_FOUND),
     enabled: !!lineId && concerned !== null,
   })
-  const untold = namesHour ? found : { ...found, sharing: [], otherClock: [] }
+  const { told, ...all } = found
+  const isLate = ({ start }: Found['told'][number]) =>
+    isAbsence(moment) && startsAt !== null && start < startsAt + HOUR_MS
+  const late = told.filter(isLate).map(({ client }) => client)
+  const untold: Untold = { ...all, late, ...(!namesHour && { sharing: [], otherClock: [] }) }
   // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
   const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
   const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
