@@ -323,6 +323,33 @@ test('an offer can be sent only with the preview of exactly its choices', async 
   expect([send.textContent, send.disabled]).toEqual(['Offer to 3 people', true])
 })
 
+test('whom a colleague has booked from the waitlist meanwhile isn’t booked again', async () => {
+  let list = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
+  const slot = { start: new Date(march(9, 9)).toISOString(), end: '', time: '9:00 am', available: true }
+  const book = vi.fn<KivoBridge['schedule']['book']>()
+  open(
+    { openWaitlist: true },
+    { schedule: { waitlist: async () => list, openTimes: async () => ({ closed: false, slots: [slot] }), book } },
+  )
+  await press('Book')
+  await press('9:00 am', 'radio')
+  list = []
+  fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Book' }))
+  await screen.findByText(/^Not booked: they’re no longer on the waitlist/)
+  expect(book).not.toHaveBeenCalled()
+})
+
+test('nobody is told of open times in a week that has none', async () => {
+  const openTimes = async () => ({ closed: true, slots: [] })
+  open(
+    { openWaitlist: true },
+    { schedule: { waitlist: async () => WAITING, openTimes }, lines: { list: async () => LINES } },
+  )
+  await press('Offer this time')
+  await screen.findByText('No time is open within a week.')
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' }).disabled).toBe(true)
+})
+
 test('an offer stops if a colleague has offered a time meanwhile, and one that nobody was told of isn’t just closed', async () => {
   const person = { position: 1, sms: { status: 'needs_device_offer' }, email: { status: 'skipped' } }
   let list = WAITING.slice(0, 1)
@@ -332,7 +359,12 @@ test('an offer stops if a colleague has offered a time meanwhile, and one that n
     const results = list.map(({ id }) => ({ ...person, id }))
     return { dry_run, offered: list.length, results, preview: {} } as unknown as OfferOpeningResult
   }
-  open({ openWaitlist: true }, { schedule: { waitlist: async () => list, offerOpening } })
+  const slot = { start: new Date(march(4, 9)).toISOString(), end: '', time: '', available: true }
+  const openTimes = async () => ({ closed: false, slots: [slot] })
+  open(
+    { openWaitlist: true },
+    { schedule: { waitlist: async () => list, offerOpening, openTimes }, lines: { list: async () => LINES } },
+  )
   await press('Offer this time')
   const send = await screen.findByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' })
   await waitFor(() => expect(send.disabled).toBe(false))

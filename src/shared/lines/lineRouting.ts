@@ -77,7 +77,8 @@ const localParts = rememberLast((at: number, zone: string | null | undefined) =>
 /** The day that it is for the practice. */
 export const practiceToday = (hours: PracticeHours, now: number): string => localParts(now, hours.timezone).date
 
-const isClosedOn = ({ closed_days }: PracticeHours, date: string) => closed_days.some((closed) => closed.date === date)
+export const isClosedOn = ({ closed_days }: PracticeHours, date: string) =>
+  closed_days.some((closed) => closed.date === date)
 
 /** Whether `at` falls on one of the days on which the practice is closed. */
 export const isClosedDay = (hours: PracticeHours, at: number): boolean =>

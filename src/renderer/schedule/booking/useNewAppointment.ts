@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
@@ -85,11 +86,19 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const linkText = choice.linkText ?? videoLinkLabel(calendarLink)
   const choose = (fields: Partial<Choice>) => setChoice((current) => ({ ...current, ...fields }))
 
+  /** A colleague who books somebody from the waitlist takes them off it. */
+  async function stillWanted(attempt: Attempt<Booked>) {
+    const waiting = client !== null && client.id === opened.client?.id
+    const entries = waiting && (await beforeSending(window.kivo.schedule.waitlist()))
+    if (entries && !entries.some(({ id }) => id === client.id)) throw new Error('LEFT_WAITLIST')
+    return attempt
+  }
+
   const sendOnce = useSendOnce<Booked>()
   const booking = useAction(
     async (attempt?: Attempt<Booked>) => {
       try {
-        return await sendOnce('booking', attempt && (() => attempt))
+        return await sendOnce('booking', attempt && (() => stillWanted(attempt)))
       } catch (error) {
         // The time may have just been taken; the fresh list then shows it as booked.
         void times.reload()
@@ -102,6 +111,8 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       failure: 'Couldn’t book it. Try again.',
       codes: {
         SLOT_TAKEN: TIME_TAKEN,
+        LEFT_WAITLIST:
+          'Not booked: they’re no longer on the waitlist. A colleague may have booked them, so check their visits first.',
         UNKNOWN: 'Kivo can’t tell whether it was booked. Check before you book again.',
       },
       onDone: onBooked,

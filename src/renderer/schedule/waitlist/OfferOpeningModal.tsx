@@ -141,7 +141,9 @@ function Audience({ form, calendarChoices, calendarName }: FormProps & OfferOpen
   )
 }
 
-function Choices({ form: { mode, time, zone, opening, timeProblem, who, sms, email, choose } }: FormProps) {
+function Choices({
+  form: { mode, time, zone, opening, timeProblem, weekProblem, who, sms, email, choose },
+}: FormProps) {
   const id = useId()
   return (
     <>
@@ -163,6 +165,7 @@ function Choices({ form: { mode, time, zone, opening, timeProblem, who, sms, ema
         <Radio name={`${id}mode`} checked={mode === 'week'} onChange={() => choose({ mode: 'week' })}>
           Any open times this week
         </Radio>
+        <ErrorLine>{weekProblem}</ErrorLine>
       </Group>
       <Group label="Who">
         <div className="kivo-schedule__row">

@@ -1,5 +1,6 @@
 // The service has no idempotency key for offers. After a lost answer, a changed `offered_at` shows who was reached.
 import { beforeSending } from '#renderer/data/reading/failure.ts'
+import type { Bookable } from '#renderer/lines/hours/bookingForms.ts'
 import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type {
@@ -8,6 +9,7 @@ import type {
   OfferOpeningResult,
   WaitlistEntry,
 } from '#shared/schedule/schedule.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 /** A colleague has offered a time since the dialog showed the list: a client would be told twice, or the wrong one told. */
 const CHANGED = 'LIST_CHANGED'
@@ -48,6 +50,12 @@ export async function offerToOneAttempt(shown: Offers, text: boolean): Promise<A
   }
 }
 
+/** Whether clients could book what is offered: that time or, for null, any within a week. */
+export function isOfferOpen(on: Bookable, at: number | null): Promise<boolean> {
+  const now = Date.now()
+  return at === null ? isTimeOpen(on, now, now + 7 * DAY_MS) : isTimeOpen(on, at)
+}
+
 /**
  * `preview` is the dry run of the same request, and `entries` the waitlist that the dialog shows. The preview stands in for the
  * parts of a lost answer that can't be read back.
@@ -58,9 +66,8 @@ export async function offerOpeningAttempt(
   entries: readonly WaitlistEntry[],
 ): Promise<Attempt<OfferOpeningResult | null>> {
   const { line_id, form_id = '', slot_start } = request
-  const isOpen =
-    !slot_start || (await beforeSending(isTimeOpen(line_id ? { line_id } : { form_id }, Date.parse(slot_start))))
-  if (!isOpen) throw new Error(CLOSED)
+  const on = line_id ? { line_id } : { form_id }
+  if (!(await beforeSending(isOfferOpen(on, slot_start ? Date.parse(slot_start) : null)))) throw new Error(CLOSED)
   const offeredSince = await watchOffers(entries.filter(({ id }) => preview.results.some((person) => person.id === id)))
   const outcome = (planned: ChannelResult, confirmed: boolean): ChannelResult =>
     planned.status === 'ready' ? { ...planned, status: confirmed ? 'sent' : 'unconfirmed' } : planned

@@ -5,7 +5,6 @@ import { failureOf } from '#renderer/data/reading/failure.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { isTimeOpen } from '#renderer/lines/hours/isTimeOpen.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type {
   OfferedPerson,
@@ -16,7 +15,7 @@ import type {
 import { momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
-import { OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'
+import { isOfferOpen, OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'
 import { calendarTargets } from './offerWords.ts'
 import { WAITLIST_KEY } from './useWaitlist.ts'
 import { waitlistFor } from './waitlistRules.ts'
@@ -103,15 +102,16 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const email = choices.email ?? reached.some(({ client_email }) => client_email)
   const at = momentOfText(time, zone, opening)
 
+  const wanted = mode === 'slot' ? at : null
   // While it can't be read, the offer asks once more.
   const { data: isOpen = true } = useLoad({
-    key: ['schedule', 'isTimeOpen', target?.ids, at],
-    load: async () => !target || (await isTimeOpen(target.ids, at)),
-    enabled: !result && target !== undefined && mode === 'slot' && at > now,
+    key: ['schedule', 'isOfferOpen', target?.ids, mode, at],
+    load: async () => !target || (await isOfferOpen(target.ids, wanted)),
+    enabled: !result && target !== undefined && (wanted === null || wanted > now),
   })
 
   const request: OfferOpeningRequest | null =
-    !result && target && (sms || email) && (mode === 'week' || (at > now && isOpen))
+    !result && target && (sms || email) && isOpen && (wanted === null || wanted > now)
       ? {
           ...target.ids,
           mode,
@@ -167,6 +167,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     opening: time === openingText ? opening : undefined,
     timeProblem:
       at <= now ? 'That time has passed.' : isOpen ? null : 'Clients can’t book that time: it’s taken, or closed.',
+    weekProblem: mode === 'week' && !isOpen ? 'No time is open within a week.' : null,
     preview: preview.shown,
     previewError: preview.error,
     retryPreview: () => setRetries(retries + 1),
