@@ -38,4 +38,5 @@ test('a client reads an hour on the calendar’s clock, with its zone where the 
   expect(hourForClient(at, here, here)).toBe('Wed Mar 4, 10:00 am')
   expect(hourForClient(at, there, here)).toBe('Wed Mar 4, 1:00 pm EST')
   expect(hourForClient(at, null, here)).toBe('Wed Mar 4, 10:00 am')
+  expect(hourForClient(at, undefined, here)).toBe('Wed Mar 4, 10:00 am PST')
 })

@@ -62,7 +62,8 @@ export function untoldBy<Item extends Visit>(visits: readonly Item[], getsText: 
 
 /**
  * "Tue Mar 4, 2:30 pm" as the client knows it. Calendars have a clock of their own, which is named where it isn't the
- * practice's.
+ * practice's. For one whose clock nobody knows, such as a booking page's, `calendarZone` is undefined: then the practice's is
+ * named, since the client may know the hour on another.
  */
 export function hourForClient(
   at: number,
@@ -70,6 +71,6 @@ export function hourForClient(
   practiceZone: string | null | undefined,
 ): string {
   const zone = calendarZone ?? practiceZone ?? undefined
-  const isOther = zone && practiceZone && timeLabel(at, zone) !== timeLabel(at, practiceZone)
-  return apptLabel(at, zone) + (isOther ? ` ${zoneName(at, zone)}` : '')
+  const isOther = practiceZone && timeLabel(at, zone) !== timeLabel(at, practiceZone)
+  return apptLabel(at, zone) + (zone && (isOther || calendarZone === undefined) ? ` ${zoneName(at, zone)}` : '')
 }

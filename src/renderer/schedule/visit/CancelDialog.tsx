@@ -79,7 +79,10 @@ export function CancelDialog({ item, schedule }: VisitProps) {
   const { data: opens } = useLoad({
     key: ['schedule', 'opensAgain', item.key],
     load: () => opensAgain(item, schedule.zoneOf(item)),
-    enabled: item.kind === 'appointment' && item.start > schedule.now,
+    enabled:
+      item.kind === 'appointment' &&
+      item.start > schedule.now &&
+      schedule.lineCalendars.some(({ id, enabled }) => id === item.calendarId && enabled),
   })
   const sendOnce = useSendOnce<Outcome>()
   const close = () => schedule.setCancelling(null)

@@ -46,7 +46,8 @@ export function useCancelledText(
 
   const other = sameTimeOnPhone(item)
   const isWanted = choice ?? (text.may === 'yes' && !other)
-  const visit = `${practice}: your visit on ${hourForClient(item.start, zoneOf(item), zone)} is cancelled.`
+  const hour = hourForClient(item.start, item.kind === 'booking' ? undefined : zoneOf(item), zone)
+  const visit = `${practice}: your visit on ${hour} is cancelled.`
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
     const { failure } = await settle(() => textOutcome(lineId, to, words))
