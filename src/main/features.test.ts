@@ -51,7 +51,6 @@ session left: practice place
 session left: unsettled requests
 session left: damaged texts
 session left: texts from elsewhere
-session left: texts of blocked numbers
 signal ai_call_transcript
 signal blocked_numbers
 signal call_done

@@ -57,18 +57,20 @@ function practice({ sharing = false } = {}) {
       .run(`c${(count += 1)}`, phone, outcome, duration_s, NOON + at)
   const clientAt = (phone: string) => ({ id: null, phones: [phone], isShared: sharing })
   const blocked = new Set([BLOCKED])
-  const answers = createAnswers({
-    store: createAnswersStore(getDb),
-    followUps: createTestStandings(getDb, () => time.now, clientAt).followUps,
-    isBlocked: async (_line, phone) => blocked.has(phone),
-    reopen: createThreadsStore(getDb).reopen,
-    open: async (sealed) => sealed.toString(),
-    knownSince: () => 0,
-    now: () => time.now,
-  })
+  const start = () =>
+    createAnswers({
+      store: createAnswersStore(getDb),
+      followUps: createTestStandings(getDb, () => time.now, clientAt).followUps,
+      whoIsBlocked: async () => (_line, phone) => blocked.has(phone),
+      reopen: createThreadsStore(getDb).reopen,
+      open: async (sealed) => sealed.toString(),
+      knownSince: () => 0,
+      now: () => time.now,
+    })
+  const answers = start()
   const asks = (to = ANA, at = 0) => text(to, at, { direction: 'inbound', status: 'new', sender_id: null })
   const unread = () => db.prepare('SELECT count(*) FROM messages WHERE status = ?').pluck().get('new')
-  return { db, time, answers, blocked, text, call, asks, unread }
+  return { db, time, start, answers, blocked, text, call, asks, unread }
 }
 
 type Practice = ReturnType<typeof practice>
@@ -205,13 +207,13 @@ test('whom a group text didn’t reach stays listed until somebody has reached t
   expect(await phones()).toEqual([])
 })
 
-test('what a blocked number sends waits for nobody, until the number is allowed again', async () => {
-  const { answers, blocked, asks, unread } = practice()
+test('what a blocked number sends waits for nobody, until the number is allowed again, perhaps days later', async () => {
+  const { start, answers, blocked, asks, unread } = practice()
   const id = asks(BLOCKED)
   expect(await answers.isAnswered(id)).toBe(true)
   await answers.settle('l')
   expect(unread()).toBe(0)
   blocked.clear()
-  expect(await answers.settle('l')).toEqual(['l'])
+  expect(await start().settle('l')).toEqual(['l'])
   expect(unread()).toBe(1)
 })

@@ -1,3 +1,4 @@
+import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, toE164Number } from '#shared/clients/phone.ts'
@@ -19,8 +20,8 @@ const SHARED_WORDS = 0.5
 export interface AnswersDeps {
   store: AnswersStore
   followUps: () => Promise<FollowUpsOf>
-  /** Whether the practice has blocked a number on a line. */
-  isBlocked: (lineId: string, phone: string) => Promise<boolean>
+  /** Null while nobody can tell. Whoever texts then may be a client. */
+  whoIsBlocked: () => Promise<IsBlocked | null>
   /** The newest text of a conversation waits again if it is a client's, and from after that time. */
   reopen: (conversationId: string, since: number) => unknown
   /** The words of a stored text. */
@@ -38,10 +39,7 @@ function areAlike(one: string, other: string): boolean {
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
-export function createAnswers({ store, followUps, isBlocked, reopen, open, knownSince, now }: AnswersDeps) {
-  /** The last text in each conversation that waits for nobody only because its number is blocked, perhaps by mistake. */
-  const silenced = new Map<string, ClientText>()
-
+export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, knownSince, now }: AnswersDeps) {
   /** The same words to several clients are a group text, which answers none of them. */
   async function isGroupText(text: WrittenText): Promise<boolean> {
     const others = store.besides(text)
@@ -59,24 +57,19 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
     return null
   }
 
-  /** What blocked numbers send is kept, and waits for nobody. */
-  const needsNoAnswer = async (text: ClientText, since: FollowUpsOf, repliesUntil: number): Promise<boolean> =>
-    (await isBlocked(text.line_id, text.phone)) || (await endOfText(text, since, repliesUntil)) !== null
-
   /** Resolves with the lines of texts whose numbers aren't blocked any more. */
-  async function reopenUnblocked(): Promise<string[]> {
-    const lines: string[] = []
-    for (const [id, { line_id, phone, at }] of silenced) {
-      if (await isBlocked(line_id, phone)) continue
-      silenced.delete(id)
-      if (reopen(id, at - 1)) lines.push(line_id)
-    }
-    return lines
+  function reopenUnblocked(isBlocked: IsBlocked): string[] {
+    return store.ofBlocked().flatMap(({ id, conversation_id, line_id, phone, at }) => {
+      if (isBlocked(line_id, phone)) return []
+      store.forgetBlocked(id)
+      return reopen(conversation_id, at - 1) ? line_id : []
+    })
   }
 
   /** Marks the texts as read that need no answer any more. Resolves with the lines of all whose state changes. */
   async function settle(lineId: string): Promise<string[]> {
-    const lines = await reopenUnblocked()
+    const isBlocked = await whoIsBlocked()
+    const lines = isBlocked ? reopenUnblocked(isBlocked) : []
     const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS)
     if (ended.length > 0) lines.push(...store.markRead(ended))
     const since = await followUps()
@@ -84,9 +77,10 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
     const repliesUntil = now() - GROUP_TEXT_MS
     const answered: string[] = []
     for (const text of store.unread()) {
-      if (!(await needsNoAnswer(text, since, repliesUntil))) continue
-      answered.push(text.id)
-      if (await isBlocked(text.line_id, text.phone)) silenced.set(text.conversation_id, text)
+      // What blocked numbers send is kept, and waits for nobody.
+      const isSilent = isBlocked?.(text.line_id, text.phone) === true
+      if (isSilent) store.noteBlocked(text.id, now())
+      if (isSilent || (await endOfText(text, since, repliesUntil))) answered.push(text.id)
     }
     return [...new Set([...lines, ...(answered.length > 0 ? store.markRead(answered) : [])])]
   }
@@ -94,7 +88,8 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
   /** For a text that this computer has just received: a colleague may have answered it long ago. */
   async function isAnswered(id: string): Promise<boolean> {
     const text = store.unreadText(id)
-    return !text || needsNoAnswer(text, await followUps(), Infinity)
+    if (!text || (await whoIsBlocked())?.(text.line_id, text.phone)) return true
+    return (await endOfText(text, await followUps(), Infinity)) !== null
   }
 
   /** Replies that may have cancelled a visit, until somebody has talked with the client, or the visit is over. */
@@ -156,6 +151,5 @@ export function createAnswers({ store, followUps, isBlocked, reopen, open, known
       const text = store.written(id)
       return text !== null && isGroupText(text)
     },
-    clear: () => silenced.clear(),
   }
 }

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled, settledIds } from '#main/lines/feed/settledStore.ts'
 import { answersNobody } from '#main/lines/textIds.ts'
 
 /** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
@@ -53,6 +53,10 @@ const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'n
 const prepareStatements = (db: Database) => ({
   unread: db.prepare<[], ClientText>(`${CLIENT_TEXT} WHERE ${UNREAD}`),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
+  known: db.prepare<[string], ClientText>(
+    `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at
+     FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
+  ),
   readBefore: db
     .prepare<[string, number], string>(
       `SELECT m.id FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id
@@ -108,6 +112,13 @@ export function createAnswersStore(getDb: () => Database) {
   return {
     unread: () => statements().unread.all(),
     unreadText: (id: string) => statements().text.get(id) ?? null,
+    /** Texts that wait for nobody only because their numbers are blocked, the newest first. */
+    ofBlocked: (): ClientText[] =>
+      settledIds(getDb(), 'blocked')
+        .flatMap((id) => statements().known.get(id) ?? [])
+        .toSorted((one, other) => other.at - one.at),
+    noteBlocked: (id: string, at: number): void => void keepSettled(getDb(), id, at, 'blocked'),
+    forgetBlocked: (id: string): void => forgetSettled(getDb(), id, 'blocked'),
     /** Unread texts of a line that are older than a time, or than one that was read before a sign-out. */
     readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 
 import { blockedChanged } from '#main/calls/blocked/blockedChanged.ts'
+import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { followUps } from '#main/calls/feed/callFeedService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb } from '#main/core/database/db.ts'
@@ -100,10 +101,7 @@ async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: ()
 const answers = createAnswers({
   store: createAnswersStore(getDb),
   followUps,
-  isBlocked: async (lineId, phone) => {
-    const { blockedNumbersService } = await import('#main/calls/blocked/blockedService.ts')
-    return blockedNumbersService.isBlocked(lineId, phone)
-  },
+  whoIsBlocked: blockedNumbersService.whoIsBlocked,
   reopen: threadsStore.reopen,
   open: async (sealed) => {
     const practiceId = await currentPracticeId()
@@ -116,8 +114,6 @@ const answers = createAnswers({
 async function settleTexts(lineId = ''): Promise<void> {
   for (const id of await answers.settle(lineId)) notifyStored({ type: 'sms', lineId: id })
 }
-
-onSessionEnd('left', 'texts of blocked numbers', answers.clear)
 
 const writtenElsewhere = createWrittenElsewhere({ writtenAt: answers.writtenAt, textSent })
 onSessionEnd('left', 'texts from elsewhere', writtenElsewhere.clear)

@@ -78,7 +78,8 @@ export interface CallHistoryRow {
   crisis_handled_reason: CrisisReason | null
   screening: CallScreening | null
   ai_transfer: AiTransfer | null
-  callback: { id: string; best_time: string | null; waits: boolean } | null
+  /** What the caller asked of the AI receptionist. `phone` is where to call back, if it isn't where they called from. */
+  callback: { id: string; phone: string | null; best_time: string | null; waits: boolean } | null
 }
 
 /** A voicemail or a call recording. The audio stays in the main process until someone plays it. */

@@ -22,6 +22,11 @@ const NOT_FINAL_FOR_AI = new Set(['missed', 'no_answer', 'ringing', 'answered'])
 export const remoteNumber = (row: Pick<CallHistoryRow, 'direction' | 'from_number' | 'to_number'>): string =>
   row.direction === 'outbound' ? row.to_number : row.from_number
 
+/** Where to call back. Whoever gave the AI receptionist another number may not be free to talk where they called from. */
+export const callBackNumber = (
+  row: Pick<CallHistoryRow, 'direction' | 'from_number' | 'to_number' | 'callback'>,
+): string => row.callback?.phone ?? remoteNumber(row)
+
 export const isCrisisOutcome = (outcome: string): boolean => outcome === 'crisis_escalated' || outcome === 'crisis_988'
 
 /** A possible crisis also concerns whoever runs the practice: the people on its line may be away. */

@@ -7,6 +7,7 @@ import { createBlockedCalls } from './blockedCallsCore.ts'
 import { createBlockedNumbers } from './blockedNumbersCore.ts'
 
 const NUMBER = '+15035550142'
+const SPAM = '+15035550199'
 const lost = new AnswerLostError('reset')
 const listOf = (...numbers: string[]) =>
   gives({ line_count: 1, numbers: numbers.map((number) => ({ number, lines: [{ line_id: 'l' }] })) })
@@ -28,16 +29,31 @@ test.each([
   expect(await blocking.then(() => 'blocked', String)).toContain(ends)
 })
 
-test('a sender isn’t taken for blocked while the list can’t be read, and is asked for again', async () => {
+test('nobody counts as blocked while the list can’t be read, which is then asked for again', async () => {
   const routes = { 'GET /practice/blocked-numbers': lost as Error | ReturnType<typeof gives> }
-  const { isBlocked } = createBlockedNumbers({
+  let changes = 0
+  const { whoIsBlocked, knownBlocked } = createBlockedNumbers({
     ...createTestRequest(routes),
     epochGuard: () => () => true,
-    changed: () => {},
+    changed: () => (changes += 1),
   })
-  expect(await isBlocked('l', NUMBER)).toBe(false)
-  routes['GET /practice/blocked-numbers'] = listOf(NUMBER)
-  expect([await isBlocked('l', NUMBER), await isBlocked('other', NUMBER)]).toEqual([true, false])
+  expect([await whoIsBlocked(), knownBlocked()('l', NUMBER), changes]).toEqual([null, false, 0])
+  await whoIsBlocked()
+  routes['GET /practice/blocked-numbers'] = gives({
+    line_count: 2,
+    numbers: [
+      { number: NUMBER, lines: [{ line_id: 'l' }] },
+      { number: SPAM, lines: [{ line_id: 'l' }, { line_id: 'm' }] },
+    ],
+  })
+  await whoIsBlocked()
+  const isBlocked = knownBlocked()
+  expect([isBlocked('l', NUMBER), isBlocked('m', NUMBER), isBlocked('removed', SPAM), changes]).toEqual([
+    true,
+    false,
+    true,
+    1,
+  ])
 })
 
 test('blocked calls skip an old server, a line that is gone and undated items, but one failing line fails the list', async () => {

@@ -1,4 +1,4 @@
 import { createListeners } from '#main/core/async/listeners.ts'
 
-/** Somebody at the practice blocked or unblocked a number. */
+/** This computer has read that somebody at the practice blocked or unblocked a number. */
 export const blockedChanged = createListeners()

@@ -55,38 +55,68 @@ function listFrom(answer: ServiceAnswer): BlockedNumberList {
 export interface BlockedNumbersDeps {
   request: ApiRequest
   epochGuard: () => () => boolean
-  /** The list may be another one now. */
+  /** Other numbers are blocked now, as far as this computer knows. */
   changed: () => void
 }
 
+/** Whether the practice has blocked a number on a line. */
+export type IsBlocked = (lineId: string, phone: string) => boolean
+
+const nobody: IsBlocked = () => false
+
+/** Who is blocked on every line is also blocked on those that are gone. */
+const blockedBy =
+  ({ numbers, line_count }: BlockedNumberList): IsBlocked =>
+  (lineId, phone) =>
+    numbers.some(
+      ({ number, lines }) =>
+        samePhone(number, phone) &&
+        (lines.length >= Math.max(1, line_count) || lines.some((line) => line.line_id === lineId)),
+    )
+
 /** The practice's block list, kept by the service. Every call answers the whole list, or throws a sentence. */
 export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNumbersDeps) {
-  /** What `isBlocked` goes by until the service says that the list has changed. */
-  let known: { list: Promise<BlockedNumberList>; isCurrent: () => boolean } | null = null
+  /** Read once, until the service says that the list has changed. */
+  let reading: { answer: Promise<IsBlocked | null>; isCurrent: () => boolean } | null = null
+  let last: { isBlocked: IsBlocked; numbers: string; isCurrent: () => boolean } | null = null
   const ask = (path: string, call?: ServiceCall) =>
     request(path, { ...call, usable: (data) => Array.isArray(recordOf(data).numbers) })
 
   const list = async () => listFrom(await ask(PATH))
 
-  function forget(): void {
-    known = null
-    changed()
-  }
-
-  /** False while the list can't be read: whoever texts then may be a client. */
-  async function isBlocked(lineId: string, phone: string): Promise<boolean> {
-    if (!known?.isCurrent()) known = { list: list(), isCurrent: epochGuard() }
-    const asked = known
-    const numbers = await asked.list.then(
-      (answer) => answer.numbers,
+  /** Resolves with null if the list can't be read. Then nobody knows who is blocked, and the next call asks again. */
+  function whoIsBlocked(): Promise<IsBlocked | null> {
+    if (reading?.isCurrent()) return reading.answer
+    const isCurrent = epochGuard()
+    const answer = list().then(
+      (read) => {
+        const isBlocked = blockedBy(read)
+        if (reading !== asked || !isCurrent()) return isBlocked
+        const numbers = JSON.stringify(read.numbers)
+        const isNews = numbers !== (last?.isCurrent() ? last.numbers : '[]')
+        last = { isBlocked, numbers, isCurrent }
+        if (isNews) changed()
+        return isBlocked
+      },
       () => {
-        if (known === asked) known = null
-        return []
+        if (reading === asked) reading = null
+        return null
       },
     )
-    return numbers.some(
-      ({ number, lines }) => samePhone(number, phone) && lines.some((line) => line.line_id === lineId),
-    )
+    const asked = { answer, isCurrent }
+    reading = asked
+    return answer
+  }
+
+  /** By the last answer, for whoever can't wait for one. `changed` tells of the next. */
+  function knownBlocked(): IsBlocked {
+    void whoIsBlocked()
+    return last?.isCurrent() ? last.isBlocked : nobody
+  }
+
+  function forget(): void {
+    reading = null
+    void whoIsBlocked()
   }
 
   /** After a lost answer, the list tells whether the change was made. */
@@ -120,5 +150,5 @@ export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNu
   const unblock = async (number: string) =>
     change(`${PATH}/${idInPath(number)}`, { method: 'DELETE' }, (current) => !rowOf(current, number))
 
-  return { list, block, unblock, isBlocked, forget }
+  return { list, block, unblock, whoIsBlocked, knownBlocked, forget }
 }

@@ -1,3 +1,5 @@
+import { blockedChanged } from '#main/calls/blocked/blockedChanged.ts'
+import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { mergeLocalCallDuplicates } from '#main/calls/history/callMergeStore.ts'
 import { createFollowUps } from '#main/calls/waiting/followUpsCore.ts'
 import { createLaterCallsStore } from '#main/calls/waiting/laterCallsStore.ts'
@@ -17,6 +19,7 @@ import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { formatPhoneDisplay, getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
+import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
@@ -49,10 +52,12 @@ export const followUps = createFollowUps({
 export const standings = createStandings({
   followUps,
   callbacks: callbacksStore,
+  knownBlocked: blockedNumbersService.knownBlocked,
   knownSince: (lineId) => knownSince(getDb(), lineId),
   now: serviceClock.now,
   warn: logger.warn,
 })
+blockedChanged.add(() => notifyStored({ type: 'calls', lineId: null }))
 
 export const callNotices = createCallNotices({
   store: callsStore,

@@ -1,13 +1,12 @@
 import { z } from 'zod'
 
+import { blockedCallsService, blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import { BLOCK_SOURCES } from '#shared/calls/callHistory.ts'
 import type * as channels from '#shared/ipcChannels/callHistory.ts'
 
 import { callbacksService, callHistoryService as history, voicemailAudioService } from './callHistoryService.ts'
 import { CRISIS_HANDLED, DONE, NOT_SPAM } from './practiceMarksCore.ts'
-
-const blocked = () => import('#main/calls/blocked/blockedService.ts')
 
 const ofLine = strings('lineId')
 const ofCall = strings('callId')
@@ -80,16 +79,14 @@ export const callHistoryHandlers: HandlersOf<typeof channels> = {
   CALLBACKS_FOR_CALL: checked(ofCall, ({ callId }) => callbacksService.forCall(callId)),
   CALLBACKS_MARK_DONE: checked(strings('id'), ({ id }) => callbacksService.markDone(id)),
 
-  BLOCKED_NUMBERS_LIST: async () => (await blocked()).blockedNumbersService.list(),
+  BLOCKED_NUMBERS_LIST: () => blockedNumbersService.list(),
   BLOCKED_NUMBERS_BLOCK: checked(
     strings('number').extend({ source: z.enum(BLOCK_SOURCES), lineIds: lineIds.optional() }),
-    async (given) => (await blocked()).blockedNumbersService.block(given.number, given.source, given.lineIds ?? null),
+    ({ number, source, lineIds: onLines = null }) => blockedNumbersService.block(number, source, onLines),
   ),
-  BLOCKED_NUMBERS_UNBLOCK: checked(strings('number'), async ({ number }) =>
-    (await blocked()).blockedNumbersService.unblock(number),
-  ),
-  BLOCKED_CALLS_LIST: checked(z.object({ lineIds, days: z.number() }), async (given) =>
-    (await blocked()).blockedCallsService.list(given.lineIds, given.days),
+  BLOCKED_NUMBERS_UNBLOCK: checked(strings('number'), ({ number }) => blockedNumbersService.unblock(number)),
+  BLOCKED_CALLS_LIST: checked(z.object({ lineIds, days: z.number() }), (given) =>
+    blockedCallsService.list(given.lineIds, given.days),
   ),
   BLOCKED_CALLS_ALLOW: checked(
     mark,

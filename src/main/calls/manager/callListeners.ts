@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { emergencyPolicy, emergencyReport } from '#main/calls/emergency/emergencyService.ts'
 import { callIdentity } from '#main/calls/identity/callIdentityService.ts'
 import { answersAgain } from '#main/core/api/apiClient.ts'
@@ -36,7 +37,6 @@ onSignal('call_event', {
 onSignal('call_settings', { event: () => ({ type: 'my-calls' }) })
 onSignal('blocked_numbers', {
   run: async () => {
-    const { blockedNumbersService } = await import('#main/calls/blocked/blockedService.ts')
     blockedNumbersService.forget()
     return true
   },

@@ -1,8 +1,10 @@
+import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { readCall, type ReadCall, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
 import { leftScreening } from '#shared/calls/callKind.ts'
+import { samePhone, toE164Number } from '#shared/clients/phone.ts'
 import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
 
@@ -11,6 +13,7 @@ import type { FollowUpsOf } from './followUpsCore.ts'
 export interface StandingsDeps {
   followUps: () => Promise<FollowUpsOf>
   callbacks: Pick<CallbacksStore, 'callbacksForCalls'>
+  knownBlocked: () => IsBlocked
   /** When this computer first read the line; 0 if it hasn't. */
   knownSince: (lineId: string) => number
   now: () => number
@@ -49,9 +52,10 @@ function marksOf(call: ReadCall, wish: Wish, wasCalledBack: boolean): FollowUp[]
 
 /** Resolves with functions that tell, as of now, who still waits. They answer for many calls at once. */
 export const createStandings =
-  ({ followUps, callbacks, knownSince, now, warn }: StandingsDeps) =>
+  ({ followUps, callbacks, knownBlocked, knownSince, now, warn }: StandingsDeps) =>
   async () => {
     const since = await followUps()
+    const isBlocked = knownBlocked()
     const isRecent = (wish: Parameters<typeof waitsSince>[0], at: number, lineId: string) =>
       at >= waitsSince(wish, now(), knownSince(lineId))
 
@@ -66,17 +70,32 @@ export const createStandings =
         ? { at: last.at, was: last.was, outbound: last.outbound, seconds: last.seconds }
         : calledBack || null
       const wish = wishOf(call, call.heard_at !== null)
-      if (!wish) return { waits: null, ended_by: null, followed_by }
+      // Whoever is blocked waits for nobody, but a crisis is looked at all the same.
+      if (!wish || (wish !== 'crisis' && isBlocked(call.line_id, call.from_number)))
+        return { waits: null, ended_by: null, followed_by }
       const ended_by = endOf(wish, calls, marksOf(call, wish, calledBackAt !== null))
       const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
       return { waits: waits ? wish : null, ended_by, followed_by }
     }
 
     function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt }: WantsCallback) {
-      const { calls } = since(callerPhone ?? calledFrom ?? '', createdAt)
+      const phone = callerPhone ?? calledFrom ?? ''
+      const { calls } = since(phone, createdAt)
       const talk = calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
-      return { done_at, waits: done_at === null && isRecent('callback', createdAt, lineId) }
+      const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)
+      return { done_at, waits }
+    }
+
+    function askedOf(request: CallbackRow, calledFrom: string): CallHistoryRow['callback'] {
+      // Null also for what the AI receptionist misheard.
+      const phone = toE164Number(request.callerPhone ?? '')
+      return {
+        id: request.id,
+        phone: samePhone(phone, calledFrom) ? null : phone,
+        best_time: request.bestTime,
+        waits: ofCallback(request).waits,
+      }
     }
 
     function callbacksOf(rows: StoredCall[]) {
@@ -92,10 +111,7 @@ export const createStandings =
       const requests = callbacksOf(rows)
       return rows.map((row) => {
         const request = requests?.get(row.id)
-        const call = readCall(
-          row,
-          request ? { id: request.id, best_time: request.bestTime, waits: ofCallback(request).waits } : null,
-        )
+        const call = readCall(row, request ? askedOf(request, row.from_number) : null)
         endRinging(call, now() - call.created_at)
         if (leftScreening(call) && since(call.from_number, call.created_at).isContact) call.outcome = 'missed'
         return Object.assign(call, ofCall(call))

@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
@@ -11,11 +12,17 @@ import { createStandings } from './standingsCore.ts'
 const strangers: ClientAt = (phone) => ({ id: null, phones: [phone], isShared: false })
 
 /** Who waits, by the calls in a test's database. Without `clientAt`, nobody has two numbers or shares one. */
-export function createTestStandings(getDb: () => Database, now: () => number, clientAt = strangers) {
+export function createTestStandings(
+  getDb: () => Database,
+  now: () => number,
+  clientAt = strangers,
+  isBlocked: IsBlocked = () => false,
+) {
   const followUps = createFollowUps({ laterCalls: createLaterCallsStore(getDb), clients: async () => clientAt })
   const standings = createStandings({
     followUps,
     callbacks: createCallbacksStore(getDb),
+    knownBlocked: () => isBlocked,
     knownSince: (lineId) => knownSince(getDb(), lineId),
     now,
     warn: () => {},

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 
+import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import { createCallbacksStore } from '#main/calls/feed/callbacksStore.ts'
 import { createCallsStore } from '#main/calls/feed/callsStore.ts'
 import { createCallHistoryStore } from '#main/calls/history/callHistoryStore.ts'
@@ -29,7 +30,11 @@ interface Given {
   columns?: Record<string, string | number>
 }
 
-function practice({ sharing = false, clientAt }: { sharing?: boolean; clientAt?: ClientAt } = {}) {
+function practice({
+  sharing = false,
+  clientAt,
+  isBlocked,
+}: { sharing?: boolean; clientAt?: ClientAt; isBlocked?: IsBlocked } = {}) {
   const { getDb } = createTestDatabase()
   const calls = createCallsStore(getDb)
   const callbacks = createCallbacksStore(getDb)
@@ -43,6 +48,7 @@ function practice({ sharing = false, clientAt }: { sharing?: boolean; clientAt?:
         [ANA, HOME].includes(phone) && at < PASSED_ON
           ? { id: 'ana', phones: [ANA, HOME], isShared: sharing }
           : { id: null, phones: [phone], isShared: false }),
+    isBlocked,
   )
   let count = 0
   function call({
@@ -173,6 +179,13 @@ test.each([
   const atOnce = await waits(id)
   time.now += 4 * HOUR_MS
   expect([atOnce, await waits(id)]).toEqual(at)
+})
+
+test('who is blocked waits for nobody, unless they may be in a crisis', async () => {
+  const { wishes, waits } = practice({ isBlocked: (line, phone) => line === 'l' && phone === ANA })
+  const waiting: string[] = []
+  for (const wish of ALL) if (await waits(wishes[wish]())) waiting.push(wish)
+  expect(waiting).toEqual(['crisis'])
 })
 
 test('who was saved with a client’s phone only later doesn’t reopen what a talk had settled', async () => {

@@ -14,6 +14,8 @@ const SETTLED_KEYS = {
   unsent: (id: string): string => `unsent:${id}`,
   /** Somebody marked the text as unread, so only a person marks it as read. */
   keptUnread: (id: string): string => `unread:${id}`,
+  /** The text waits for nobody only because its number is blocked, perhaps by mistake. */
+  blocked: (id: string): string => `blocked:${id}`,
   /** The call's voicemail was heard, which still holds when the recording is deleted. */
   heard: (id: string): string => `heard:${id}`,
   /** When this computer first read the line. */
@@ -51,6 +53,13 @@ export function settledAmong(db: Database, ids: string[], kind: KeyKind = 'item'
     .prepare<[string], string>(`SELECT value FROM json_each(?) WHERE ${isSettled(kind, 'value')}`)
     .pluck()
   return new Set(settled.all(JSON.stringify(ids)))
+}
+
+/** The ids that carry a mark. */
+export function settledIds(db: Database, kind: Exclude<KeyKind, 'item'>): string[] {
+  const prefix = SETTLED_KEYS[kind]('')
+  const select = db.prepare<[string, string], string>('SELECT id FROM settled_items WHERE id > ? AND id < ?').pluck()
+  return select.all(prefix, `${prefix}\uffff`).map((key) => key.slice(prefix.length))
 }
 
 /** When this computer first read the line or the inbox; 0 if it hasn't. */

@@ -11,6 +11,7 @@ import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { callerShutText, useShutLines } from '#renderer/data/practice/useShutLines.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { callBackNumber } from '#shared/calls/callKind.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
@@ -81,7 +82,8 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
   const { confirmBlock, dialog: blockDialog } = useConfirmBlock('call')
   const [rating, setRating] = useState(false)
 
-  const calling = useCallBack(call.line_id, reach)
+  const callTo = phoneNowOf(owners, callBackNumber(call), call.created_at)
+  const calling = useCallBack(call.line_id, callTo)
   const copy = useAction(() => window.kivo.system.copyToClipboard(formatPhone(phone)), {
     failure: 'Couldn’t copy',
     onDone: () => toast.success('Number copied'),
@@ -155,12 +157,12 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
             look="filled"
             className={cx(isOpenCrisis(item) && 'kivo-call-detail__urgent')}
             busy={calling.busy}
-            disabled={!hasNumber(reach)}
+            disabled={!hasNumber(callTo)}
             onClick={() => calling.run()}
           >
             <PhoneIcon size={16} /> {callButtonLabel(item)}
           </ActionButton>
-          <ActionButton disabled={!hasNumber(reach)} onClick={() => navigateTo(textsPath(reach, call.line_id))}>
+          <ActionButton disabled={!hasNumber(callTo)} onClick={() => navigateTo(textsPath(callTo, call.line_id))}>
             <MessageIcon size={16} /> Text
           </ActionButton>
           {kind === 'crisis' && !item.handled && <MarkHandledButton {...crisis} />}

@@ -4,7 +4,7 @@ import { hasNumber, type CallItem } from '#renderer/calls/model/callItems.ts'
 import { noCallerName } from '#renderer/calls/model/callLabels.ts'
 import { callDoneable, callLook, callRowAction } from '#renderer/calls/model/callList.ts'
 import { callSubtitle } from '#renderer/calls/model/callWords.ts'
-import { type CallKind } from '#shared/calls/callKind.ts'
+import { callBackNumber, type CallKind } from '#shared/calls/callKind.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { dots } from '#shared/values/words.ts'
 import {
@@ -56,12 +56,13 @@ export const CallRow = memo(function CallRow({ item, name, lineText, selected, o
       Play
     </SpineAction>
   )
-  const callButton = action === 'call' && hasNumber(phone) && (
+  const reachable = hasNumber(callBackNumber(call))
+  const callButton = action === 'call' && reachable && (
     <SpineAction aria-label={`Call ${title} back`} onClick={on('call')}>
       Call back
     </SpineAction>
   )
-  const textButton = hasNumber(phone) && kind !== 'crisis' && item.mine && (
+  const textButton = reachable && kind !== 'crisis' && item.mine && (
     <SpineAction tone="quiet" aria-label={`Text ${title}`} onClick={on('text')}>
       Text
     </SpineAction>

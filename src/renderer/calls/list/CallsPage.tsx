@@ -19,6 +19,7 @@ import { rowPlace } from '#renderer/frame/practice/rowPlace.ts'
 import { useMultiPractice, usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
+import { callBackNumber } from '#shared/calls/callKind.ts'
 import { ownersNameAt, phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import { currentLines, linesOfOthers } from '#shared/lines/lines.ts'
 import { PhoneIcon } from '#ui/icons/icons.ts'
@@ -103,7 +104,7 @@ function CallsColumns({ knownLines: lines, admin, onOpenContact }: CallsPageProp
   const onRow = useStableCallback(async (intent: RowIntent, item: CallItem) => {
     if (intent === 'done') return void (await markDone(item))
     const { id, line_id, created_at } = item.call
-    const reach = phoneNowOf(owners, item.phone, created_at)
+    const reach = phoneNowOf(owners, callBackNumber(item.call), created_at)
     if (intent === 'text') return navigateTo(textsPath(reach, line_id))
     setAutoPlay(intent === 'play' ? { callId: id, token: Date.now() } : null)
     show({ call: id })

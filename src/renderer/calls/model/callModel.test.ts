@@ -77,7 +77,12 @@ test.each<[Fields, string, string | null, number]>([
     'call',
     1,
   ],
-  [{ callback: { id: 'c', best_time: 'at noon', waits: true } }, 'Wants a call back · at noon · Desk', 'call', 0],
+  [
+    { callback: { id: 'c', phone: null, best_time: 'at noon', waits: true } },
+    'Wants a call back · at noon · Desk',
+    'call',
+    0,
+  ],
   [{ outcome: 'voicemail', ...screened({ action: 'end', label: 'Robocall' }) }, 'Screened · Robocall → Ended', null, 0],
   [screened({ mode: 'basic', action: 'voicemail' }), 'Screened (basic) → Voicemail (no response)', 'call', 0],
   [screened({ mode: 'basic', method: 'press_1' }), 'Screened (basic) · Pressed 1 · Missed · no voicemail', 'call', 0],

@@ -135,7 +135,10 @@ export function ContactStory(props: ContactStoryProps) {
       {inHeader && (
         <CrisisBlock
           call={inHeader}
-          phone={hasPhone(contact, inHeader.from_number) ? inHeader.from_number : (contact.phones[0] ?? '')}
+          phone={
+            inHeader.callback?.phone ??
+            (hasPhone(contact, inHeader.from_number) ? inHeader.from_number : (contact.phones[0] ?? ''))
+          }
           firstName={firstName}
           lineName={lineName(inHeader.line_id)}
           now={now}

@@ -150,6 +150,15 @@ test('whoever calls or writes again has been waiting since the first time', () =
   ).toMatchObject([{ at: 4000, since: 500 }])
 })
 
+test('who asked in a crisis to be called at another number has one row, with both', () => {
+  const asked = { id: 'b', phone: '+15035550199', best_time: null, waits: true }
+  const callbacks = [{ ...byEmail, call_id: crisis.id, caller_phone: asked.phone, created_at: 1 }]
+  const again = { ...crisis, id: 'again', created_at: 2000 }
+  expect(buildNeedYou({ ...NONE, calls: [again, { ...crisis, callback: asked }], callbacks })).toMatchObject([
+    { kind: 'crisis', phone: TEST_CALLER, crisis: { callBackTo: asked.phone }, callback: { reason: byEmail.reason } },
+  ])
+})
+
 test('a client who asked for a call back three times, or called in a crisis twice, is done with one mark', () => {
   const calls = [crisis, { ...crisis, id: 'again', created_at: 2000 }]
   expect(buildNeedYou({ ...NONE, calls })).toMatchObject([

@@ -96,9 +96,11 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
         lineId,
         at,
         earlier: [],
+        callBackTo: null,
         standing: crisisStanding(call.crisis_status, call.crisis_connected_to),
         ...(call.screening && { screened: true }),
       }
+      row.crisis.callBackTo ??= call.callback?.phone ?? null
     } else {
       row.missedCount += 1
       row.missedAt = Math.max(row.missedAt ?? 0, at)
@@ -162,7 +164,8 @@ function addTexts(rows: Rows, { conversations, optOuts }: NeedYouInput): void {
   }
 }
 
-function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
+function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
+  const crises = new Map(calls.flatMap((call) => (call.waits === 'crisis' ? [[call.id, call]] : [])))
   for (const {
     id,
     call_id,
@@ -176,8 +179,10 @@ function addCallbacks(rows: Rows, { callbacks }: NeedYouInput): void {
     done_at,
   } of newestFirst(callbacks)) {
     if (done_at !== null) continue
-    const event = { phone: caller_phone ?? '', lineId: line_id, at: created_at }
-    const row = rows.add('callback', event, `callback:${id}`)
+    // What somebody in a crisis asked for belongs to that call, also if they are to be called at another number.
+    const crisis = crises.get(call_id ?? '')
+    const event = { phone: crisis?.from_number ?? caller_phone ?? '', lineId: line_id, at: created_at }
+    const row = rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
     row.callback ??= {
       id,
       allIds: [],

@@ -31,6 +31,8 @@ export interface NeedYouRow {
     /** The client's crisis calls before this one. */
     earlier: { callId: string; lineId: string }[]
     screened?: true
+    /** The number that the caller asked to be called at, if it isn't the one that they called from. */
+    callBackTo: string | null
     /** Whom the caller reached, if anyone; null while the service hasn't said. */
     standing: string | null
   }

@@ -7,6 +7,7 @@ import { conversationPath, playPath } from '#renderer/frame/shell/navigation.ts'
 import type { E911Row } from '#renderer/lines/emergency/e911State.ts'
 import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { crisisWords, missedWords, rowDetail } from '#renderer/today/needYou/needYouWords.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import { dayAndTimeLabel } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -28,7 +29,8 @@ interface CardProps<Row> {
 function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
   const { phone, crisis } = row
   const reach = names.reach(phone, row.at)
-  const calling = useCallBack(row.lineId, reach)
+  const callTo = names.reach(crisis?.callBackTo ?? phone, row.at)
+  const calling = useCallBack(row.lineId, callTo)
   const savedName = names.saved(phone, row.at)
   const words = crisisWords(row)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
@@ -55,6 +57,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
           {words}
         </p>
       )}
+      {crisis?.callBackTo && <p>Wants to be called at {formatPhone(crisis.callBackTo)}</p>}
       {row.missedAt && <p>{dots(missedWords(row), dayAndTimeLabel(row.missedAt, now))}</p>}
       <p className="kivo-text-quiet">
         {kivoWords(rowDetail(row))}
@@ -62,7 +65,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
       </p>
       {row.shut && <p>{names.whyShut(row)}</p>}
       <div className="kivo-now-block__actions">
-        {reach && (
+        {callTo && (
           <ActionButton look={filled ? 'filled' : 'tinted'} busy={calling.busy} onClick={() => calling.run()}>
             <PhoneIcon size={16} />
             {savedName ? `Call ${firstName(savedName)} back` : 'Call back'}
@@ -79,7 +82,15 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
                 Read texts
               </LinkButton>
             )}
-            {!row.shut && <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />}
+            {/* An open menu closes when the client calls again, and marks nothing that nobody has seen. */}
+            {!row.shut && (
+              <MarkHandledButton
+                key={crisis.callId}
+                lineId={crisis.lineId}
+                callId={crisis.callId}
+                earlier={crisis.earlier}
+              />
+            )}
           </>
         )}
       </div>

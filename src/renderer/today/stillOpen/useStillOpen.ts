@@ -1,8 +1,6 @@
-import { BLOCKED_NUMBERS_KEY } from '#renderer/calls/blocked/useConfirmBlock.tsx'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
-import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { useSecureChats } from '#renderer/messages/secure/useSecureChats.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
@@ -10,7 +8,7 @@ import { useRecentCalls } from '#renderer/today/recentCalls.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
-import { addDays, HOUR_MS, startOfDay } from '#shared/time/day.ts'
+import { addDays, startOfDay } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 import { textsIn } from '#shared/values/read.ts'
 
@@ -36,12 +34,6 @@ export function useStillOpen(
 ) {
   const since = addDays(startOfDay(now), -DAYS)
   const { data: calls = [] } = useRecentCalls()
-  const { data: blocked } = useLoad({
-    key: BLOCKED_NUMBERS_KEY,
-    load: () => window.kivo.blockedNumbers.list(),
-    live: { signals: ['blocked-numbers'], focus: false, pollMs: false },
-    freshMs: HOUR_MS,
-  })
   const { sessions } = useSecureChats(lines)
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
@@ -61,6 +53,5 @@ export function useStillOpen(
   )
   const above = groupBy(rowsAbove, (row) => phoneKey(row.phone))
   const isAbove = (phone: string) => above.get(phoneKey(phone))?.some((row) => samePhone(row.phone, phone)) === true
-  const isBlocked = (phone: string) => blocked?.numbers.some(({ number }) => samePhone(number, phone)) === true
-  return open.filter(({ phone }) => !isAbove(phone) && !isBlocked(phone))
+  return open.filter(({ phone }) => !isAbove(phone))
 }
