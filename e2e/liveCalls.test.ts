@@ -261,7 +261,13 @@ test.each([
   await maya.call()
   await onCard('Answer')
   await maya.shows('You hear the practice')
-  await (leaving === 'quitting' ? kivo.desk.quit() : press(page, 'Sign out'))
+  if (leaving === 'quitting') await kivo.desk.quit()
+  else {
+    await press(page, 'Sign out')
+    await sees(page, 'Signing out ends your call.')
+    await maya.shows('You hear the practice')
+    await page.getByRole('alert').getByRole('button', { name: 'Sign out' }).click(soon)
+  }
   await maya.shows('The call has ended')
   await linesLogOut()
 })

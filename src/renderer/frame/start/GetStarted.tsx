@@ -9,6 +9,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import { KivoLoader } from '#ui/loaders/KivoLoader.tsx'
 
 import { AuthSplitLayout } from './AuthSplitLayout.tsx'
+import { LeftHere } from './LeftHere.tsx'
 import type { SignInAction } from './useSignInFlow.ts'
 
 const ACTIONS = [
@@ -42,6 +43,7 @@ export const GetStarted = ({ starting, onStart }: GetStartedProps) => (
       <KivoLogo variant="vertical" className="kivo-get-started__logo" />
       <h1 className="kivo-get-started__title">Get started with Kivo</h1>
       <p>Sign in to set up your practice line, or create an account to get started.</p>
+      <LeftHere />
       {ACTIONS.map(({ action, label, look }) => (
         <ActionButton
           key={action}

@@ -31,7 +31,7 @@ export function SignOutNotice({ step, onDismiss, onSignOutAnyway }: SignOutNotic
   }
   return (
     <div className="kivo-sign-out-notice" role="alert">
-      Signing out deletes {step.losing}.
+      Signing out {step.does}.
       <LinkButton autoFocus onClick={onDismiss}>
         Stay signed in
       </LinkButton>

@@ -2,14 +2,17 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { ActiveCall } from '#shared/calls/calls.ts'
 
 import { useSignOut } from './useSignOut.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a sign-out names what it would delete, and deletes it only if the person insists', async () => {
+test('a sign-out names what it would end and delete, and does so only if the person insists', async () => {
   const kept = { emails: 1, forms: 2 }
+  let call: ActiveCall | null = { direction: 'outbound', status: 'active' } as ActiveCall
   playKivo({
+    callManager: { getState: async () => call },
     contacts: { countUnsent: async () => 0 },
     messages: { countUnsent: async () => 0 },
     secureChat: { countUnsent: async () => 0 },
@@ -19,13 +22,14 @@ test('a sign-out names what it would delete, and deletes it only if the person i
   const logout = vi.fn<() => Promise<void>>(async () => {})
   const { result } = renderHook(() => useSignOut(logout))
   act(() => result.current.signOut())
-  const losing = 'unsaved words in 1 email and unpublished changes to 2 forms'
-  await waitFor(() => expect(result.current.step).toEqual({ is: 'asking', losing }))
+  const does = 'ends your call and deletes unsaved words in 1 email and unpublished changes to 2 forms'
+  await waitFor(() => expect(result.current.step).toEqual({ is: 'asking', does }))
   expect(logout).not.toHaveBeenCalled()
   act(() => result.current.signOutAnyway())
   await waitFor(() => expect(logout).toHaveBeenCalledOnce())
 
   Object.assign(kept, { emails: 0, forms: 0 })
+  call = null
   await waitFor(() => expect(result.current.step).toEqual({ is: 'idle' }))
   act(() => result.current.signOut())
   await waitFor(() => expect(logout).toHaveBeenCalledTimes(2))
@@ -42,6 +46,8 @@ test('a sign-out that can’t tell what it would delete asks too', async () => {
   const logout = vi.fn<() => Promise<void>>(async () => {})
   const { result } = renderHook(() => useSignOut(logout))
   act(() => result.current.signOut())
-  await waitFor(() => expect(result.current.step).toEqual({ is: 'asking', losing: 'any unpublished changes to forms' }))
+  await waitFor(() =>
+    expect(result.current.step).toEqual({ is: 'asking', does: 'deletes any unpublished changes to forms' }),
+  )
   expect(logout).not.toHaveBeenCalled()
 })
