@@ -15,7 +15,7 @@ export function useNavSigns(shell: ShellProps): NavSigns {
   const unread = shut ? 'tint' : undefined
   const todos = usePracticeTodos()
   const closed = useClosedLines(shell)
-  const inquiries = useInquiries().forms > 0 ? 1 : 0
+  const inquiries = useInquiries().forms.length
   const openings = useWaitlistOpenings(useNow().getTime()).rows.length
   const lost = useLostNumbers(shell.admin).length
   const unreached = useUnreached(shell).groups.length

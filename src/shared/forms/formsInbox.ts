@@ -64,6 +64,8 @@ export interface InboxState {
   keys: 'unavailable' | 'not_linked' | 'ready' | 'locked' | 'no_key' | 'waiting'
   newCount: number
   failures: number
+  /** Of the failures, those behind which a client may still wait. */
+  unopened: number
   syncing: boolean
   /** The last sync read nothing from the service, so an empty list proves nothing. */
   unreachable: boolean

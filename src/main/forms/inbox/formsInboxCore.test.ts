@@ -40,7 +40,7 @@ test('crafted envelopes are recorded as failures, unacknowledged, and stop no ot
   arrive('other kind', {}, { content_type: 'receipt' })
   arrive('fine', { email: 'a@b.co' }, { content_type: 'inquiry.v2' })
 
-  expect(await inbox.sync()).toMatchObject({ newCount: 2, failures: 4 })
+  expect(await inbox.sync()).toMatchObject({ newCount: 2, failures: 4, unopened: 1 })
   expect(world.acknowledged).toEqual(['e6', 'e0'])
   expect((await inbox.failures()).map(({ reason }) => reason)).toEqual([
     'cannot_open',

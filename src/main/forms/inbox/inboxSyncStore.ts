@@ -96,5 +96,14 @@ export function createInboxSyncStore(getDb: () => Database) {
         .prepare<[string], number>('SELECT COUNT(*) FROM forms_envelope_failures WHERE practice_id = ?')
         .pluck()
         .get(practiceId) ?? 0,
+    /** Without what opened and was no form. */
+    unopenedSince: (practiceId: string, since: number) =>
+      getDb()
+        .prepare<[string, number], number>(
+          `SELECT COUNT(*) FROM forms_envelope_failures
+          WHERE practice_id = ? AND received_at >= ? AND reason <> 'bad_payload'`,
+        )
+        .pluck()
+        .get(practiceId, since) ?? 0,
   }
 }

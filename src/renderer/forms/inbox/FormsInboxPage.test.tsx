@@ -19,6 +19,7 @@ const READY: InboxState = {
   keys: 'ready',
   newCount: 0,
   failures: 0,
+  unopened: 0,
   syncing: false,
   unreachable: false,
   lastSyncedAt: 1,

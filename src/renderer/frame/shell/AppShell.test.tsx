@@ -135,7 +135,10 @@ test('a sign-in renewed on the lock screen doesn’t lock again by its old end',
 
 test('the badge counts waiting people, and is absent while the count is unknown', async () => {
   const setBadge = vi.fn<(count: number) => Promise<number>>(async (count) => count)
-  await open({ computerPrefs: { setBadge }, formsInbox: { state: async () => ({ newCount: 4 }) as InboxState } })
+  await open({
+    computerPrefs: { setBadge },
+    formsInbox: { state: async () => ({ newCount: 3, unopened: 1 }) as InboxState },
+  })
   await screen.findByRole('button', { name: 'Forms, 4 unread' })
   expect(setBadge).toHaveBeenLastCalledWith(4)
   expect(screen.getByRole('button', { name: 'Phone' })).toBeTruthy()
