@@ -69,7 +69,6 @@ test('a packet whose response is lost invites once, and only its newest link ope
     async () => expect(await run(page, 'formsSent.list()')).toMatchObject([{ status: 'completed' }]),
     soon,
   )
-  await page.evaluate('dispatchEvent(new Event("focus"))')
   await button(page, 'Open').click()
   await page.getByText('Nervous', { exact: true }).waitFor()
   // The form asked for no name.

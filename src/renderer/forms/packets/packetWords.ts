@@ -61,7 +61,7 @@ export function formRow(item: PacketItem, forms: PacketFormOption[] | undefined)
   }
 }
 
-export const packetProblems = ({ items }: Packet, forms: PacketFormOption[] | undefined): number =>
+export const packetProblems = ({ items }: Pick<Packet, 'items'>, forms: PacketFormOption[] | undefined): number =>
   items.filter((item) => formRow(item, forms).problem).length
 
 export type SaveState = 'idle' | 'saving' | 'failed'

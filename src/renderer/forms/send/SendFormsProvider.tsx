@@ -6,14 +6,12 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { FORMS_SENT_CHANGED_EVENT } from '#renderer/forms/sent/useSentList.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { PartGuard } from '#renderer/frame/shell/PartGuard.tsx'
-import { useToast } from '#ui/useToast.ts'
 
 const SendFormsSheet = lazy(async () => ({ default: (await import('./SendFormsSheet.tsx')).SendFormsSheet }))
 
 type SendFormsProviderProps = Pick<ShellProps, 'admin' | 'practiceName' | 'onNavigate'> & { children: ReactNode }
 
 export function SendFormsProvider({ admin, practiceName, onNavigate, children }: SendFormsProviderProps) {
-  const toast = useToast()
   const [request, setRequest] = useState<(SendFormsRequest & { key: number }) | null>(null)
   const canSend = admin && kivoConfig.practiceScope
   const sendForms = useMemo<SendForms>(
@@ -21,9 +19,8 @@ export function SendFormsProvider({ admin, practiceName, onNavigate, children }:
     [canSend],
   )
 
-  function finish(id: string, firstName: string) {
+  function finish(id: string) {
     setRequest(null)
-    toast.success(`Sent${firstName && ` to ${firstName}`}. Reminders go out by themselves.`)
     tellPages(FORMS_SENT_CHANGED_EVENT, id)
     onNavigate(`/forms/sent/${encodeURIComponent(id)}`)
   }

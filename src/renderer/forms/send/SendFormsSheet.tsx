@@ -4,6 +4,7 @@ import { useId, useState, type FormEvent, type ReactNode } from 'react'
 
 import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import type { SendFormsRequest } from '#renderer/data/clients/useSendForms.ts'
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { tabOf } from '#renderer/forms/sent/sentWords.ts'
@@ -23,9 +24,10 @@ import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
 import { phoneFieldText } from '#ui/PhoneField.tsx'
 import { showWhenMounted } from '#ui/showWhenMounted.ts'
 import { useFocusBack } from '#ui/useFocusBack.ts'
+import { useToast } from '#ui/useToast.ts'
 
 import { ClientDetailsFields } from './ClientDetailsFields.tsx'
-import { defaultDueDate, dueHint, invitationPreview, remindersAhead } from './invitation.ts'
+import { defaultDueDate, dueHint, invitationPreview, remindersAhead, sentNotice } from './invitation.ts'
 import { useFieldErrors } from './useFieldErrors.ts'
 import { useWhatToSend } from './useWhatToSend.ts'
 import { WhatToSendFields } from './WhatToSendFields.tsx'
@@ -34,7 +36,7 @@ interface SendFormsSheetProps {
   preset: SendFormsRequest
   practiceName: string
   onClose: () => void
-  onSent: (id: string, firstName: string) => void
+  onSent: (id: string) => void
 }
 
 export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFormsSheetProps) {
@@ -56,11 +58,17 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     ...validateSend({ what, ...client, dueDate }, now, zone),
     ...(problem && { what: problem }),
   })
+  const toast = useToast()
+  const emailPaused = useEmailPaused() === true
+  const due = dueAt(dueDate, zone, preset.visitAt)
   const send = useAction((input: SendFormsInput) => errors.submit(window.kivo.formsSent.send(input)), {
     check: ['forms', 'sent'],
     inline: true,
     failure: 'The forms weren’t sent. Check your connection and try again.',
-    onDone: ({ id }, { name }) => onSent(id, firstName(name) ?? ''),
+    onDone({ id }, { name }) {
+      toast[emailPaused ? 'warning' : 'success'](sentNotice(name, due, Date.now(), emailPaused))
+      onSent(id)
+    },
   })
   // Colleagues may both think of it, and the client would then fill out everything twice.
   const unfinished = useSentList().data?.find(
@@ -71,7 +79,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         : !row.packet_id && row.packet_name === choice.form?.name) &&
       row.recipient_name.trim().toLowerCase() === client.name.trim().toLowerCase(),
   )
-  const reminders = remindersAhead(dueAt(dueDate, zone, preset.visitAt), now)
+  const reminders = remindersAhead(due, now)
   const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate, reminders)
   const sendLabel = send.failure?.kind === 'unknown' ? 'Check and send' : 'Send'
 

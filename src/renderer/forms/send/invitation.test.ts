@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { dueAt } from '#shared/forms/formsSending.ts'
 
-import { defaultDueDate, dueHint, remindersAhead } from './invitation.ts'
+import { defaultDueDate, dueHint, remindersAhead, sentNotice } from './invitation.ts'
 
 const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime()
 
@@ -41,4 +41,6 @@ test.each([
   expect(defaultDueDate(at(2, 8), null, visit)).toBe(due)
   expect(dueHint(due, null, visit)).toContain(hint)
   expect(remindersAhead(dueAt(due, null, visit), at(2, 8))).toContain(reminders)
+  const isPromised = sentNotice('Maya Chen', dueAt(due, null, visit), at(2, 8), false).includes('Reminders')
+  expect(isPromised).toBe(reminders !== 'too soon')
 })

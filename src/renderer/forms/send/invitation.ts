@@ -14,13 +14,22 @@ export function defaultDueDate(now: number, zone: string | null, visitAt?: numbe
   return due < first ? first : due
 }
 
+/** Whether the service's last reminder, a day before the due time, is still ahead. */
+const isReminded = (due: number, now: number): boolean => due - now > DAY_MS
+
 /** The service emails them 3 days and 1 day before the due time, as long as that is still ahead. */
 export function remindersAhead(due: number, now: number): string {
-  const days = (due - now) / DAY_MS
-  if (days <= 1) return 'It’s due too soon for an email reminder.'
-  return days <= 3
+  if (!isReminded(due, now)) return 'It’s due too soon for an email reminder.'
+  return due - now <= 3 * DAY_MS
     ? 'An email reminder goes out 1 day before it’s due, unless it’s done.'
     : 'Email reminders go out 3 days and 1 day before it’s due, until it’s done.'
+}
+
+/** What is true once the service has taken the forms. */
+export function sentNotice(clientName: string, due: number, now: number, emailPaused: boolean): string {
+  const first = firstName(clientName)
+  if (emailPaused) return `Email is paused, so ${first ?? 'the client'} gets nothing until it’s cleared.`
+  return `Sent${first ? ` to ${first}` : ''}.${isReminded(due, now) ? ' Reminders go out by themselves.' : ''}`
 }
 
 /** "Monday, March 4"; empty for an invalid day. */

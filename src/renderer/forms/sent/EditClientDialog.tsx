@@ -12,13 +12,14 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { phoneFieldText } from '#ui/PhoneField.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { isEnded, isLive } from './sentWords.ts'
+import { isEnded, isLive, tabOf } from './sentWords.ts'
 import { readDetail, SENT_KEY } from './useSentList.ts'
 
 const COPY = {
   completed: 'These forms are done, so the email stays as it is. You can still fix the name or mobile.',
   ended: 'Changing the email turns off the old link. Reactivate to send a new one to the new address.',
   live: 'Changing the email turns off the old link and sends a new one to the new address.',
+  overdue: 'These forms are past due, so a new link may not open. Change the due date first, then the email.',
   emailLocked: 'Completed forms keep the email they were sent to.',
   newLink: 'A new link goes here. The old one stops working.',
 }
@@ -28,6 +29,12 @@ const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDeta
   email: recipient_email,
   phone: phoneFieldText(recipient_phone ?? ''),
 })
+
+function textOf(detail: SentDetail): string {
+  if (detail.status === 'completed') return COPY.completed
+  if (isEnded(detail)) return COPY.ended
+  return tabOf(detail, Date.now()) === 'waiting' ? COPY.live : COPY.overdue
+}
 
 interface EditClientDialogProps {
   detail: SentDetail
@@ -70,7 +77,7 @@ export function EditClientDialog({ detail, newAddress, onClose }: EditClientDial
       error={!errors.atField && save.error}
       action={{ label: sendsNewLink ? 'Save and send new link' : 'Save', onClick: () => errors.check() && save.run() }}
     >
-      <p className="kivo-dialog__text">{completed ? COPY.completed : isEnded(detail) ? COPY.ended : COPY.live}</p>
+      <p className="kivo-dialog__text">{textOf(detail)}</p>
       <ClientDetailsFields
         client={client}
         onChange={setClient}

@@ -2,11 +2,13 @@ import { useState } from 'react'
 
 import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { usePhoneNow } from '#renderer/data/clients/usePastOwners.ts'
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { dueLabel } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { EMAIL_PAUSED } from '#renderer/practice/reminders/sending.ts'
 import { permitFor } from '#shared/clients/clientReach.ts'
 import { normalizeEmail } from '#shared/clients/contacts.ts'
 import { toE164Number } from '#shared/clients/phone.ts'
@@ -75,7 +77,10 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
     live: { signals: ['people'], focus: false, pollMs: false },
   })
   const wish = permitFor('email', { pref: useChannelPref(normalizeEmail(email)) }).reason
-  const remind = () => action.run(() => formsSent.sendReminder(id), `Reminder emailed${email ? ` to ${email}` : ''}.`)
+  const emailPaused = useEmailPaused()
+  const emailed = (notice: string) => (emailPaused ? EMAIL_PAUSED.detail : notice)
+  const remind = () =>
+    action.run(() => formsSent.sendReminder(id), emailed(`Reminder emailed${email ? ` to ${email}` : ''}.`))
   const waiting = tabOf(row, now) === 'waiting'
   const live = isLive(row)
   const caution = (newAddress || wish) && (
@@ -99,7 +104,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   )
 
   async function reactivate(day: string) {
-    if (await action.attempt(() => formsSent.reactivate(id, day), `New link emailed. Due ${dueLabel(day)}.`))
+    if (await action.attempt(() => formsSent.reactivate(id, day), emailed(`New link emailed. Due ${dueLabel(day)}.`)))
       onReactivated()
   }
 
@@ -194,13 +199,24 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           </LinkButton>
         </Dialog>
       )}
-      {dialog === 'resend' && (
+      {dialog === 'resend' && !waiting && (
+        <Dialog
+          {...shell}
+          title={`${first ? `${first}’s` : 'This'} link is past due`}
+          action={{ label: 'Change due date', onClick: () => open('due') }}
+        >
+          <p className="kivo-dialog__text">
+            It may not open any more, and the invitation has the same link. Change the due date first, then resend it.
+          </p>
+        </Dialog>
+      )}
+      {dialog === 'resend' && waiting && (
         <Dialog
           {...shell}
           title={`Email the invitation to ${first ?? 'the client'} again?`}
           action={{
             label: 'Resend invitation',
-            onClick: () => action.run(() => formsSent.resend(id), 'Invitation emailed again.'),
+            onClick: () => action.run(() => formsSent.resend(id), emailed('Invitation emailed again.')),
           }}
         >
           <p className="kivo-dialog__text">

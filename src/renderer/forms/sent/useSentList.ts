@@ -5,7 +5,11 @@ export const FORMS_SENT_CHANGED_EVENT = 'kivo:forms-sent-changed'
 
 /** The list and every detail have their query key below this one. */
 export const SENT_KEY = ['forms', 'sent'] as const
-export const SENT_LIVE = { pageEvents: [FORMS_SENT_CHANGED_EVENT], pollMs: false } as const
+export const SENT_LIVE = {
+  signals: ['forms'],
+  pageEvents: [FORMS_SENT_CHANGED_EVENT],
+  pollMs: false,
+} as const
 
 export async function readDetail(id: string): Promise<SentDetail> {
   const detail = await window.kivo.formsSent.get(id)

@@ -3,6 +3,7 @@ import { useRef, type ReactNode } from 'react'
 
 import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
@@ -109,6 +110,7 @@ function InviteDialog(props: InviteDialogProps) {
 
   const { invite } = useReach(patientPhone, { lineId })
   const emailWish = permitFor('emailedInvite', { pref: useChannelPref(email) }).reason
+  const emailPaused = useEmailPaused()
   const line = lines.find(({ id }) => id === lineId)
   const name = firstName(contact?.display_name)
   const shownName = name ?? formatPhone(patientPhone)
@@ -147,6 +149,11 @@ function InviteDialog(props: InviteDialogProps) {
       <div className="kivo-secure-invite">
         <p>For anything private. Encrypted with your practice’s keys.</p>
         {loading ? <p className="kivo-secure-invite__route">Loading…</p> : route}
+        {method === 'email' && emailPaused && (
+          <Route icon={<AlertCircleIcon size={20} />} title="Email is paused" urgent>
+            {shownName} gets no invite until Kivo has cleared your practice’s email. Call them instead.
+          </Route>
+        )}
         {!loading && method && (
           <figure className="kivo-secure-invite__preview">
             <figcaption>{name ? `What ${name} gets` : 'What they get'}</figcaption>

@@ -1,8 +1,8 @@
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { Banner } from '#ui/Banner.tsx'
 
 import { EMAIL_PAUSED, type Sending } from './sending.ts'
-import { useEmailPaused } from './useSendingFacts.ts'
 
 interface NotWorkingProps {
   sending: Sending

@@ -1,16 +1,7 @@
+import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { isEmailPaused } from '#shared/email/emailSettings.ts'
 
 import type { SendingFacts } from './sending.ts'
-
-async function readEmailPaused(): Promise<boolean | undefined> {
-  const email = await window.kivo.emailSettings.get().catch(() => null)
-  return email?.state === 'ok' ? isEmailPaused(email.settings) : undefined
-}
-
-/** Whether Kivo has stopped the practice's email. Undefined while nobody can tell. */
-export const useEmailPaused = (): boolean | undefined =>
-  useLoad({ key: ['email', 'paused'], load: readEmailPaused, live: { pollMs: false } }).data
 
 async function readFacts(): Promise<SendingFacts> {
   const { emailAutomations, lines } = window.kivo

@@ -111,7 +111,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
         <h2 className="kivo-inbox-detail__name">{item.name}</h2>
         {(who || item.tags.length > 0) && <p>{dots(who, item.tags.length > 0 && `Tagged ${item.tags.join(', ')}`)}</p>}
         {item.status === 'new' && lastContactAt > item.receivedAt && (
-          <p>Somebody at your practice has been in touch since: {shortWhen(lastContactAt, now)}</p>
+          <p>Your practice has talked with or texted this number since: {shortWhen(lastContactAt, now)}</p>
         )}
         <p className="kivo-inbox-detail__privacy">
           <LockIcon size={14} />
