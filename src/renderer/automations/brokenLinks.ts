@@ -1,6 +1,7 @@
+import { packetProblems } from '#renderer/forms/packets/packetWords.ts'
 import type { Missing } from '#renderer/practice/reminders/sending.ts'
 import type { JourneySettings } from '#shared/automations/clientJourney.ts'
-import type { Packet } from '#shared/forms/packets.ts'
+import type { Packet, PacketFormOption } from '#shared/forms/packets.ts'
 
 import type { BookingPage } from './bookingPages.ts'
 
@@ -36,10 +37,11 @@ const NO_INQUIRY_FORM: BrokenLink = {
   path: '/forms/my-forms',
 }
 
-/** What is wrong with the packet that a message links to. `packets` is undefined while nobody knows them. */
+/** What is wrong with the packet that a message links to. `packets` and `forms` are undefined while nobody knows them. */
 export function brokenPacket(
   packetId: string | null | undefined,
   packets: readonly Pick<Packet, 'bundle_id' | 'enabled' | 'items' | 'items_loaded'>[] | undefined,
+  forms: PacketFormOption[] | undefined,
 ): BrokenLink | null {
   if (!packetId) return PACKET_NEEDED
   const packet = packets?.find(({ bundle_id }) => bundle_id === packetId)
@@ -53,11 +55,19 @@ export function brokenPacket(
       detail: 'Clients get a link that doesn’t open. Turn the packet’s link on, or pick another packet.',
       ...open,
     }
-  if (!packet.items_loaded || packet.items.length > 0) return null
+  if (!packet.items_loaded) return null
+  if (packet.items.length === 0)
+    return {
+      text: 'Its packet is empty',
+      first: 'Its packet has no forms. Add one first, or pick another packet.',
+      detail: 'Clients get a link without any form. Add one to the packet, or pick another.',
+      ...open,
+    }
+  if (!forms || packetProblems(packet, forms) === 0) return null
   return {
-    text: 'Its packet is empty',
-    first: 'Its packet has no forms. Add one first, or pick another packet.',
-    detail: 'Clients get a link without any form. Add one to the packet, or pick another.',
+    text: 'Clients can’t finish its packet',
+    first: 'A form in its packet was deleted or isn’t published. Change the packet first, or pick another.',
+    detail: 'A form in its packet was deleted or isn’t published. Publish it, or take it out of the packet.',
     ...open,
   }
 }

@@ -9,12 +9,13 @@ import { useInquiryForms } from './inquiryForms.ts'
 
 async function readLinks() {
   const { clientJourney, formsPackets } = window.kivo
-  const [packets, journey, pages] = await Promise.all([
+  const [packets, forms, journey, pages] = await Promise.all([
     formsPackets.list().catch(() => undefined),
+    formsPackets.forms().catch(() => undefined),
     clientJourney.getSettings().catch(() => null),
     readBookingPages().catch(() => undefined),
   ])
-  return { packets, journey, pages }
+  return { packets, forms, journey, pages }
 }
 
 /** What is wrong with the link that a built-in message carries, or with what starts it. */
@@ -22,7 +23,7 @@ export function useBrokenLinks() {
   const { data: links } = useLoad({ key: ['automations', 'links'], load: readLinks, live: { pollMs: false } })
   const inquiryForms = useInquiryForms()
   return ({ key, settings }: BuiltinAutomation) => {
-    if (key === 'welcome_packet') return brokenPacket(settings.bundle_id, links?.packets)
+    if (key === 'welcome_packet') return brokenPacket(settings.bundle_id, links?.packets, links?.forms)
     return key === 'client_journey' && links?.journey ? brokenJourney(links.journey, links.pages, inquiryForms) : null
   }
 }
