@@ -66,7 +66,7 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     inline: true,
     failure: 'The forms weren’t sent. Check your connection and try again.',
     onDone({ id }, { name }) {
-      toast[emailPaused ? 'warning' : 'success'](sentNotice(name, due, Date.now(), emailPaused))
+      toast[emailPaused ? 'warning' : 'success'](sentNotice(name, due, now, emailPaused))
       onSent(id)
     },
   })
