@@ -10,52 +10,62 @@ import { useLeftOut } from './useLeftOut.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('whoever a closing group text neither tells nor cancels is named until somebody has reached them', async () => {
-  const sentAt = Date.now() - HOUR_MS
-  const iso = (at: number) => new Date(at).toISOString()
-  const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
-  const bookedOnPage = '+15035550145'
-  const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
-    id: `${status} ${caller_number}`,
-    caller_number,
-    status,
-    created_at: iso(created),
-    starts_at: iso(Date.now() + DAY_MS),
-    ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
-  })
-  const cancelled = [untold, told, called, rebooked].map((phone) => visit(phone))
-  const item = {
-    id: 'bulk',
-    line_id: 'front',
-    moment: 'office_closed',
-    status: 'done',
-    created_at: iso(sentAt),
-    finished_at: iso(sentAt),
-    cancelled_appointments: { items: cancelled },
-  } as unknown as BulkText
-  playKivo({
-    bulkTexts: { list: async () => ({ available: true, items: [item] }) },
-    lines: {
-      getSchedulingAppointments: async () => [...cancelled, visit(rebooked, 'booked', Date.now())] as never,
-      getScheduling: async () => ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [] } }) as never,
-    },
-    schedule: {
-      formsBookings: async () => {
-        const { starts_at: slot_start, ends_at: slot_end, created_at: held_at } = visit(bookedOnPage)
-        const booking = { hold_id: 'hold', client_phone: bookedOnPage, status: 'confirmed' }
-        return [{ ...booking, slot_start, slot_end, held_at }] as never
+test.each(['office_closed', 'clinician_out'])(
+  'whoever a text of “%s” neither tells nor cancels is named until somebody has reached them',
+  async (moment) => {
+    const sentAt = Date.now() - HOUR_MS
+    const iso = (at: number) => new Date(at).toISOString()
+    const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
+    const bookedOnPage = '+15035550145'
+    const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
+      id: `${status} ${caller_number}`,
+      caller_number,
+      status,
+      created_at: iso(created),
+      starts_at: iso(Date.now() + DAY_MS),
+      ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
+    })
+    const cancelled = [untold, told, called, rebooked].map((phone) => visit(phone))
+    const item = {
+      id: 'bulk',
+      line_id: 'front',
+      moment,
+      status: 'done',
+      created_at: iso(sentAt),
+      finished_at: iso(sentAt),
+      cancelled_appointments: { items: cancelled },
+    } as unknown as BulkText
+    playKivo({
+      bulkTexts: { list: async () => ({ available: true, items: [item] }) },
+      lines: {
+        getSchedulingAppointments: async () => [...cancelled, visit(rebooked, 'booked', Date.now())] as never,
+        getScheduling: async () => ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [] } }) as never,
+        listSendableLinks: async () => [],
       },
-    },
-    messages: {
-      listDecrypted: async (id) =>
-        id.endsWith(told ?? '') ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never) : [],
-      lastContactAt: async (phones) =>
-        Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
-    },
-  })
-  const lines = [{ id: 'front' }] as KnownLine[]
-  const { result } = renderHook(() => useLeftOut(lines, []))
-  await waitFor(() => expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold, bookedOnPage] }]))
-  act(() => result.current.markDone(['bulk']))
-  expect(result.current.groups).toEqual([])
-})
+      forms: {
+        list: async () => ({ forms: [{ form_id: 'page', name: 'Intake', is_enabled: true }] }) as never,
+        getConfig: async () => ({ form_spec: { elements: [{ type: 'scheduling' }] } }) as never,
+      },
+      schedule: {
+        formsBookings: async () => {
+          const { starts_at: slot_start, ends_at: slot_end, created_at: held_at } = visit(bookedOnPage)
+          const booking = { hold_id: 'hold', client_phone: bookedOnPage, form_name: 'Intake', status: 'confirmed' }
+          return [{ ...booking, slot_start, slot_end, held_at }] as never
+        },
+      },
+      messages: {
+        listDecrypted: async (id) =>
+          id.endsWith(told ?? '') ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never) : [],
+        lastContactAt: async (phones) =>
+          Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
+      },
+    })
+    const lines = [{ id: 'front' }] as KnownLine[]
+    const { result } = renderHook(() => useLeftOut(lines, []))
+    await waitFor(() =>
+      expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold, bookedOnPage] }]),
+    )
+    act(() => result.current.markDone(['bulk']))
+    expect(result.current.groups).toEqual([])
+  },
+)

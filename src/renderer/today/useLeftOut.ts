@@ -4,15 +4,16 @@ import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForms.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
-import type { BulkText } from '#shared/messages/bulkTexts.ts'
+import { isAbsence, type BulkText } from '#shared/messages/bulkTexts.ts'
 import type { UnreachedByGroup } from '#shared/messages/messages.ts'
-import { isOpenOn } from '#shared/schedule/booking.ts'
+import { isOpenOn, schedulingConfigFrom, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { DAY_MS, dayOf, isDay, MINUTE_MS } from '#shared/time/day.ts'
 import { textsIn } from '#shared/values/read.ts'
 
@@ -23,6 +24,29 @@ const NONE: UnreachedByGroup[] = []
 
 const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
 
+/** Whether a visit is with the clinician who had the cancelled ones, in a calendar or on a page that is closed by now. */
+async function readWithWhoIsOut(cancelled: readonly ScheduleItem[], visits: readonly ScheduleItem[]) {
+  const isClosed = ({ start }: ScheduleItem, config: SchedulingConfig) =>
+    !isOpenOn(config, dayOf(start, config.timezone))
+  const pages = visits.some(({ kind }) => kind === 'booking') ? await readBookingForms().catch(() => []) : []
+  const readBookable = createBookableReader()
+  const ids = [...new Set(visits.flatMap(({ kind, calendarId }) => (kind === 'booking' ? [] : calendarId)))]
+  const readConfig = async (id: string) => (await readBookable(id).catch(() => null))?.config
+  const calendars = new Map(await Promise.all(ids.map(async (id) => [id, await readConfig(id)] as const)))
+  return (visit: ScheduleItem): boolean => {
+    const { kind, calendarId, clinicianSub, formName } = visit
+    if (kind === 'booking') {
+      const page = pages.find((one) => hasOwnHours(one) && one.name === formName)
+      return !!page && isClosed(visit, schedulingConfigFrom(page.settings))
+    }
+    const config = calendars.get(calendarId)
+    const isTheirs = cancelled.some((one) =>
+      clinicianSub ? one.clinicianSub === clinicianSub : one.calendarId === calendarId,
+    )
+    return isTheirs && (!config || isClosed(visit, config))
+  }
+}
+
 /**
  * Visits that are still booked on a day that a group text closed: it neither reaches nor cancels those of booking pages and
  * of lines that were removed.
@@ -30,9 +54,10 @@ const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(star
 async function readStaying(
   { moment, audience, created_at, cancelled_appointments: { items } }: BulkText,
   ahead: readonly ScheduleItem[],
+  cancelled: readonly ScheduleItem[],
   lines: readonly LineRecord[],
 ): Promise<ScheduleItem[]> {
-  if (moment !== 'office_closed') return []
+  if (!isAbsence(moment)) return []
   const zone = (await readPracticeZone().catch(() => null)) ?? undefined
   const days = [audience?.from, audience?.to, ...items.map(({ starts_at }) => starts_at)]
     .flatMap((value) => (value ? (isDay(value) ? value : dayOf(Date.parse(value), zone)) : []))
@@ -43,6 +68,7 @@ async function readStaying(
       isLive(status) && isWithin(dayOf(start, zone)) && !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
   )
   if (staying.length === 0) return []
+  if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))
   const readBookable = createBookableReader()
   const calendars = await Promise.all(lines.map(({ id }) => readBookable(id).catch(() => null)))
   // Where a calendar is open, perhaps only another one was closed.
@@ -76,7 +102,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGro
           isLive(status) && Date.parse(createdAt ?? '') > created_at && samePhone(visit.clientPhone, clientPhone),
       )
     const cancelled = ahead.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
-    const staying = await readStaying(item, ahead, lines)
+    const staying = await readStaying(item, ahead, cancelled, lines)
     const phones = new Set(
       [...cancelled.filter((visit) => !hasNewTime(visit)), ...staying].flatMap(({ clientPhone }) => clientPhone ?? []),
     )
