@@ -9,11 +9,13 @@ import type { ContactCards } from './cardsCore.ts'
 export interface CardProcessorsDeps {
   cards: Pick<ContactCards, 'upsertFromSync' | 'deleteFromSync'>
   open: OpenSealed['openSealedForLine']
+  /** Tells the screens, which show a card's name wherever its number stands. */
+  changed: () => void
   warn: LogEvent
 }
 
 /** Cards that other computers of a line made, changed or deleted. They may come in any order. */
-export function createCardProcessors({ cards, open, warn }: CardProcessorsDeps) {
+export function createCardProcessors({ cards, open, changed, warn }: CardProcessorsDeps) {
   function reading(
     failed: string,
     work: (content: unknown, ...item: Parameters<FeedProcessor>) => ReturnType<FeedProcessor>,
@@ -25,7 +27,9 @@ export function createCardProcessors({ cards, open, warn }: CardProcessorsDeps) 
       try {
         const content = open(line_id, { ciphertext_b64 }, key_version)
         isOpen = true
-        return await work(content, item, context)
+        const result = await work(content, item, context)
+        if (result === 'new') changed()
+        return result
       } catch (error) {
         warn(failed, { envelope_id, error: String(error) })
         if (isOpen) throw error

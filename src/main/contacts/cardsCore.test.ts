@@ -21,6 +21,7 @@ function practice() {
     const meta = createMetaStore(getDb)
     const logged: string[] = []
     let ids = 0
+    let told = 0
     const cards = createCards({
       store: createCardsStore(getDb),
       fields: {
@@ -54,6 +55,7 @@ function practice() {
     const process = createCardProcessors({
       cards,
       open: (_line, sealed) => JSON.parse(sealed.ciphertext_b64),
+      changed: () => void (told += 1),
       warn: () => {},
     })
     /** Newest first, as the feed comes, and all of it each time. */
@@ -70,7 +72,7 @@ function practice() {
       }
     }
     const damage = () => getDb().exec('UPDATE contacts SET display_name_enc = zeroblob(9)')
-    return { ...cards, read, logged, damage }
+    return { ...cards, read, logged, damage, told: () => told }
   }
   return { feed, clock, computer }
 }
@@ -88,6 +90,8 @@ test('the computers of a line agree on each card, in whatever order updates arri
   await one.update('p', made.id, {})
   await one.sendChanges('p')
   await two.read()
+  // Its screens go on showing the number, or a former owner's name, until they hear of it.
+  expect(two.told()).toBeGreaterThan(0)
   const seen = await two.getByPhone('p', ANA)
   expect(seen).toMatchObject({ display_name: 'Ana', notes: 'call late', email: 'a@x.org', social: '{"site":"x"}' })
   expect(await two.batchLookupNames('p', [ANA, '5125550143'])).toEqual(new Map([[ANA, 'Ana']]))

@@ -22,7 +22,7 @@ import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
-import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { notifyRenderer, notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { myLines } from '#shared/lines/lines.ts'
 import { listOf, recordOf } from '#shared/values/read.ts'
@@ -51,11 +51,7 @@ export const contactsService = createCards({
   lineIds: () => myLines(linesService.list()).map(({ id }) => id),
   startSending: () => startSendingCards(),
   sealToLine,
-  readAgain: async () => {
-    const isDone = await readCardsAgain()
-    if (isDone) notifyRenderer({ type: 'line', lineId: null })
-    return isDone
-  },
+  readAgain: () => readCardsAgain(),
   epochGuard: sessionEpoch.guard,
   newId: randomUUID,
   now,
@@ -72,7 +68,12 @@ const startSendingCards = untilDone('contacts_push_failed', sendCards)
 onLineSync('last', 'contacts_push_failed', sendCards)
 onSessionEnd('leaving', 'contact cards', sendCards)
 
-const cardProcessors = createCardProcessors({ cards: contactsService, open: openSealedForLine, warn: logger.warn })
+const cardProcessors = createCardProcessors({
+  cards: contactsService,
+  open: openSealedForLine,
+  changed: () => notifyStored({ type: 'people' }),
+  warn: logger.warn,
+})
 const readCardsAgain = createCardRepair({
   request: signedInRequest,
   practiceId: currentPracticeId,

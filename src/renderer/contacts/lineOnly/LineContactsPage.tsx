@@ -31,7 +31,7 @@ export function LineContactsPage({ lines }: PageProps<'LineContactsPage'>) {
   const list = useLoad({
     key: ['contacts', 'cards'],
     load: async () => sortCards(await window.kivo.contacts.listAll()),
-    live: { signals: ['line'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
+    live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], pollMs: false },
   })
   const cards = list.data ?? NONE
   // The lines' feeds bring the cards of colleagues.
