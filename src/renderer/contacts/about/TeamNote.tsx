@@ -2,20 +2,12 @@ import { Input } from 'antd'
 import { useEffect, useState } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
-import { createDraftStore } from '#renderer/data/saving/drafts.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 import { AboutActions, AboutBlock, AboutForm, AboutSave, AboutSub } from './AboutBlock.tsx'
+import { keptNote, useKeepNote } from './keptNote.ts'
 import { useEditor } from './useEditor.ts'
-
-interface NoteDraft {
-  text: string
-  from: string
-}
-
-/** A note that couldn't be saved, offline for instance, is still there when its contact is opened again. */
-const unsaved = createDraftStore<Readonly<Record<string, NoteDraft | null>>>({})
 
 interface TeamNoteProps {
   personId: string
@@ -28,18 +20,14 @@ interface TeamNoteProps {
 }
 
 export function TeamNote({ personId, note, gone, onWriting, onSave }: TeamNoteProps) {
-  const [kept] = useState(() => unsaved.get()[personId] ?? null)
+  const [kept] = useState(() => keptNote(personId, note))
   const { draft, setDraft, refocus, close } = useEditor(kept)
   const save = useAction(onSave, { check: ['contacts'], inline: true, failure: COPY.saveFailed, onDone: close })
-  const writing = draft !== null && draft.text !== draft.from
+  const writing = useKeepNote(personId, draft)
   useEffect(() => {
     onWriting(writing)
     return () => onWriting(false)
   }, [writing, onWriting])
-
-  useEffect(() => {
-    unsaved.set((all) => ({ ...all, [personId]: writing ? draft : null }))
-  }, [personId, writing, draft])
 
   function cancel() {
     close()

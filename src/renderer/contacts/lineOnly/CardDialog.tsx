@@ -1,6 +1,7 @@
 import { Input, Select } from 'antd'
 import { useState } from 'react'
 
+import { CONTACTS_SPINE_COPY } from '#renderer/contacts/contactsCopy.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { ContactCard } from '#shared/clients/contacts.ts'
 import { formatPhone, readDialled } from '#shared/clients/phone.ts'
@@ -12,6 +13,8 @@ import { useToast } from '#ui/useToast.ts'
 
 import { cardsChanged, NOTE_PLACEHOLDER } from './CardParts.tsx'
 import { BUILT_IN_LABELS } from './cardRules.ts'
+
+const { noteChanged } = CONTACTS_SPINE_COPY
 
 type CardForm = Required<CardInput>
 
@@ -107,7 +110,7 @@ export function CardDialog({ card, others = [], onSaved, onClose }: CardDialogPr
             {({ id }) => <LabelSelect id={id} value={form.label} onChange={(label) => setForm({ ...form, label })} />}
           </Field>
         </FieldPair>
-        <Field label="Notes">
+        <Field label="Notes" hint={card && card.notes !== opened.notes && !save.busy && noteChanged(card.notes)}>
           {(control) => (
             <Input.TextArea {...control} {...bind('notes')} rows={card ? 3 : 2} placeholder={NOTE_PLACEHOLDER} />
           )}

@@ -6,6 +6,8 @@ import { useRef, useState, type ReactNode } from 'react'
 
 import { callContact } from '#renderer/calls/place/placeCall.ts'
 import { usePlaceCall } from '#renderer/calls/place/usePlaceCall.ts'
+import { keptNote, useKeepNote, type NoteDraft } from '#renderer/contacts/about/keptNote.ts'
+import { CONTACTS_SPINE_COPY } from '#renderer/contacts/contactsCopy.ts'
 import { contactOfCard } from '#renderer/data/clients/directory.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { NeededBy } from '#renderer/data/needs/NeededBy.tsx'
@@ -16,6 +18,7 @@ import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
+import { Hint } from '#ui/Hint.tsx'
 import { MessageIcon, PhoneIcon, TrashIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
@@ -87,26 +90,31 @@ export function CardActions({ phone, lines, onLeave, children }: CardActionsProp
   )
 }
 
+interface CardNotesProps {
+  phone: string
+  notes: string
+  onSave: (change: CardInput) => Promise<unknown>
+}
+
 /**
  * The editor stays open with its text when the save fails. An untouched note isn't sent: it would put back what another
  * computer has changed meanwhile.
  */
-export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: CardInput) => Promise<unknown> }) {
+export function CardNotes({ phone, notes, onSave }: CardNotesProps) {
   const toast = useToast()
-  const [draft, setDraft] = useState<{ text: string; from: string } | null>(null)
+  const [kept] = useState(() => keptNote(phone, notes))
+  const [draft, setDraft] = useState(kept)
+  useKeepNote(phone, draft)
   const wasEditing = useRef(false)
-  const save = useAction(
-    ({ text, from }: { text: string; from: string }) => onSave(text === from ? {} : { notes: text }),
-    {
-      check: ['contacts'],
-      failure: 'Failed to save note',
-      onDone() {
-        close()
-        cardsChanged()
-        toast.success('Note saved')
-      },
+  const save = useAction(({ text, from }: NoteDraft) => onSave(text === from ? {} : { notes: text }), {
+    check: ['contacts'],
+    failure: 'Failed to save note',
+    onDone() {
+      close()
+      cardsChanged()
+      toast.success('Note saved')
     },
-  )
+  })
 
   function close() {
     wasEditing.current = true
@@ -138,13 +146,14 @@ export function CardNotes({ notes, onSave }: { notes: string; onSave: (change: C
   return (
     <CardSection title="Notes">
       <Input.TextArea
-        autoFocus
+        autoFocus={draft !== kept}
         aria-label="Note"
         rows={3}
         placeholder={NOTE_PLACEHOLDER}
         value={draft.text}
         onChange={({ target }) => setDraft({ ...draft, text: target.value })}
       />
+      {notes !== draft.from && !save.busy && <Hint>{CONTACTS_SPINE_COPY.noteChanged(notes)}</Hint>}
       <div className="kivo-card-parts__actions">
         <Button type="primary" loading={save.busy} onClick={() => save.run(draft)}>
           Save

@@ -34,7 +34,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
   const lookup = useLoad({
     key: ['contacts', 'card', phone],
     load: () => contacts.getByPhone(phone),
-    live: { pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
+    live: { signals: ['people'], pageEvents: ['kivo-contacts-changed'], focus: false, pollMs: false },
   })
   const [most, setMost] = useState(NEWEST)
   const limits = { messages: most, calls: most, voicemails: most }
@@ -67,7 +67,7 @@ function NumberDetails({ phoneNumber, lines, knownLines, onBack, onContactLoaded
         )}
       </div>
       {/* Without an answer, a first note would overwrite the name and note of a card that may exist. */}
-      {card !== undefined && <CardNotes notes={card?.notes ?? ''} onSave={saveNotes} />}
+      {card !== undefined && <CardNotes phone={phone} notes={card?.notes ?? ''} onSave={saveNotes} />}
       <CardSection title="Activity" aside={interactions > 0 && !hasOlder && plural(interactions, 'interaction')}>
         <ActivityList activity={activity} lines={knownLines} />
         {hasOlder && <ShowOlder what="calls and texts" load={async () => setMost(2 * most)} />}
