@@ -8,11 +8,16 @@ import { SpamFilterModal } from './SpamFilterModal.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test('a save keeps what a colleague has blocked meanwhile, and takes the number still in the field, also at a second try', async () => {
+test('a save keeps what a colleague has blocked meanwhile, and takes the number still in the field, also at a second try; a client’s number brings a warning', async () => {
   const withNumbers = (...blocked_numbers: string[]) => ({ spam_filter: { enabled: true, blocked_numbers } })
   let stored = withNumbers('+15035550101', '+15035550102')
   const update = vi.fn<typeof window.kivo.lines.update>().mockRejectedValueOnce(new Error('UNKNOWN'))
-  playKivo({ lines: { getSettings: async () => stored, update } })
+  playKivo({
+    lines: { getSettings: async () => stored, update },
+    contacts: {
+      batchLookupNames: async (phones) => (phones.includes('+15035550104') ? { '+15035550104': 'Maya' } : {}),
+    },
+  })
   const line = { id: 'front', display_name: 'Desk', telnyx_number: '+15035550110' }
   render(
     <KivoThemeProvider>
@@ -21,6 +26,7 @@ test('a save keeps what a colleague has blocked meanwhile, and takes the number 
   )
   fireEvent.click(await screen.findByRole('button', { name: 'Unblock (503) 555-0101' }))
   fireEvent.change(screen.getByLabelText('Block a number'), { target: { value: '5035550104' } })
+  await screen.findByText('Maya is a saved contact.')
   stored = withNumbers('+15035550101', '+15035550102', '+15035550103')
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   await screen.findByText(/can’t tell whether that was saved/)

@@ -1,12 +1,15 @@
 import { Button } from 'antd'
 
 import './spamFilter.css'
+import { ClientWarning, UNCHECKED } from '#renderer/calls/blocked/ClientWarning.tsx'
+import { useContactNames } from '#renderer/data/clients/useContactNames.ts'
+import { useLacksCards } from '#renderer/data/clients/useLacksCards.ts'
 import { MasterSwitch, Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { formatPhone, readDialled } from '#shared/clients/phone.ts'
 import { mapNewest } from '#shared/values/newest.ts'
 import { recordOf, textsIn } from '#shared/values/read.ts'
-import { plural } from '#shared/values/words.ts'
+import { andList, dots, plural } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -76,6 +79,11 @@ function Numbers({ filter, change }: NumbersProps) {
   const toast = useToast()
   const { blocked_numbers: blocked, typed } = filter
   const dialled = readDialled(typed)
+  // A press of "Save" blocks the typed number, too.
+  const meant = blockedBy(filter)
+  const names = useContactNames(meant)
+  const saved = [...new Set(meant.flatMap((number) => names[number] ?? []))]
+  const lacksCards = useLacksCards()
   const unreadable = dialled.kind === 'abroad' || dialled.kind === 'invalid' || dialled.kind === 'emergency'
 
   function add() {
@@ -108,6 +116,11 @@ function Numbers({ filter, change }: NumbersProps) {
         </Row>
         <ErrorLine>{unreadable && NOT_US}</ErrorLine>
       </Labelled>
+      {saved.length > 0 ? (
+        <ClientWarning lead={`${andList(saved)} ${saved.length > 1 ? 'are saved contacts' : 'is a saved contact'}.`} />
+      ) : (
+        dialled.kind === 'us' && lacksCards && <ClientWarning lead={UNCHECKED} />
+      )}
       {blocked.length === 0 ? (
         <p className="kivo-spam-filter__none">No numbers blocked yet</p>
       ) : (
@@ -115,7 +128,7 @@ function Numbers({ filter, change }: NumbersProps) {
           <ul className="kivo-spam-filter__list">
             {blocked.map((number) => (
               <li key={number}>
-                {formatPhone(number)}
+                {dots(names[number], formatPhone(number))}
                 <ActionButton
                   look="icon"
                   aria-label={`Unblock ${formatPhone(number)}`}

@@ -1,12 +1,13 @@
-import './confirmBlock.css'
 import { Button } from 'antd'
 import { useTransition } from 'react'
 
 import { useContactCard } from '#renderer/data/clients/useContactCard.ts'
+import { useLacksCards } from '#renderer/data/clients/useLacksCards.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { firstName } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
-import { AlertTriangleIcon } from '#ui/icons/icons.ts'
+
+import { ClientWarning, UNCHECKED } from './ClientWarning.tsx'
 
 export interface BlockTarget {
   phone: string
@@ -23,21 +24,10 @@ interface ConfirmBlockDialogProps extends BlockTarget {
 const BODY =
   'Their calls won’t ring and their texts won’t notify anyone, on every line. Blocked calls show in Calls › Blocked for 30 days.'
 
-function Warning({ lead }: { lead: string }) {
-  return (
-    <p className="kivo-confirm-block__warning">
-      <AlertTriangleIcon size={18} />
-      <span>
-        <strong>{lead}</strong> If they’re a client, blocking means their calls hang up before ringing anyone, even in a
-        crisis.
-      </span>
-    </p>
-  )
-}
-
 /** Looks the number up itself, so that a page whose names didn't load can't block a client without a warning. */
 export function ConfirmBlockDialog({ phone, name: given, onBlock, onClose }: ConfirmBlockDialogProps) {
   const contact = useContactCard(phone)
+  const lacksCards = useLacksCards()
   const [busy, startBlocking] = useTransition()
   const name = contact.data?.display_name.trim() || given?.trim()
   const body = <p className="kivo-dialog__text">{BODY}</p>
@@ -53,7 +43,7 @@ export function ConfirmBlockDialog({ phone, name: given, onBlock, onClose }: Con
         action={{ label: 'Block', danger: true, disabled: contact.loading, onClick: block }}
         onClose={onClose}
       >
-        {contact.failed && <Warning lead="Kivo couldn’t check whether this is a saved contact." />}
+        {(contact.failed || lacksCards) && <ClientWarning lead={UNCHECKED} />}
         {body}
       </Dialog>
     )
@@ -74,7 +64,7 @@ export function ConfirmBlockDialog({ phone, name: given, onBlock, onClose }: Con
   )
   return (
     <Dialog key="contact" title={`Block ${name}?`} footer={footer} onClose={onClose}>
-      <Warning lead={`${firstName(name)} is a saved contact.`} />
+      <ClientWarning lead={`${firstName(name)} is a saved contact.`} />
       {body}
     </Dialog>
   )
