@@ -1,11 +1,12 @@
 import { lazy, Suspense, useState } from 'react'
 
 import './cardDetail.css'
+import { contactLineId } from '#renderer/calls/place/contactLineId.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import type { ContactCard } from '#shared/clients/contacts.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines/lines.ts'
 import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { MailIcon, PencilIcon, ShieldIcon, XIcon } from '#ui/icons/icons.ts'
@@ -25,6 +26,17 @@ const SecureChatInviteModal = lazy(async () => ({
 const LIMITS = { messages: 20, calls: 30, total: 30 }
 const ROWS_SHOWN = 15
 
+/** The line on which this client was last in touch. If that can't text, another of the person's own. */
+async function textLineFor(phone: string, lines: readonly LineRecord[]): Promise<string> {
+  const own = myLines(lines)
+  const last = await contactLineId(
+    phone,
+    own.map(({ id }) => id),
+  )
+  const texting = own.filter(({ sms_enabled }) => sms_enabled)
+  return (texting.find(({ id }) => id === last) ?? texting[0] ?? own[0] ?? lines[0])?.id ?? ''
+}
+
 export interface CardDetailProps {
   card: ContactCard
   lines: LineRecord[]
@@ -35,7 +47,10 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
   const { id, phone_norm: phone, email, company, label } = card
   const name = cardName(card)
   useFocusBack()
-  const [dialog, setDialog] = useState<'edit' | 'secureChat' | null>(null)
+  const [editing, setEditing] = useState(false)
+  /** The line from which the client is invited to a secure chat. */
+  const [inviteFrom, setInviteFrom] = useState<string | null>(null)
+  const invite = useAction(async () => setInviteFrom(await textLineFor(phone, lines)))
   const activity = useNumberActivity(phone, LIMITS)
   const mail = useAction(() => window.kivo.system.openExternal(mailtoOf(email)), {
     failure: 'Couldn’t open your mail app.',
@@ -56,7 +71,7 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
           <LabelTag label={label} />
           <p className="kivo-card-detail__sub">{dots(card.display_name && formatPhone(phone), company)}</p>
         </div>
-        <ActionButton look="icon" aria-label="Edit contact" onClick={() => setDialog('edit')}>
+        <ActionButton look="icon" aria-label="Edit contact" onClick={() => setEditing(true)}>
           <PencilIcon size={16} />
         </ActionButton>
         <ActionButton look="icon" aria-label="Close" onClick={onClose}>
@@ -70,7 +85,7 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
             Email
           </ActionButton>
         )}
-        <ActionButton onClick={() => setDialog('secureChat')}>
+        <ActionButton busy={invite.busy} onClick={invite.run}>
           <ShieldIcon size={16} />
           Secure Chat
         </ActionButton>
@@ -98,22 +113,22 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
           </p>
         </div>
       )}
-      <CardNotes notes={card.notes} onSave={(change) => window.kivo.contacts.update(id, change)} />
+      <CardNotes phone={phone} notes={card.notes} onSave={(change) => window.kivo.contacts.update(id, change)} />
       <CardSection title="Recent Activity">
         <ActivityList activity={activity} max={ROWS_SHOWN} />
       </CardSection>
       <RemoveCard card={card} />
 
-      {dialog === 'edit' && <CardDialog card={card} onClose={() => setDialog(null)} />}
-      {dialog === 'secureChat' && (
+      {editing && <CardDialog card={card} onClose={() => setEditing(false)} />}
+      {inviteFrom !== null && (
         <Suspense>
           <SecureChatInviteModal
             open
             lines={lines}
             patientPhone={phone}
-            lineId={lines[0]?.id ?? ''}
+            lineId={inviteFrom}
             onSessionCreated={(sessionId) => navigateTo(`/secure-chat/${encodeURIComponent(sessionId)}`)}
-            onClose={() => setDialog(null)}
+            onClose={() => setInviteFrom(null)}
           />
         </Suspense>
       )}
