@@ -181,7 +181,7 @@ test('a notice leads to its message, and a message sent from a page that was lef
   expect(messages()).toHaveLength(3)
 })
 
-test('in the line-only build, a direct message reaches the colleague, and a lost answer makes one channel and one message', async () => {
+test('in the line-only build, a direct message reaches the colleague, a lost answer makes one channel and one message, and a private channel reaches whom it invites', async () => {
   const service = await serve()
   const page = await signIn(await launchKivo({ service, build: 'line-only' }))
   await vi.waitUntil(service.hasPast, soon)
@@ -214,4 +214,14 @@ test('in the line-only build, a direct message reaches the colleague, and a lost
   await messages.getByText('Invoices go out on Friday').waitFor()
   // A channel’s message travels on each line of its writer.
   expect(sent()).toHaveLength(4)
+
+  await button(page, 'New channel').click()
+  await page.getByPlaceholder(/^e\.g\. Billing/).fill('Peers')
+  await page.getByRole('radio', { name: /^Private/ }).click()
+  await page.getByRole('combobox', { name: 'Members' }).click()
+  await page.keyboard.type('Sam')
+  await page.keyboard.press('Enter')
+  await page.getByText('Create a channel for your team').click()
+  await button(page, 'Create').click()
+  await sams.getByRole('button', { name: 'Peers' }).waitFor(soon)
 })

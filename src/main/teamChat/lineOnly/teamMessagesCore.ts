@@ -113,11 +113,14 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     )
   }
 
-  /** Makes a channel that the service doesn't know, and moves what this computer holds of it to the new id. */
+  /**
+   * Makes a channel that the service doesn't know, and moves what this computer holds of it to the new id. Not a private
+   * one: nobody else would be in it.
+   */
   async function makeAnew(channelId: string): Promise<string | null> {
     const { practiceId } = await deps.session()
     const known = store.channels(practiceId).find(({ id }) => id === channelId)
-    if (!known) return null
+    if (!known || known.visibility === 'private') return null
     try {
       const made = await createChannel(known.name, { visibility: known.visibility })
       store.renameChannel(channelId, made.id)

@@ -78,7 +78,7 @@ export function CreateChannelDialog({ members, onClose, onCreated }: CreateChann
                 placeholder="Select members..."
                 value={chosen}
                 onChange={setChosen}
-                options={members.map(({ id, name: label }) => ({ value: id, label }))}
+                options={members.map(({ userId: value, name: label }) => ({ value, label }))}
               />
             )}
           </Field>

@@ -39,7 +39,9 @@ function open(
 }
 
 function show(lineIds: string[]) {
-  const lines = lineIds.map((id) => ({ id, display_name: id === 'front' ? 'Front desk' : id }) as LineRecord)
+  const lines = lineIds.map(
+    (id) => ({ id, mine: true, display_name: id === 'front' ? 'Front desk' : id }) as LineRecord,
+  )
   const session = { user_email: 'dana@example.com' } as SessionContext
   render(
     <KivoThemeProvider>

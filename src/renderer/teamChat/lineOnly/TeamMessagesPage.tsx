@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines/lines.ts'
 import type { LineChannel } from '#shared/team/teamMessages.ts'
 import { MessagesIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
@@ -56,10 +56,12 @@ const wholeLine = ({ id, display_name }: LineRecord): TeamSelection => ({
 
 /** Staff messages of the line-only build. */
 export function TeamMessagesPage({
-  lines,
+  lines: all,
   session,
   admin,
 }: Pick<PageProps<'TeamMessagesPage'>, 'lines' | 'session' | 'admin'>) {
+  const mine = myLines(all)
+  const lines = mine.length > 0 ? mine : all
   const [firstLine] = lines
   const team = useTeamMembers(lines, session.user_email)
   const unread = useUnreadTeam(lines, session.user_email)

@@ -87,7 +87,7 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
   const { kind, name } = selection
   const isPrivate = kind === 'channel' && selection.visibility === 'private'
   const isMine = (senderId: string) => team.myIds.includes(senderId)
-  const apart = kind === 'channel' && selection.channelId && !isPrivate && membersApart(team)
+  const apart = kind === 'channel' && selection.channelId && membersApart(team)
   const unreachable = kind === 'dm' && team.members.find(({ id }) => id === selection.userId)?.lineIds.length === 0
 
   const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
@@ -186,7 +186,9 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
           <>
             {apart && (
               <p className="kivo-text-quiet kivo-team-thread__unreachable">
-                {`You’re on no line with ${apart}, so messages here don’t reach them.`}
+                {isPrivate
+                  ? `You’re on no line with ${apart}. If they were invited, messages here don’t reach them.`
+                  : `You’re on no line with ${apart}, so messages here don’t reach them.`}
               </p>
             )}
             <Composer

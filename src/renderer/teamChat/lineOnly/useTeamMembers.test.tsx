@@ -23,7 +23,7 @@ test('while the practice’s people can’t be read, the team keeps its names', 
       ],
     },
   })
-  const { result } = renderHook(() => useTeamMembers([{ id: 'main' } as LineRecord], 'nora@example.com'))
+  const { result } = renderHook(() => useTeamMembers([{ id: 'main', mine: true } as LineRecord], 'nora@example.com'))
   const names = () => result.current.members.map(({ name }) => name)
   await waitFor(() => expect(names()).toEqual(['Lee Park']))
   await act(() => reloadQueries(['teamChat']))

@@ -1,9 +1,12 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { DEMO_USER } from '#shared/account/session.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import { myLines, type LineRecord } from '#shared/lines/lines.ts'
 
 export interface TeamMember {
+  /** By which messages name them. */
   id: string
+  /** By which the service names the members of a channel. */
+  userId: string
   name: string
   role: string | null
   /** Those of the person's lines that they are on, too, or may be. A direct message reaches them on no other. */
@@ -33,16 +36,17 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
     const name = user.name || user.email?.split('@')[0] || user.user_id
     // Messages name people by their addresses.
     const id = user.email || user.user_id
-    members.set(id, { id, name, role: user.role, lineIds: linesOf(user.email, user.user_id) })
+    members.set(id, { id, userId: user.user_id, name, role: user.role, lineIds: linesOf(user.email, user.user_id) })
     listed.add(id).add(user.user_id)
   }
   for (const { user_id: id, role } of ofLines.flat())
-    if (!listed.has(id)) members.set(id, { id, name: id, role, lineIds: linesOf(id) })
+    if (!listed.has(id)) members.set(id, { id, userId: id, name: id, role, lineIds: linesOf(id) })
   return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)) }
 }
 
 export function useTeamMembers(lines: readonly LineRecord[], email: string): Team {
-  const lineIds = lines.map(({ id }) => id)
+  // An owner sees the lines of others too, but can't read what colleagues write on them.
+  const lineIds = myLines(lines).map(({ id }) => id)
   const { data } = useLoad({ key: ['teamChat', 'team', email, lineIds], load: () => readTeam(lineIds, email) })
   return data ?? { myIds: [email], members: [] }
 }

@@ -45,7 +45,7 @@ export function useUnreadTeam(lines: readonly LineRecord[], email: string): Unre
   const { myIds } = useTeamMembers(lines, email)
   const lineIds = myLines(lines).map(({ id }) => id)
   // The page opens the conversations with colleagues on it.
-  const firstLine = lines[0]?.id
+  const firstLine = lineIds[0] ?? lines[0]?.id
   const { data } = useLoad({
     key: [...UNREAD_KEY, lineIds, firstLine, myIds],
     load: () => readUnread(lineIds, firstLine, myIds),
