@@ -81,7 +81,7 @@ test('a new practice gets from its sign-in to its first readable text, across a 
   const [line, ...others] = linesOf(service)
   expect(others).toEqual([])
   expect(line).toMatchObject({ number: '+15415550130', displayName: 'Main Office', members: ['kivo:nora'] })
-  expect(line?.fields?.forwarding_rule).toMatchObject({ ring_targets: 'desktop', default_mode: 'voicemail' })
+  expect(line?.fields?.forwarding_rule).toMatchObject({ ring_targets: 'both', default_mode: 'voicemail' })
   expect(practiceDetailsOf(world, 'juniper').business).toMatchObject({ entity_type: 'pllc', ein_last4: '6789' })
   await clientWritesTo(service, page, line?.id ?? '')
 })

@@ -46,9 +46,6 @@ export function everRings(rule: ForwardingRule): boolean {
 
 export const ringsComputers = (ringTargets: unknown): boolean => ringTargets === 'desktop' || ringTargets === 'both'
 
-/** For a rule that names none; without any, the service would ring linked phones only. */
-export const defaultRingTargets = (phoneLinked: boolean | null): RingTargets => (phoneLinked ? 'both' : 'desktop')
-
 const DEFAULT_ZONE = 'America/Chicago'
 
 const knownZones = new Set<string>()

@@ -38,16 +38,16 @@ test('a line without a rule rings everywhere, and a rule that says nothing takes
   ])
 })
 
-test('typed numbers are stored whole, and a line without a phone rings the computer', () => {
+test('typed numbers are stored whole, and a line without a phone rings the computer, and later its phone', () => {
   const typed = { ...newSlot(), mode: 'forward' as const, forward_to: '1 (555) 223-4567' }
-  const routing = { ...routingOf({ default_mode: 'ring', ring_targets: 'both' }), schedule: [typed] }
+  const routing = { ...routingOf({ default_mode: 'ring', ring_targets: 'mobile' }), schedule: [typed] }
   expect(ruleOf(routing, false)).toEqual({
     default_mode: 'ring',
-    ring_targets: 'desktop',
+    ring_targets: 'both',
     schedule: [{ ...typed, forward_to: TO }],
     temporary_forward: null,
   })
-  expect(ruleOf(routing, null).ring_targets).toBe('both')
+  expect(ruleOf(routing, null).ring_targets).toBe('mobile')
 })
 
 test('a line on practice hours stays on them, unless its mode is chosen anew', () => {

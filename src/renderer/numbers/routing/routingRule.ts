@@ -95,14 +95,14 @@ const slotOf = (slot: Record<string, unknown>): Slot => ({
 
 const numberOf = (typed: string) => toUsE164(typed) ?? typed.trim()
 
-/** The whole rule, as the service stores it. A line without a phone can only ring a computer. */
+/** The whole rule, as the service stores it. Without a phone, the computer rings, and a phone that is linked later, too. */
 export function ruleOf(routing: Routing, phoneLinked: boolean | null): ForwardingRule {
   const { default_forward_to: to, schedule, temporary_forward: away, ring_targets, default_mode } = routing
   return {
     ...routing.practice_hours,
     default_mode,
     ...(to && { default_forward_to: numberOf(to) }),
-    ring_targets: phoneLinked === false ? 'desktop' : ring_targets,
+    ring_targets: phoneLinked === false ? 'both' : ring_targets,
     schedule: schedule.map(({ forward_to, ...slot }) => ({
       ...slot,
       ...(forward_to && { forward_to: numberOf(forward_to) }),

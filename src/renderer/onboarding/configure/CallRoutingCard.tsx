@@ -1,7 +1,6 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
-import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/clients/phone.ts'
 import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lines/lineRouting.ts'
@@ -81,13 +80,12 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
             ? 'Enter the 10-digit number to forward to.'
             : endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'
         }
-        write={async () => {
-          const phoneLinked = await hasLinkedPhone(lineId)
-          await from.save(
-            (newest) => routingRule(newest, { ...choice, ...inNewest(newest) }, hours, phoneLinked),
+        write={() =>
+          from.save(
+            (newest) => routingRule(newest, { ...choice, ...inNewest(newest) }, hours),
             (rule) => window.kivo.lines.updateForwarding(lineId, rule),
           )
-        }}
+        }
         onSaved={onSaved}
       />
     </>

@@ -3,7 +3,6 @@ import { useState } from 'react'
 
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
-import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
 import type { AutoReplyRules } from '#shared/lines/lineSettings.ts'
@@ -78,9 +77,8 @@ export function PracticeInfoCard(props: PracticeInfoCardProps) {
   async function saveOtherHours() {
     const { lines } = window.kivo
     if (others.routing) {
-      const phoneLinked = await hasLinkedPhone(lineId)
       await savingIn(rule)(
-        (newest) => routingRule(newest, modesOf(newest), hours, phoneLinked),
+        (newest) => routingRule(newest, modesOf(newest), hours),
         (changed) => lines.updateForwarding(lineId, changed),
       )
     }

@@ -25,7 +25,7 @@ test.each<{ why: string; stored?: ForwardingRule; choice: RoutingChoice; days?: 
   {
     why: 'a new line rings during its hours, here too',
     choice: { open: 'ring', closed: 'voicemail' },
-    gives: { ring_targets: 'desktop', default_mode: 'voicemail', schedule: [{ ...SLOT, mode: 'ring' }] },
+    gives: { ring_targets: 'both', default_mode: 'voicemail', schedule: [{ ...SLOT, mode: 'ring' }] },
   },
   {
     why: 'a temporary forward, the ring targets and later slots survive',
@@ -57,7 +57,7 @@ test.each<{ why: string; stored?: ForwardingRule; choice: RoutingChoice; days?: 
     },
     choice: { open: 'forward', closed: 'forward' },
     gives: {
-      ring_targets: 'desktop',
+      ring_targets: 'both',
       default_mode: 'forward',
       default_forward_to: MOBILE,
       schedule: [{ ...SLOT, mode: 'forward', forward_to: OFFICE }],
@@ -67,10 +67,10 @@ test.each<{ why: string; stored?: ForwardingRule; choice: RoutingChoice; days?: 
     why: 'without a day the choice for business hours always applies',
     choice: { open: 'forward', closed: 'ring', forwardTo: OFFICE },
     days: [],
-    gives: { ring_targets: 'desktop', default_mode: 'forward', default_forward_to: OFFICE },
+    gives: { ring_targets: 'both', default_mode: 'forward', default_forward_to: OFFICE },
   },
 ])('routingRule: $why', ({ stored = {}, choice, days = WEEK.days, gives }) => {
-  expect(routingRule(stored, choice, { ...WEEK, days }, null)).toEqual(gives)
+  expect(routingRule(stored, choice, { ...WEEK, days })).toEqual(gives)
 })
 
 test('forwarding after hours only needs a number too', () => {

@@ -1,7 +1,6 @@
 import { formatHoursString, NEVER_OPEN, parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
 import { DEFAULT_ASSISTANT, PRACTICE_PRESETS } from '#renderer/receptionist/practicePresets.ts'
 import {
-  defaultRingTargets,
   sidesOf,
   type CallFlowMode,
   type ForwardingRule,
@@ -104,12 +103,7 @@ export function modesOf(stored: ForwardingRule): Record<Side, CallFlowMode> {
 }
 
 /** The rule with the chosen routing. The practice's shared hours would outvote it, so the line leaves them. */
-export function routingRule(
-  stored: ForwardingRule,
-  choice: RoutingChoice,
-  hours: DayHours,
-  phoneLinked: boolean | null,
-): ForwardingRule {
+export function routingRule(stored: ForwardingRule, choice: RoutingChoice, hours: DayHours): ForwardingRule {
   const {
     hours: _hours,
     open_mode: _openMode,
@@ -126,7 +120,8 @@ export function routingRule(
   const slot: ScheduleSlot = { ...slotOf(hours), mode: choice.open, ...(openTo && { forward_to: openTo }) }
   return {
     ...kept,
-    ring_targets: stored.ring_targets ?? defaultRingTargets(phoneLinked),
+    // Without any, the service would ring linked phones only.
+    ring_targets: stored.ring_targets ?? 'both',
     default_mode: always ? choice.open : choice.closed,
     ...(defaultTo && { default_forward_to: defaultTo }),
     ...(!always && { schedule: [slot, ...(schedule ?? []).slice(1)] }),
