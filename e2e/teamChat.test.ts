@@ -217,7 +217,7 @@ test('in the line-only build, a direct message reaches the colleague, a lost ans
 
   await button(page, 'New channel').click()
   await page.getByPlaceholder(/^e\.g\. Billing/).fill('Peers')
-  await page.getByRole('radio', { name: /^Private/ }).click()
+  await page.getByText('Only invited members can see and post').click()
   await page.getByRole('combobox', { name: 'Members' }).click()
   await page.keyboard.type('Sam')
   await page.keyboard.press('Enter')
