@@ -19,6 +19,7 @@ import { useNow } from '#ui/useNow.ts'
 
 import { LinkRequestCard, type LinkApproval } from './LinkRequestCard.tsx'
 import { asksForLine, formatRelativeTime, heldPhone, holderName, phoneLabel } from './linkWords.ts'
+import { isHeardWithout } from './whoStays.ts'
 
 const POLL_MS = 5000
 
@@ -102,10 +103,11 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
 
   async function remove(held: DeviceLink) {
     const isPhone = deviceKind(held.platform) === 'phone'
+    const isLast = isPhone && !(await isHeardWithout(lineId, held.device_id))
     const removed = await ask({
       title: isPhone ? 'Remove this phone?' : `Remove ${possessive(holderName(held))} computer?`,
       text: isPhone
-        ? `It stops getting ${line}. You can link a phone again any time.`
+        ? `It stops getting ${line}.${isLast ? ' No other device rings for it now, so its calls may then reach nobody.' : ''} You can link a phone again any time.`
         : `It gets no new keys for ${line}, but goes on reading with those that it has. If it was lost or stolen, sign it out under “Security” in Settings, and reset the security of ${line}.`,
       confirmLabel: 'Remove',
       cancelLabel: 'Keep',

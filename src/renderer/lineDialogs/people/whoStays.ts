@@ -23,6 +23,21 @@ export function whoStays(
   return heard || aiWhenOf(rule, true) === 'always' ? 'someone' : 'silent'
 }
 
+/** Whether calls still reach somebody once a device no longer gets the line. Yes where nothing tells of devices. */
+export async function isHeardWithout(lineId: string, deviceId: string): Promise<boolean> {
+  const { lineControls } = window.kivo
+  const [lines, ringing] = await Promise.all([
+    lineControls.all().catch(() => []),
+    lineControls.ringing(lineId).catch(() => null),
+  ])
+  const line = lines.find(({ id }) => id === lineId)
+  const people = ringing?.people.map((person) => ({
+    ...person,
+    devices: person.devices.filter(({ device_id }) => device_id !== deviceId),
+  }))
+  return !line || !people || whoStays(line, { people }, [], Date.now()) === 'someone'
+}
+
 /** Reads what tells of devices at the moment of the question. */
 export async function readWhoStays(line: ServerLine, ids: readonly string[]): Promise<WhoStays> {
   const ringing = await window.kivo.lineControls.ringing(line.id).catch(() => null)
