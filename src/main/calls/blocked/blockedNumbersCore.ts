@@ -77,7 +77,7 @@ const blockedBy =
 /** The practice's block list, kept by the service. Every call answers the whole list, or throws a sentence. */
 export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNumbersDeps) {
   /** Read once, until the service says that the list has changed. */
-  let reading: { answer: Promise<IsBlocked | null>; isCurrent: () => boolean } | null = null
+  let reading: { answer: Promise<IsBlocked | null>; failed: boolean; isCurrent: () => boolean } | null = null
   let last: { isBlocked: IsBlocked; numbers: string; isCurrent: () => boolean } | null = null
   const ask = (path: string, call?: ServiceCall) =>
     request(path, { ...call, usable: (data) => Array.isArray(recordOf(data).numbers) })
@@ -86,7 +86,7 @@ export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNu
 
   /** Resolves with null if the list can't be read. Then nobody knows who is blocked, and the next call asks again. */
   function whoIsBlocked(): Promise<IsBlocked | null> {
-    if (reading?.isCurrent()) return reading.answer
+    if (reading?.isCurrent() && !reading.failed) return reading.answer
     const isCurrent = epochGuard()
     const answer = list().then(
       (read) => {
@@ -99,18 +99,18 @@ export function createBlockedNumbers({ request, epochGuard, changed }: BlockedNu
         return isBlocked
       },
       () => {
-        if (reading === asked) reading = null
+        asked.failed = true
         return null
       },
     )
-    const asked = { answer, isCurrent }
+    const asked = { answer, failed: false, isCurrent }
     reading = asked
     return answer
   }
 
-  /** By the last answer, for whoever can't wait for one. `changed` tells of the next. */
+  /** By the last answer, for lists that are read often and can't wait for one. `changed` tells of the next. */
   function knownBlocked(): IsBlocked {
-    void whoIsBlocked()
+    if (!reading?.isCurrent()) void whoIsBlocked()
     return last?.isCurrent() ? last.isBlocked : nobody
   }
 

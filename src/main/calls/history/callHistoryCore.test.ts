@@ -143,8 +143,11 @@ test('callers who still wait are listed however many called since, a possible cr
     calls.saveCall({ ...row, duration_s: 300, outcome, created_at })
     if (outcome === 'voicemail') calls.addVoicemail({ id: 'v', call_id: row.id, audio: 'x', duration_s: 9 })
   }
+  getDb().exec(`INSERT INTO calls (id, line_id, direction, from_number, to_number, outcome, created_at)
+      VALUES ('asked', 'l', 'inbound', '+15035550177', '', 'ai_handled', 1);
+    INSERT INTO callback_requests (id, line_id, call_id, created_at) VALUES ('b', 'l', 'asked', 1)`)
   const ids = async (asked: object) => (await service.listAllCalls({ limit: 1, ...asked })).map(({ id }) => id)
-  expect(await ids({ withWaiting: true })).toEqual(['answered 4', 'crisis_988 0', 'missed 2', 'voicemail 1'])
+  expect(await ids({ withWaiting: true })).toEqual(['answered 4', 'crisis_988 0', 'missed 2', 'asked', 'voicemail 1'])
   expect(await ids({})).toEqual(['answered 4', 'crisis_988 0'])
   expect(service.listAllVoicemails({ limit: 0, withWaiting: true })).toEqual([])
 })

@@ -48,7 +48,8 @@ export function createCallHistory({ history, voicemails, activePractice, now, wa
     if (page.offset > 0 || newest.length < page.limit || !oldest) return newest
     const older = present(scope.mayWait(oldest.created_at, spans(asked?.withWaiting === true ? 'all' : 'crises')))
     const listed = new Map(newest.map((call) => [call.id, call]))
-    for (const call of older) if (call.waits && !listed.has(call.id)) listed.set(call.id, call)
+    for (const call of older)
+      if ((call.waits || call.callback?.waits) && !listed.has(call.id)) listed.set(call.id, call)
     return [...listed.values()]
   }
 

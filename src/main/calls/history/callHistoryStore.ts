@@ -29,6 +29,9 @@ const UNMARKED = `one.direction <> 'outbound'
     OR one.outcome = 'screened_out' AND json_extract(one.screening, '$.caller_left') = 1
     OR json_extract(one.ai_transfer, '$.status') IN ('missed', 'ringing'))`
 
+/** The AI receptionist took a wish for a call back, and nobody marked it. */
+const ASKED = 'EXISTS (SELECT 1 FROM callback_requests asked WHERE asked.call_id = one.id AND asked.done_at IS NULL)'
+
 /** The last call with each number, and with each that passed on, before it did. The index on the numbers finds them. */
 const LATEST = `WITH asked (party, until) AS (
     SELECT DISTINCT ${LAST_DIGITS}, 9e99 FROM calls
@@ -79,7 +82,7 @@ export function createCallHistoryStore(getDb: () => Database) {
           crisesSince,
         ),
         ...select(
-          `WHERE ${where} AND ${UNMARKED} AND created_at <= ? AND created_at >= ? ORDER BY created_at DESC`,
+          `WHERE ${where} AND (${UNMARKED} OR ${ASKED}) AND created_at <= ? AND created_at >= ? ORDER BY created_at DESC`,
           before,
           othersSince,
         ),
