@@ -2,7 +2,6 @@ import { linesService } from '#main/lines/linesService.ts'
 import { eventOfLine, type SignalMessage } from '#main/lines/signal/signalRecords.ts'
 import { kindOf, onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { memberName } from '#main/practice/users/memberName.ts'
-import { myLines } from '#shared/lines/lines.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { textOrNull } from '#shared/values/read.ts'
 
@@ -25,10 +24,16 @@ async function keepMark(frame: SignalMessage, callId: string): Promise<boolean> 
   return true
 }
 
-/** The feed brings a call once, so marks that were missed are only in the service's call history. */
+/**
+ * The feed brings a call once, so marks that were missed are only in the service's call history. Owners and admins also see
+ * possible crises on lines that they aren't on.
+ */
 async function readMissedMarks(): Promise<boolean> {
   const { callHistoryService } = await import('#main/calls/history/callHistoryService.ts')
-  const read = await Promise.all(myLines(linesService.list()).map(({ id }) => callHistoryService.fetchMarks(id)))
+  const lines = linesService.list()
+  const read = await Promise.all(
+    lines.map(({ id, mine }) => callHistoryService.fetchMarks(id, mine === false ? 'crises' : 'all')),
+  )
   return read.every(Boolean)
 }
 

@@ -11,7 +11,9 @@ export function MarkHandledButton(call: CrisisCall) {
     onSelect: () => mark(call, reason),
   }))
   return (
+    // When the client calls again, an open menu closes: it would mark a call that nobody has seen.
     <RowMenu
+      key={call.callId}
       look="link"
       label="Mark handled"
       items={[...reasons, 'divider', { label: 'Without a reason', onSelect: () => mark(call, null) }]}

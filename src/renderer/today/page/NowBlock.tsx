@@ -82,15 +82,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
                 Read texts
               </LinkButton>
             )}
-            {/* An open menu closes when the client calls again, and marks nothing that nobody has seen. */}
-            {!row.shut && (
-              <MarkHandledButton
-                key={crisis.callId}
-                lineId={crisis.lineId}
-                callId={crisis.callId}
-                earlier={crisis.earlier}
-              />
-            )}
+            {!row.shut && <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />}
           </>
         )}
       </div>
