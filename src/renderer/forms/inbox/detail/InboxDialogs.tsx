@@ -87,7 +87,7 @@ export function DeleteDialog({
       }
       consequences={[
         'It’s removed from this computer’s inbox.',
-        'Others it was sent to keep their copy.',
+        'Others it was sent to, and your other computers, keep their copy. Without any, its answers are gone for good.',
         hasFiles
           ? 'Export a ZIP first if you need a record with its files. A PDF only names them.'
           : 'Export a PDF first if you need a record.',
