@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 
 import { logCall } from '#standin/calls/history/callLogs.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { settled } from './support/settled.ts'
@@ -75,8 +76,25 @@ test('a press reaches the client it was aimed at, although others arrive on top'
   await settled(page)
   await textsWith(FIRST).waitFor()
 
-  // The caller at the end of the list rises to its top, past those on the screen.
+  // A note above the list goes by itself, and the first client takes the place of its button.
+  service.router.fail('GET /client-journey/waiting', refusing(500, 'INTERNAL'), Infinity)
+  const reload = () => void page.evaluate(`dispatchEvent(new CustomEvent('kivo:need-you-stale'))`)
   await go(page, '/')
+  reload()
+  const again = page.getByRole('main').getByRole('button', { name: 'Try again' })
+  await again.waitFor(soon)
+  const place = await placeOf(again)
+  await page.mouse.move(place.x, place.y, { steps: 60 })
+  await page.waitForTimeout(1000)
+  service.router.heal()
+  reload()
+  await again.waitFor({ ...soon, state: 'hidden' })
+  await page.mouse.down()
+  await page.mouse.up()
+  await page.waitForTimeout(300)
+  expect(await page.getByRole('status').getByText('Marked done').count()).toBe(0)
+
+  // The caller at the end of the list rises to its top, past those on the screen.
   const today = page.getByRole('list', { name: 'Today' }).getByRole('listitem')
   await vi.waitUntil(async () => (await today.count()) > 4, soon)
   await page.setViewportSize({ width: 1024, height: 420 })

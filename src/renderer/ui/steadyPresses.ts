@@ -32,8 +32,8 @@ export function steadyPresses(): void {
   /** The opened item, if the last press or key was in it. What that changes in the list beside it is a surprise. */
   let openedItem: Element | null = null
   let openedSince = -Infinity
-  /** The last press, unless it was in a row. */
-  let last: { on: Element; at: number; x: number; y: number } | null = null
+  /** What was pressed last, unless that was in a row: where, and what it may have hidden from the pointer. */
+  let last: { on: Element; x: number; y: number; hidden: string } | null = null
   let wheelAt = -Infinity
   /** What the button went down on: for a scrollbar, the area that it scrolls. */
   let pressedOn: EventTarget | null = null
@@ -104,10 +104,11 @@ export function steadyPresses(): void {
     const known = openedItem?.contains(on) ? layouts.filter(({ at }) => at >= openedSince) : layouts
     const before = (known.findLast(({ at }) => at <= now - AIM_MS) ?? known[0])?.seen
     redirected = isAimed && before ? redirect(before, on, clientX, clientY) : null
-    if (isSecondHalf(on, clientX, clientY)) redirected = { to: null }
+    if (isRepeat(on, clientX, clientY)) redirected = { to: null }
     const control = on.closest<HTMLElement>(`main :is(${ROWS}) :is(${CONTROLS})`)
     held = control && !redirected ? { control, x: clientX, y: clientY } : null
-    last = on.closest(ROWS) ? null : { on: on.closest(CONTROLS) ?? on, at: now, x: clientX, y: clientY }
+    const hidden = on.closest('main') ? `main :is(${ROWS})` : 'main'
+    last = on.closest(ROWS) ? null : { on: on.closest(CONTROLS) ?? on, x: clientX, y: clientY, hidden }
     noteInput(on)
     if (last) awaitsResultUntil = now + RESULT_MS
     if (redirected) stop(event)
@@ -118,10 +119,11 @@ export function steadyPresses(): void {
     openedItem = on.closest(OPENED_ITEM)
   }
 
-  /** Of a double click whose first half has closed what lay above the page, such as a search result. */
-  function isSecondHalf(on: Element, x: number, y: number): boolean {
-    if (!last || last.on.checkVisibility() || performance.now() - last.at > AIM_MS) return false
-    return on.closest('main') !== null && Math.hypot(last.x - x, last.y - y) < SLIP_PX
+  /** Pressed once more, although it has just gone: a search result by a double click, or "Try again". */
+  function isRepeat(on: Element, x: number, y: number): boolean {
+    const changed = changedAt ?? layouts.at(-1)?.at ?? 0
+    if (!last || last.on.checkVisibility() || performance.now() - changed > AIM_MS) return false
+    return on.closest(last.hidden) !== null && Math.hypot(last.x - x, last.y - y) < SLIP_PX
   }
 
   function clicked(event: MouseEvent): void {
@@ -187,7 +189,10 @@ function redirect(before: Layout, target: Element, x: number, y: number): { to: 
   const there = [...before].flatMap(([element, rect]) => (holds(rect, x, y) ? [element] : []))
   const row = there.findLast((element) => element.matches(ROWS))
   // Only another row takes a press by surprise: a dialog over the list, or a page's own button, is meant.
-  if (!row || row.contains(target) || !target.closest(`main :is(${ROWS})`)) return null
+  if (row?.contains(target) || !target.closest(`main :is(${ROWS})`)) return null
+  // Rows have taken the place of what stood above them, such as a note with a button.
+  if (!row)
+    return there.findLast((element) => element.matches(CONTROLS))?.checkVisibility() === false ? { to: null } : null
   const pressed = target.closest<HTMLElement>(CONTROLS) ?? target.closest<HTMLElement>(':not(svg, svg *)')
   const place = pressed && before.get(pressed)
   if (place && holds(place, x, y)) return null
