@@ -16,6 +16,7 @@ import { namesOf } from '#renderer/lines/lineWords.ts'
 import { isLinePaused, silenceOf } from '#renderer/lines/routing/lineStatus.ts'
 import { PAUSED_LINE } from '#renderer/lines/routing/SilentLineBanners.tsx'
 import { reloadServerLines, useServerLines } from '#renderer/lines/useServerLines.ts'
+import { useWhoIsRung } from '#renderer/lines/useWhoIsRung.ts'
 import { BroadcastModal } from '#renderer/numbers/tools/BroadcastModal.tsx'
 import { EhrConfigModal } from '#renderer/numbers/tools/EhrConfigModal.tsx'
 import { ReminderModal } from '#renderer/numbers/tools/ReminderModal.tsx'
@@ -96,6 +97,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
   useLiveRefresh(service.reload, { pollMs: RETRY_MS, focus: false }, service.stale)
 
   const now = useNow().getTime()
+  const whoIsRung = useWhoIsRung(lines, now)
   const setStatus = useAction((line: LineRecord, status: string) => window.kivo.lines.setLineStatus(line.id, status), {
     failure: 'Failed to update line status',
     check: reload,
@@ -252,7 +254,7 @@ export function NumbersPage(props: PageProps<'NumbersPage'>) {
                   key={line.id}
                   line={line}
                   admin={admin}
-                  silence={server ? silenceOf(server, now) : null}
+                  silence={server ? silenceOf(server, now, whoIsRung(server)) : null}
                   members={server && users.data && linePeople(server.members, users.data).people.length}
                   status={<SmsStatusDot line={line} onClick={admin ? () => openStatus(line) : undefined} />}
                   notice={

@@ -2,16 +2,12 @@ import './sideSections.css'
 import type { ComponentType, ReactNode } from 'react'
 
 import { faxNumberPath } from '#renderer/lines/linesPaths.ts'
-import type { WhoIsRung } from '#renderer/lines/routing/lineStatus.ts'
-import { COMPUTER_LABEL, computerRing } from '#renderer/lines/routing/whoRings.ts'
 import { useAiOff } from '#renderer/lines/useAiOff.ts'
-import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
-import { useRingingOfAll } from '#renderer/lines/useRinging.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
-import { useThisComputer } from '#renderer/lines/useThisComputer.ts'
+import { useWhoIsRung } from '#renderer/lines/useWhoIsRung.ts'
 import type { WeekStats } from '#renderer/today/day/dayModel.ts'
 import { aiWhenOf } from '#shared/lines/lineRouting.ts'
-import type { LineRecord, ServerLine } from '#shared/lines/lines.ts'
+import type { LineRecord } from '#shared/lines/lines.ts'
 import type { FaxNumber } from '#shared/practice/fax.ts'
 import { AiMark } from '#ui/ai/AiMark.tsx'
 import { FaxIcon, PhoneLineIcon } from '#ui/icons/icons.ts'
@@ -59,18 +55,9 @@ const LineButton = ({ icon: Icon, name, silent, onClick, children }: LineButtonP
 /** What each line does now. The service says whom it rings, so this is read once the day stands there. */
 function useLineSummaries(lines: readonly LineRecord[], now: number) {
   const atService = useServerLines()
-  const hours = usePracticeHours().data
-  const ringing = useRingingOfAll(lines.map(({ id }) => id))
-  const computer = useThisComputer()
+  const whoIsRung = useWhoIsRung(lines, now)
   const all = atService.data ?? []
   const ai = useAiOff(all.filter(({ forwarding_rule: rule }) => aiWhenOf(rule, true) !== 'off').map(({ id }) => id))
-
-  function whoIsRung(line: ServerLine): WhoIsRung | null {
-    if (hours === undefined) return null
-    const facts = { hours: hours?.hours ?? null, ringing: ringing[line.id] ?? null }
-    const ringsHere = computerRing(line, { ...facts, computer, now }) === 'rings'
-    return { ...facts, computer: ringsHere ? COMPUTER_LABEL : null }
-  }
   return lineSummaries(lines, all, now, whoIsRung, ai.isOff)
 }
 
