@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { testContact } from '#renderer/contacts/testContacts.ts'
 import { resetPage } from '#renderer/data/kept/resets.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { EmailSettings } from '#shared/email/emailSettings.ts'
 import type {
   PaymentRequestPage,
   PaymentRequestRow,
@@ -79,7 +80,7 @@ test('of two quick changes the later one stays, and a refused reminder can be se
   await waitFor(() => expect(remind).toHaveBeenCalledTimes(2))
 })
 
-test('no reminder goes to a number or address that the client has given up since', async () => {
+test('no reminder goes to a number or address that the client has given up since, or by email that is paused', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -90,10 +91,14 @@ test('no reminder goes to a number or address that the client has given up since
     rowOf('Cleo', { recipient: '+15035550143', created_at, person_id: 'cleo' }),
     rowOf('Cleo’s mother', { recipient: '+15035550143', created_at, person_id: 'mother' }),
     rowOf('Dev', { recipient: 'dev@old.example', created_at, person_id: 'merged' }),
+    rowOf('Eve', { recipient: 'eve@example.com', created_at, channel: 'email' }),
   ]
   const owner = { phone: '+15035550142', until: Date.parse('2026-03-02'), phoneNow: '+15035550199', shared: false }
   playKivo({
     payments: { list: async () => pageOf(...rows), remind },
+    emailSettings: {
+      get: async () => ({ state: 'ok', access: 'full', settings: { sending_paused: true } as EmailSettings }),
+    },
     people: {
       list: async () => [testContact({ person_id: 'dev', merged_ids: ['merged'], emails: ['dev@example.com'] })],
       pastOwners: async () => [
@@ -103,9 +108,9 @@ test('no reminder goes to a number or address that the client has given up since
     },
   })
   show()
-  for (const name of ['Ana', 'Cleo', 'Dev'])
+  for (const name of ['Ana', 'Cleo', 'Dev', 'Eve'])
     await userEvent.click(await screen.findByRole('button', { name: `Remind, ${name}` }))
-  await waitFor(() => expect(screen.getAllByRole('alert')).toHaveLength(3))
+  await waitFor(() => expect(screen.getAllByRole('alert')).toHaveLength(4))
   for (const alert of screen.getAllByRole('alert')) expect(alert.textContent).toMatch(/^Not sent/)
   for (const name of ['Ben', 'Cleo’s mother'])
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
@@ -42,8 +43,9 @@ async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promi
   return !!client && !client.emails.some((email) => sameEmail(email, recipient))
 }
 
-async function obstacleTo(record: PaymentRequestRow): Promise<'NUMBER_CHANGED' | 'ADDRESS_CHANGED' | null> {
-  const { recipient, has_payer } = record
+async function obstacleTo(record: PaymentRequestRow) {
+  const { recipient, has_payer, channel } = record
+  if (channel === 'email' && (await readEmailPaused())) return 'EMAIL_PAUSED'
   if (!recipient || has_payer) return null
   if (recipient.includes('@')) return (await hasNewAddress(record)) ? 'ADDRESS_CHANGED' : null
   return (await hasNewNumber(record)) ? 'NUMBER_CHANGED' : null
