@@ -16,6 +16,7 @@ test.each(['office_closed', 'clinician_out'])(
     const sentAt = Date.now() - HOUR_MS
     const iso = (at: number) => new Date(at).toISOString()
     const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
+    // For a daughter, whose mother was told that her own visit is off.
     const bookedOnPage = '+15035550145'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
@@ -25,7 +26,7 @@ test.each(['office_closed', 'clinician_out'])(
       starts_at: iso(Date.now() + DAY_MS),
       ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
     })
-    const cancelled = [untold, told, called, rebooked].map((phone) => visit(phone))
+    const cancelled = [untold, told, called, rebooked, bookedOnPage].map((phone) => visit(phone))
     const item = {
       id: 'bulk',
       line_id: 'front',
@@ -55,7 +56,9 @@ test.each(['office_closed', 'clinician_out'])(
       },
       messages: {
         listDecrypted: async (id) =>
-          id.endsWith(told ?? '') ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never) : [],
+          [told, bookedOnPage].some((phone) => id.endsWith(phone ?? ''))
+            ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
+            : [],
         lastContactAt: async (phones) =>
           Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
       },

@@ -9,6 +9,7 @@ import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkText } from '#shared/messages/bulkTexts.ts'
@@ -20,7 +21,12 @@ import { textsIn } from '#shared/values/read.ts'
 /** The ids of group texts. */
 const doneIds = storedValue('kivo.today.leftOutDone', textsIn, { outlivesSignOut: true })
 
-const NONE: UnreachedByGroup[] = []
+interface LeftOut extends UnreachedByGroup {
+  /** Until then, what reached a phone may be the group text itself, to somebody else in the family. */
+  sentUntil: number
+}
+
+const NONE: LeftOut[] = []
 
 const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
 
@@ -79,7 +85,7 @@ async function readStaying(
   )
 }
 
-async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGroup[]> {
+async function readLeftOut(lines: readonly LineRecord[]): Promise<LeftOut[]> {
   const now = Date.now()
   const list = await window.kivo.bulkTexts.list()
   const cancelling = (list.available ? list.items : []).filter(
@@ -94,26 +100,33 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<UnreachedByGro
   const last = Math.max(...ends.filter(Boolean))
   const { rows } = await readVisits(lines, { from: dayOf(now - DAY_MS), to: dayOf(last + DAY_MS) })
   const ahead = rows.filter(({ start }) => start > now)
-  const groups = cancelling.map(async (item): Promise<UnreachedByGroup> => {
+  const groups = cancelling.map(async (item): Promise<LeftOut> => {
     const created_at = Date.parse(item.created_at ?? '')
-    const hasNewTime = ({ clientPhone }: ScheduleItem) =>
+    const hasNewTime = ({ clientPhone, clientName }: ScheduleItem) =>
       ahead.some(
         ({ status, createdAt, ...visit }) =>
-          isLive(status) && Date.parse(createdAt ?? '') > created_at && samePhone(visit.clientPhone, clientPhone),
+          isLive(status) &&
+          Date.parse(createdAt ?? '') > created_at &&
+          samePhone(visit.clientPhone, clientPhone) &&
+          mayBeSamePerson(visit.clientName, clientName),
       )
     const cancelled = ahead.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
     const staying = await readStaying(item, ahead, cancelled, lines)
-    const phones = new Set(
-      [...cancelled.filter((visit) => !hasNewTime(visit)), ...staying].flatMap(({ clientPhone }) => clientPhone ?? []),
-    )
+    const phonesOf = (visits: ScheduleItem[]) => [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
+    const onPages = staying.filter(({ kind }) => kind === 'booking')
+    const others = staying.filter((visit) => !onPages.includes(visit))
+    const waiting = phonesOf([...cancelled.filter((visit) => !hasNewTime(visit)), ...others])
     // What can't be read here is no reason to say that somebody wasn't told.
-    const told = await Promise.all([...phones].map((phone) => wasTold(item, phone).catch(() => true)))
+    const told = await Promise.all(waiting.map((phone) => wasTold(item, phone).catch(() => true)))
+    // No text is about these. One on the same phone was about the visit of somebody else in the family.
+    const phones = new Set([...waiting.filter((_phone, place) => !told[place]), ...phonesOf(onPages)])
     return {
       ids: [item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
       created_at,
-      phones: [...phones].filter((_phone, place) => !told[place]),
+      phones: [...phones],
+      sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
     }
   })
   return Promise.all(groups)
@@ -134,10 +147,10 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
   return {
     groups: data
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
-      .map((group) => ({
+      .map((group): UnreachedByGroup => ({
         ...group,
         phones: group.phones.filter(
-          (phone) => knows(phone) && lastContactAt(phone) <= group.created_at && !refused.includes(phone),
+          (phone) => knows(phone) && lastContactAt(phone) <= group.sentUntil && !refused.includes(phone),
         ),
       }))
       .filter((group) => group.phones.length > 0),

@@ -20,7 +20,7 @@ const COPY = {
   notThere: 'It didn’t go out. You can send it again.',
   checkFailed: 'Kivo still can’t tell whether this group text went out. Check your connection, then check again.',
   undoUnreachable: 'Couldn’t reach the server to undo. Open it in Group texts and cancel it there.',
-  notClosed: 'The day couldn’t be closed for bookings. Nothing was sent. Try again.',
+  notClosed: 'The day couldn’t be closed for bookings. Nothing was sent. Try again, or leave it open for now.',
   stillClosed: 'The day is still closed for bookings. Open it again in your hours.',
   undoneLate: 'Cancelled, but sending had already started.',
 }
