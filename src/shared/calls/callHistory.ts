@@ -117,7 +117,9 @@ export interface CallbackRequest {
   id: string
   line_id: string
   call_id: string | null
+  /** Where to call back, as they gave it. */
   caller_phone: string | null
+  called_from: string | null
   caller_email: string | null
   best_time: string | null
   department: string | null

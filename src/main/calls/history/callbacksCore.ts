@@ -48,6 +48,7 @@ export function createCallbacks({ callbacks, activePractice, ...deps }: Callback
       call_id: row.callId,
       // Whoever named no way to be reached is called back where the call came from.
       caller_phone: row.callerPhone ?? (caller_email ? null : row.calledFrom),
+      called_from: row.calledFrom,
       caller_email,
       best_time: row.bestTime,
       department: row.department,

@@ -55,6 +55,7 @@ export interface NeedYouRow {
     id: string
     allIds: string[]
     callId: string | null
+    calledFrom: string | null
     bestTime: string | null
     department: string | null
     reason: string | null

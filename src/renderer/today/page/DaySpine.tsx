@@ -10,7 +10,7 @@ import { useStableCallback } from '#ui/useStableCallback.ts'
 import { AiRow, ClosedRow, EmergencyRow, VisitSpineRow } from './dayRows.tsx'
 import { FaxRow } from './FaxRow.tsx'
 import { LostNumberRow } from './LostNumberRow.tsx'
-import { detailFor, NeedRow, reachable, titleOf } from './NeedRow.tsx'
+import { contactOf, detailFor, NeedRow, reachable, titleOf } from './NeedRow.tsx'
 import { TODAY_COPY } from './todayCopy.ts'
 import { asOfLabel, nowLabel } from './todayRules.ts'
 import type { Today } from './useToday.ts'
@@ -53,6 +53,7 @@ const Rows = memo(function Rows({ today }: { today: Today }) {
           row={reachable(row, context)}
           title={titleOf(row, context)}
           detail={detailFor(row, context)}
+          contact={contactOf(row, context)}
           {...shared}
         />
       ),

@@ -45,16 +45,26 @@ const LOOK = {
   secure: { status: 'none', icon: MessageLockIcon },
 } as const
 
-export function titleOf(
-  { kind, phone, at, journey, callback, visitor, secure }: NeedYouRow,
-  { names }: RowContext,
-): string {
+/** A client who asked to be called at a number that isn't in Contacts is known by the one that they called from. */
+function knownBy({ kind, phone, at, callback }: NeedYouRow, { names }: RowContext): string {
+  const calledFrom = kind === 'callback' && !names.saved(phone, at) ? callback?.calledFrom : null
+  return calledFrom && names.saved(calledFrom, at) ? calledFrom : phone
+}
+
+/** Whose page the row opens. */
+export const contactOf = (row: NeedYouRow, context: RowContext): string =>
+  reachable({ ...row, phone: knownBy(row, context) }, context).phone
+
+export function titleOf(row: NeedYouRow, context: RowContext): string {
+  const { kind, phone, at, journey, callback, visitor, secure } = row
+  const { names } = context
   if (kind === 'secure') return secureChatTitle(secure?.phone && names.saved(secure.phone, secure.invitedAt), phone)
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
   if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
   if (kind === 'visitor')
     return (phone && names.saved(phone, at)) || visitor?.name || formatPhone(phone) || visitor?.email || 'A visitor'
-  return phone ? names.person(phone, at) : (callback?.email ?? 'A caller')
+  const caller = knownBy(row, context)
+  return caller ? names.person(caller, at) : (callback?.email ?? 'A caller')
 }
 
 /** A missed caller is called back where they are now. Texts stay where they arrived. */
@@ -63,8 +73,10 @@ export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
     ? { ...row, phone: names.reach(row.phone, row.at) }
     : row
 
-export function detailFor(row: NeedYouRow, { names, now }: RowContext): string {
-  const detail = dots(kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
+export function detailFor(row: NeedYouRow, context: RowContext): string {
+  const { names, now } = context
+  const callAt = row.phone && knownBy(row, context) !== row.phone && `Call ${formatPhone(row.phone)}`
+  const detail = dots(callAt, kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }
@@ -130,6 +142,7 @@ interface NeedRowProps extends Pick<RowContext, 'onNavigate' | 'onOpenContact'> 
   row: NeedYouRow
   title: string
   detail: string
+  contact: string
   /** The time to show. */
   at: number
   now: number
@@ -146,6 +159,7 @@ export const NeedRow = memo(function NeedRow({
   row,
   title,
   detail,
+  contact,
   at,
   now,
   canText,
@@ -153,9 +167,9 @@ export const NeedRow = memo(function NeedRow({
   onOpenContact,
   onDone,
 }: NeedRowProps) {
-  const { kind, phone } = row
+  const { kind } = row
   const done = doneActionFor(row)
-  const opensContact = !isNamedSender(phone) && kind !== 'secure' && kind !== 'journey'
+  const opensContact = !isNamedSender(contact) && kind !== 'secure' && kind !== 'journey'
   return (
     <SpineRow
       id={eventKey(row)}
@@ -165,7 +179,7 @@ export const NeedRow = memo(function NeedRow({
       icon={kind === 'missed' && row.voicemail ? MissedVoicemailIcon : LOOK[kind].icon}
       title={title}
       subtitle={detail}
-      onOpen={opensContact ? () => onOpenContact(phone) : undefined}
+      onOpen={opensContact ? () => onOpenContact(contact) : undefined}
       openLabel={`${title}. Open contact`}
       onDone={done ? () => onDone(row) : undefined}
       doneLabel={done?.label}

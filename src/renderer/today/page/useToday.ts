@@ -52,7 +52,7 @@ export function useToday(shell: ShellProps) {
   const unreached = useUnreached(shell)
   const phones = [
     ...unreached.groups.flatMap((group) => group.phones),
-    ...rows.map(({ phone, secure }) => (secure ? secure.phone : phone)),
+    ...rows.flatMap(({ phone, secure, callback }) => [secure ? secure.phone : phone, callback?.calledFrom ?? null]),
     ...aiRows.map(({ phone }) => phone),
     ...stillOpen.map(({ phone }) => phone),
   ]
