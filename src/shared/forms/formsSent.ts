@@ -1,6 +1,9 @@
 export const SENT_STATUSES = ['sent', 'in_progress', 'completed', 'expired', 'revoked'] as const
 export type SentStatus = (typeof SENT_STATUSES)[number]
 
+/** The service lists the newest sends only, and gives no way to those before. */
+export const MOST_SENDS = 100
+
 export interface SentReminder {
   sent_at: string
   /** "auto", or "manual" when someone sent it by hand. */

@@ -12,14 +12,15 @@ import {
   validateClient,
   validateSend,
 } from '#shared/forms/formsSending.ts'
-import type {
-  ClientDetails,
-  EditNotice,
-  SendFormsInput,
-  SentActionResult,
-  SentDetail,
-  SentFailure,
-  SentRow,
+import {
+  MOST_SENDS,
+  type ClientDetails,
+  type EditNotice,
+  type SendFormsInput,
+  type SentActionResult,
+  type SentDetail,
+  type SentFailure,
+  type SentRow,
 } from '#shared/forms/formsSent.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import {
@@ -117,7 +118,7 @@ export function createFormsSentCore(deps: FormsSentDeps) {
 
   async function list(): Promise<SentRow[]> {
     if (!deps.practiceScope) return []
-    const answer = await request(`${SENDS}?limit=100`, { usable: isRecordObject })
+    const answer = await request(`${SENDS}?limit=${MOST_SENDS}`, { usable: isRecordObject })
     if (answer.outcome !== 'done') {
       warn('forms_sent_list_failed', { status: answer.status })
       throw new Error('Couldn’t load what you sent. Try again.')

@@ -8,7 +8,7 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { StaleNote } from '#renderer/data/reading/Loaded.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
-import type { SentRow } from '#shared/forms/formsSent.ts'
+import { MOST_SENDS, type SentRow } from '#shared/forms/formsSent.ts'
 import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { PacketIcon, SendIcon } from '#ui/icons/icons.ts'
@@ -137,6 +137,11 @@ export function FormsSentPage({
           <EmailPaused />
           <StaleNote from={sent} what="sent forms" />
           {list()}
+          {rows.length >= MOST_SENDS && (
+            <p className="kivo-sent-page__cut">
+              Kivo lists only the newest {MOST_SENDS} sends. Older ones may still be waiting.
+            </p>
+          )}
         </>
       }
       detail={
