@@ -255,6 +255,7 @@ const whoBacksUp = async () => {
 export const keyBackup = createKeyBackupService({
   whoIsSignedIn: whoBacksUp,
   isUnlocked: keyVault.canWrap,
+  maySend: keyVault.mayMakeKeys,
   held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
   restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
   isOfThisPractice: ({ scope_type, scope_id }) =>

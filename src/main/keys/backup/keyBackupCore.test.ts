@@ -61,11 +61,12 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
   })
   const whoIsSignedIn = async () =>
     signedInAs({ practiceId: 'harbor', sub: 'dana', deviceId: 'laptop', devicePublicKeyB64: null }, service.request)
-  const state = { unlocked: true, offline: 0 }
+  const state = { unlocked: true, waitsForOldPassword: false, offline: 0 }
   const restored: string[] = []
   const backup = createKeyBackupService({
     whoIsSignedIn,
     isUnlocked: () => state.unlocked,
+    maySend: () => state.unlocked && !state.waitsForOldPassword,
     held: () =>
       Object.entries(keys).map(([scope_id, entries]): HeldScopeKeys => {
         const copies = entries.map((one) => ({ ...one, priv: copyOf(one.priv) }))
@@ -114,6 +115,16 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
   one.state.offline = 2
   expect(await one.backup.restore(second.ok ? second.code : '')).toEqual({ ok: true, versions: 2 })
   expect(one.restored).toEqual(['front', 'back'])
+})
+
+test('while keys wait for a forgotten password, none goes into a backup that this computer sees for the first time', async () => {
+  const service = newService()
+  await newComputer(service, { back: [testEntry()] }).backup.newCode()
+  const { backup, state } = newComputer(service, { front: [testEntry()] })
+  state.waitsForOldPassword = true
+  expect(await backup.refresh()).toEqual({ ok: false, reason: 'locked' })
+  state.waitsForOldPassword = false
+  expect(await backup.refresh()).toEqual({ ok: true, versions: 1 })
 })
 
 test('keys that only the backup has are not lost to a new code, unless the person agreed', async () => {

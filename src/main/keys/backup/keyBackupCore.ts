@@ -32,6 +32,8 @@ export interface KeyBackupDeps {
   whoIsSignedIn: WhoIsSignedIn
   /** The password key is there, so that keys can be stored again under it. */
   isUnlocked: () => boolean
+  /** Not while keys wait for their old password: whoever has only reset it could give the account a backup of their own. */
+  maySend: () => boolean
   /** Copies of every key that is backed up, which the caller zeroes. */
   held: () => HeldScopeKeys[]
   /** Stores keys from the backup again. */
@@ -119,7 +121,7 @@ function servedFromApi(data: unknown): ServedKeyBackup | null {
 
 /** Keeps the person's keys on the service under their recovery code, and brings them back after a forgotten password. */
 export function createKeyBackupService(deps: KeyBackupDeps) {
-  const { isUnlocked, pins, info } = deps
+  const { isUnlocked, maySend, pins, info } = deps
 
   async function person(): Promise<Person | null> {
     const me = await deps.whoIsSignedIn()
@@ -193,7 +195,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
   async function enable(typedCode: string): Promise<KeyBackupAnswer> {
     if (!normalizeRecoveryCode(typedCode)) return refused('format')
     const me = await person()
-    if (!me || !isUnlocked()) return refused('locked')
+    if (!me || !maySend()) return refused('locked')
     const present = await replaceable(me)
     if (!present.ok) return present
     const { backup } = present
@@ -231,7 +233,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
 
   async function refresh(): Promise<KeyBackupAnswer> {
     const me = await person()
-    if (!me || !isUnlocked()) return refused('locked')
+    if (!me || !maySend()) return refused('locked')
     const backup = await readBackup(me)
     if (backup === 'unknown') return refused('failed')
     if (!backup) return refused('no_backup')
@@ -267,7 +269,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       return refused('wrong_code')
     await pins.setPin(sub, publicKeyB64)
     info('key_backup_pin_confirmed')
-    const refreshed = isUnlocked() ? await refresh() : null
+    const refreshed = maySend() ? await refresh() : null
     return refreshed?.ok ? refreshed : { ok: true, versions: 0 }
   }
 
@@ -349,7 +351,7 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       return refused(failureOf(answer))
     }
     info('recovery_code_made')
-    const backed_up = isUnlocked() && (await replaceBackup(me, code).catch(logAfterNewCode)).ok
+    const backed_up = maySend() && (await replaceBackup(me, code).catch(logAfterNewCode)).ok
     return { ok: true, code, backed_up }
   }
 
