@@ -9,9 +9,9 @@ import { NO_CONVERSATIONS, useConversations } from './useConversations.ts'
 import { useWebChats } from './website/useWebChats.ts'
 
 /** As many as the page itself counts. */
-export function useNavSigns({ admin, lines, knownLines }: ShellProps): NavSigns {
+export function useNavSigns({ admin, knownLines }: ShellProps): NavSigns {
   const conversations = useConversations().data ?? NO_CONVERSATIONS
-  const secure = useSecureChats(lines).sessions
+  const secure = useSecureChats(knownLines).sessions
   const { sessions: website, details: webDetails } = useWebChats()
   const messages = useMemo(() => {
     const all = { lineId: null, conversations: conversations.values(), drafts: {}, secure, website, webDetails }

@@ -264,6 +264,16 @@ test('a message that the client never read waits for the practice, from the chat
   expect(await listed('closed')).toEqual([false])
 })
 
+test('what a client wrote still waits, and stays readable, after the line was given up', async () => {
+  const { service, routes, relay, messages } = computer()
+  relay({ type: 'text', body: 'I am not safe at home' })
+  await messages()
+  routes[`GET ${SESSIONS}?line_id=l1`] = refuses(403, 'NOT_MEMBER')
+  routes[`GET ${CHAT}/history`] = refuses(404, 'SESSION_NOT_FOUND')
+  expect(await service.listSessions('l1')).toMatchObject([{ session_id: 's1', status: 'closed', unread_count: 1 }])
+  expect(await service.listMessages('s1')).toMatchObject({ messages: [{ body: 'I am not safe at home' }], gap: null })
+})
+
 test('a message that didn’t go out is named while its chat is open, also after a restart, and when it has ended', async () => {
   const { service, restart, routes, sendAnswers } = computer()
   const listed = async (status: string) => {

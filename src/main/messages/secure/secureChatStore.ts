@@ -40,6 +40,7 @@ const UNSENT = `direction = 'provider' AND status IN ('sending', 'failed', 'unco
 
 const prepareStatements = (db: Database) => ({
   session: db.prepare<[string], SessionRow>('SELECT * FROM secure_chat_sessions WHERE session_id = ?'),
+  sessionsOfLine: db.prepare<[string], SessionRow>('SELECT * FROM secure_chat_sessions WHERE line_id = ?'),
   saveSession: db.prepare<[SessionRow]>(
     `INSERT INTO secure_chat_sessions
        (session_id, line_id, patient_phone_display, status, created_at, last_activity_at, expires_at, session_key_enc,
@@ -143,6 +144,7 @@ export function createSecureChatStore(getDb: () => Database) {
 
   return {
     session: (sessionId: string) => sql().session.get(sessionId),
+    sessionsOfLine: (lineId: string) => sql().sessionsOfLine.all(lineId),
     /** The numbers of clients who have texted, by the service's hashes of them. */
     phonesByHash: (hashes: string[]): Map<string, string> =>
       new Map(

@@ -3,7 +3,7 @@ import type { KeyObject } from 'node:crypto'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { NotifyRequest } from '#main/core/desktop/noticeRules.ts'
 import { shortError } from '#main/core/logEvent.ts'
-import { dataOf } from '#main/core/signedInRequest.ts'
+import { dataOf, isDecision } from '#main/core/signedInRequest.ts'
 import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
 import type { HistoryGap } from '#shared/messages/secureChat.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
@@ -105,6 +105,8 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
       const query: string = cursor ? `?cursor=${encodeURIComponent(cursor)}` : ''
       const answer = await request(sessionPath(session_id, `/history${query}`), { usable: saysOk })
       practice.assertCurrent()
+      // The service has the chat no more, as after its line was removed: there is nothing to fetch.
+      if (isDecision(answer) && [403, 404].includes(answer.status)) return null
       if (answer.outcome !== 'done') {
         run.status = answer.status
         break

@@ -60,10 +60,17 @@ export function createSecureSessions(
     return importPublicKey(publicKey)
   }
 
+  /** The line was removed, moved away or left. What clients wrote there stays readable, as their texts do. */
+  const endedWithLine = (lineId: string): ListedSession[] =>
+    store.sessionsOfLine(lineId).map(({ session_id, line_id, created_at, last_activity_at, expires_at }) => {
+      syncedUpTo.set(session_id, last_activity_at)
+      const times = { created_at, last_activity_at, expires_at }
+      return { session_id, line_id, patient_phone_hash: '', practice_display_name: '', status: 'closed', ...times }
+    })
+
   async function fetchSessions(lineId: string): Promise<ListedSession[]> {
     const answer = await request(`${SESSIONS_PATH}?line_id=${encodeURIComponent(lineId)}`, { usable: saysOk })
-    // This computer also keeps lines that were removed, moved away or left.
-    if (errorCodeIn(answer.data) === 'NOT_MEMBER') return []
+    if (errorCodeIn(answer.data) === 'NOT_MEMBER') return endedWithLine(lineId)
     if (answer.outcome !== 'done') throw new Error(`secure_chat_list_failed:${answer.status}`)
     return listOf(recordOf(answer.data).sessions).flatMap((row) => sessionFromApi(row, lineId) ?? [])
   }

@@ -19,10 +19,10 @@ import { buildNeedYou } from './buildNeedYou.ts'
 import { needCounts } from './needYouRow.ts'
 import { useCatchUp } from './useCatchUp.ts'
 
-type LinesOfShell = Pick<ShellProps, 'admin' | 'lines' | 'knownLines' | 'linesStatus' | 'onLinesChanged'>
+type LinesOfShell = Pick<ShellProps, 'admin' | 'knownLines' | 'linesStatus' | 'onLinesChanged'>
 
 /** Loads every source on its own. One that fails keeps its last good answer, and sets `failed`. */
-export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLinesChanged }: LinesOfShell) {
+export function useNeedYouSources({ admin, knownLines, linesStatus, onLinesChanged }: LinesOfShell) {
   const { kivo } = window
   const calls = useRecentCalls(TODAY_RELOADS)
   const voicemails = useRecentVoicemails(TODAY_RELOADS)
@@ -43,7 +43,7 @@ export function useNeedYouSources({ admin, lines, knownLines, linesStatus, onLin
   })
   const conversations = useConversations()
   const { visitors } = useWaitingVisitors()
-  const secureChats = useSecureChats(lines)
+  const secureChats = useSecureChats(knownLines)
   const catchUp = useCatchUp(knownLines)
   const shutLines = useShutLines()
   const feeds = useFeeds()

@@ -28,13 +28,13 @@ export function closeItem({ lineId, callId }: OpenItem): void {
 
 /** Clients whom somebody began to deal with, and nobody has answered since, less those who stand further up. */
 export function useStillOpen(
-  { admin, lines, knownLines }: Pick<ShellProps, 'admin' | 'lines' | 'knownLines'>,
+  { admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>,
   now: number,
   rowsAbove: readonly { phone: string }[],
 ) {
   const since = addDays(startOfDay(now), -DAYS)
   const { data: calls = [] } = useRecentCalls()
-  const { sessions } = useSecureChats(lines)
+  const { sessions } = useSecureChats(knownLines)
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
