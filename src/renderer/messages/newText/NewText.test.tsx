@@ -1,11 +1,13 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { NewText } from './NewText.tsx'
+import { useSendNewText, type SendSummary } from './useSendNewText.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -37,4 +39,17 @@ test('nothing is sent while a name is typed that isn’t on the text', async () 
   fireEvent.click(screen.getByRole('button', { name: 'Send' }))
   await screen.findByText(/“Priya” isn’t on this text yet/)
   expect(send).not.toHaveBeenCalled()
+})
+
+test('a text to many leaves out whoever it names as left out, whatever the service knows of them', async () => {
+  const sendBroadcast = vi.fn<KivoBridge['lines']['sendBroadcast']>(async () => ({ sent: 1 }) as never)
+  playKivo({ lines: { sendBroadcast } })
+  const onSummary = vi.fn<(summary: SendSummary) => void>()
+  const reports = { onSummary, onSent: async () => {}, onPaused: () => {} }
+  const { result } = renderHook(() => useSendNewText(reports), { wrapper: KivoThemeProvider })
+  const [ana, ben] = ['+15035550142', '+15035550143']
+  const skipped = [{ phone: ben, reason: 'opted_out' }]
+  act(() => result.current.send.run({ lineId: 'front', phones: [ana, ben], skipped, body: 'Hi', sendAt: null }))
+  await waitFor(() => expect(onSummary.mock.calls[0]?.[0].leftOut).toEqual(skipped))
+  expect(sendBroadcast.mock.calls[0]?.[1]).toEqual([ana])
 })

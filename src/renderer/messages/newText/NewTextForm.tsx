@@ -53,7 +53,7 @@ export function NewTextForm({ to, textingLines, line, onLine, ...reports }: NewT
     if (!canSend) return
     const missing = notAddedText(to.notAdded)
     if (missing) return toast.warning(missing)
-    const draft = { lineId: line.id, phones, body: body.trim(), sendAt }
+    const draft = { lineId: line.id, phones, skipped: to.skipped, body: body.trim(), sendAt }
     const pasted = reached.filter((one) => one.pasted).length
     if (needsBulkCheck(people, pasted)) {
       const when = sendAt === null ? null : scheduledWhen(sendAt)

@@ -19,9 +19,14 @@ export const OUTCOME_UNKNOWN =
 export interface NewTextDraft {
   lineId: string
   phones: string[]
+  /** Those of them who don't get a text to many. The service may not know who asked for no texts. */
+  skipped: SkippedPerson[]
   body: string
   sendAt: number | null
 }
+
+const withoutSkipped = (phones: readonly string[], skipped: readonly SkippedPerson[]): string[] =>
+  phones.filter((phone) => !skipped.some((person) => person.phone === phone))
 
 /** What is left to say or do after a text to many. */
 export interface SendSummary {
@@ -56,7 +61,7 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
     await onSent(conversation_id)
   }
 
-  async function sentToMany(result: BroadcastResult, { lineId, phones, body, sendAt }: NewTextDraft) {
+  async function sentToMany(result: BroadcastResult, { lineId, phones, skipped, body, sendAt }: NewTextDraft) {
     const { error_code, scheduled, textingPaused, scheduled_ids: scheduledIds = [] } = result
     if (noteSendRefusal(error_code)) return onPaused(body)
     if (error_code === 'UNKNOWN') {
@@ -70,7 +75,7 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
       noteSendRefusal(TEXTING_PAUSED_CODE)
       toast.warning(`${done}. Texts paused before the rest went out.`)
     }
-    const leftOut = skippedPeople(phones, result)
+    const leftOut = [...skipped, ...skippedPeople(withoutSkipped(phones, skipped), result)]
     if (leftOut.length > 0 || scheduledIds.length > 0) {
       const title = dots(done, sendAt !== null && scheduledWhen(sendAt))
       return onSummary({ title, leftOut, lineId, scheduled, scheduledIds })
@@ -80,12 +85,13 @@ export function useSendNewText({ onSent, onPaused, onSummary }: SendReports) {
   }
 
   const send = useAction(async (draft: NewTextDraft) => {
-    const { lineId, phones, body, sendAt } = draft
+    const { lineId, phones, skipped, body, sendAt } = draft
     const isCurrent = sameSession()
     try {
       const outcome = await (phones.length > 1
-        ? sendManyTexts(lineId, phones, body, sendAt)
-        : sendOneText(lineId, phones[0] ?? '', body, sendAt))
+        ? sendManyTexts(lineId, withoutSkipped(phones, skipped), body, sendAt)
+        : // It answers nothing that the client has written meanwhile.
+          sendOneText(lineId, phones[0] ?? '', body, sendAt, undefined, false))
       if (!isCurrent()) return
       if (outcome.kind === 'server-refused') setRefusal({ text: outcome.message, phones: phones.join() })
       if (outcome.kind === 'sent') await sentToOne(outcome.sent, draft)

@@ -11,6 +11,7 @@ import type { PastOwner } from '#shared/clients/phoneOwners.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import { UNREADABLE_TEXT, type DecryptedMessage } from '#shared/messages/messages.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { addFiles } from './attachedFiles.ts'
@@ -37,6 +38,7 @@ function openThread(
   let refuse = (_error: Error) => {}
   const calls = {
     send: vi.fn<KivoBridge['messages']['send']>(() => new Promise((_resolve, reject) => (refuse = reject))),
+    retryFailed: vi.fn<KivoBridge['messages']['retryFailed']>(async () => 1),
     markRead: vi.fn<KivoBridge['conversations']['markRead']>(async () => 1),
     markUnread: vi.fn<KivoBridge['conversations']['markUnread']>(async () => true),
     setAnswering: vi.fn<KivoBridge['conversations']['setAnswering']>(async () => {}),
@@ -134,6 +136,20 @@ test('a refused text that had files is never sent again without them', async () 
   fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
   await screen.findByText('This text had files. Attach them again, then send it.')
   expect([field().value, send.mock.calls]).toEqual(['Hello', []])
+})
+
+test('what is sent again goes to this client alone, and not before its time', async () => {
+  const tomorrow = Date.now() + DAY_MS
+  const own = { direction: 'outbound', created_at: 2 } as const
+  const { send, retryFailed } = openThread([
+    testText({ ...own, id: 'waits', status: 'failed' }),
+    testText({ ...own, id: 'later', status: 'rejected', send_at: tomorrow }),
+  ])
+  fireEvent.click((await screen.findAllByRole('button', { name: 'Send again' }))[1] as HTMLElement)
+  await waitFor(() => expect(send.mock.calls[0]?.[4]).toBe(new Date(tomorrow).toISOString()))
+  fireEvent.click(screen.getByRole('button', { name: 'More actions' }))
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Send failed texts again' }))
+  await waitFor(() => expect(retryFailed).toHaveBeenCalledWith({ messageId: 'waits' }))
 })
 
 test('a damaged text shows its words once it has been fetched again', async () => {

@@ -2,7 +2,8 @@ import { useMemo } from 'react'
 
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
+import { scheduledWhen, sendLaterError } from '#renderer/messages/texting/sendLaterTimes.ts'
+import { sendOneText } from '#renderer/messages/texting/sendTexts.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
 import type { ConversationRecord, DecryptedMessage } from '#shared/messages/messages.ts'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
@@ -41,19 +42,31 @@ export function useThreadActions({ id, line_id, contact_phone, contact_phone_nor
         returnToComposer(id, { body: message.body, files: [] })
         return toast.warning('This text had files. Attach them again, then send it.')
       }
-      const sent = await andReload(window.kivo.messages.send(line_id, contact_phone, message.body))
-      noteSendRefusal(sent.error_code)
-      return sent.error_message ? toast.error(sent.error_message) : toast.success('Sent again')
+      // One that was to go out later keeps its time.
+      const sendAt = message.send_at !== null && !sendLaterError(message.send_at, Date.now()) ? message.send_at : null
+      const outcome = await andReload(sendOneText(line_id, contact_phone, message.body, sendAt))
+      if (outcome.kind !== 'sent') return toast.error(NOT_SENT_AGAIN)
+      const { error_code, error_message } = outcome.sent
+      noteSendRefusal(error_code)
+      if (error_message) return toast.error(error_message)
+      return toast.success(sendAt === null ? 'Sent again' : `Scheduled for ${scheduledWhen(sendAt)}`)
     },
     { failure: NOT_SENT_AGAIN, keyOf: (message) => message.id },
   )
 
-  const { run: retryAll } = useAction(() => andReload(window.kivo.messages.retryFailed()), {
+  /** Of this conversation alone: what failed elsewhere may be months old, and nobody has it before them. */
+  async function retryFailedHere(): Promise<number> {
+    let sent = 0
+    for (const { id: messageId } of failedHere()) sent += await window.kivo.messages.retryFailed({ messageId })
+    return sent
+  }
+  const failedHere = () => shownTexts(id).filter(({ status, automatic }) => status === 'failed' && !automatic)
+
+  const { run: retryAll } = useAction(() => andReload(retryFailedHere()), {
     failure: NONE_SENT_AGAIN,
     onDone(count) {
       if (count > 0) toast.success(`Sent ${count} again`)
-      else if (shownTexts(id).some(({ status, automatic }) => status === 'failed' && !automatic))
-        toast.error(NONE_SENT_AGAIN)
+      else if (failedHere().length > 0) toast.error(NONE_SENT_AGAIN)
       else toast.info('Nothing to send again')
     },
   })
