@@ -190,7 +190,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect(await reached()).toBe(4)
 })
 
-test('whom a group text didn’t reach stays listed until somebody has reached them, or marks it done', async () => {
+test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {
   const { answers, text, call } = practice()
   const [CLEO, DEV] = ['+15035550143', '+15035550144']
   const closed = (name: string, hour: number) =>
@@ -199,11 +199,12 @@ test('whom a group text didn’t reach stays listed until somebody has reached t
   text(BEN, 200, { body: closed('Ben', 10), status: 'rejected' })
   text(CLEO, 400, { body: closed('Cleo', 11), status: 'rejected' })
   text(DEV, 20_000, { body: 'Your form is ready.', status: 'rejected' })
-  const phones = async () => (await answers.unreachedByGroups()).map((group) => group.phones)
-  expect(await phones()).toEqual([[BEN, CLEO]])
+  const phones = async () => (await answers.unreachedByTexts()).map((group) => group.phones)
+  expect(await phones()).toEqual([[BEN, CLEO], [DEV]])
   call(CLEO, MINUTE, 'answered', 300)
+  text(DEV, MINUTE, { body: 'Your form is ready.', status: 'scheduled' })
   expect(await phones()).toEqual([[BEN]])
-  answers.markUnreachedDone((await answers.unreachedByGroups()).flatMap(({ ids }) => ids))
+  answers.markUnreachedDone((await answers.unreachedByTexts()).flatMap(({ ids }) => ids))
   expect(await phones()).toEqual([])
 })
 

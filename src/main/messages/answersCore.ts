@@ -1,8 +1,8 @@
 import type { IsBlocked } from '#main/calls/blocked/blockedNumbersCore.ts'
 import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
-import { bareNumber, toE164Number } from '#shared/clients/phone.ts'
-import type { OpenOptOut, UnreachedByGroup } from '#shared/messages/messages.ts'
+import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
+import type { OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
 import { endOf, FOUND_MS, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
@@ -122,26 +122,33 @@ export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, kn
     return 0
   }
 
-  /** Whom group texts didn't reach, and nobody has written to or talked with since. */
-  async function unreachedByGroups(): Promise<UnreachedByGroup[]> {
-    const groups: UnreachedByGroup[] = []
-    for (const text of store.refused(now() - UNREACHED_MS)) {
+  /** Whom texts didn't reach, and nobody has written to or talked with since. The texts of a group text stay together. */
+  async function unreachedByTexts(): Promise<UnreachedByText[]> {
+    const unreached: UnreachedByText[] = []
+    const groups: UnreachedByText[] = []
+    for (const text of store.refused(now() - UNREACHED_MS, now() - DAY_MS)) {
       const { id, line_id, at, phone } = text
       const reached = (await lastContactAt([phone], at))[phone] ?? 0
-      if (reached > at || !(await isGroupText(text))) continue
+      if (reached > at || isNamedSender(phone) || emergencyCodeOf(phone)) continue
       const body = await open(text.body_enc)
+      const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }
+      const isOfGroup = await isGroupText(text)
       const group = groups.find(
-        (one) => one.line_id === line_id && at - one.created_at < GROUP_PAUSE_MS && areAlike(one.body, body),
+        (known) => known.line_id === line_id && at - known.created_at < GROUP_PAUSE_MS && areAlike(known.body, body),
       )
-      if (!group) groups.push({ ids: [id], line_id, body, created_at: at, phones: [phone] })
-      else Object.assign(group, { ids: [...group.ids, id], phones: [...new Set([...group.phones, phone])] })
+      if (isOfGroup && group) {
+        Object.assign(group, { ids: [...group.ids, id], phones: [...new Set([...group.phones, phone])] })
+        continue
+      }
+      unreached.push(one)
+      if (isOfGroup) groups.push(one)
     }
-    return groups
+    return unreached
   }
 
   return {
     settle,
-    unreachedByGroups,
+    unreachedByTexts,
     markUnreachedDone: (ids: string[]) => store.markHandled(ids, now()),
     stillOpen,
     isAnswered,

@@ -48,6 +48,16 @@ const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, 
 const WRITTEN_TEXT = `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at,
     answer.body_enc
   FROM messages answer JOIN conversations c ON c.id = answer.conversation_id`
+/** The last of the practice's texts in its conversation. Whoever has written again knows of it. */
+const UNREACHED = (index: string, isUnsent: string) =>
+  `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
+     c.contact_phone AS phone
+   FROM messages answer ${index} JOIN conversations c ON c.id = answer.conversation_id
+   WHERE ${isUnsent} AND answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > @since
+     AND NOT ${isSettled('handled', 'answer.id')} AND NOT EXISTS (
+       SELECT 1 FROM messages later WHERE later.conversation_id = answer.conversation_id
+         AND later.created_at > answer.created_at AND later.direction = 'outbound' AND later.automatic IS NULL
+         AND later.status IN ('scheduled', 'pending', 'failed', 'rejected'))`
 const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
 
 const prepareStatements = (db: Database) => ({
@@ -75,13 +85,9 @@ const prepareStatements = (db: Database) => ({
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
-  refused: db.prepare<[number], WrittenText & { phone: string }>(
-    `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
-       c.contact_phone AS phone
-     FROM messages answer INDEXED BY idx_messages_refused JOIN conversations c ON c.id = answer.conversation_id
-     WHERE answer.status = 'rejected' AND answer.direction = 'outbound' AND answer.automatic IS NULL
-       AND answer.created_at > ? AND NOT ${isSettled('handled', 'answer.id')}
-     ORDER BY answer.created_at`,
+  refused: db.prepare<[{ since: number; unsentBefore: number }], WrittenText & { phone: string }>(
+    `${UNREACHED('INDEXED BY idx_messages_refused', "answer.status = 'rejected'")} UNION ALL
+     ${UNREACHED('', "answer.status = 'failed' AND answer.created_at < @unsentBefore")} ORDER BY at`,
   ),
   besides: db.prepare<[WrittenText], WrittenText>(
     `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc
@@ -123,8 +129,11 @@ export function createAnswersStore(getDb: () => Database) {
     readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
-    /** Texts to clients that a carrier refused, the oldest first, without those that somebody dealt with here. */
-    refused: (since: number) => statements().refused.all(since),
+    /**
+     * The last text to each client, if the service or a carrier refused it, or if it has waited for a connection since before
+     * `unsentBefore`. Oldest first, without those that somebody dealt with here.
+     */
+    refused: (since: number, unsentBefore: number) => statements().refused.all({ since, unsentBefore }),
     markHandled: (ids: string[], at: number): void => {
       for (const id of ids) keepSettled(getDb(), id, at, 'handled')
     },

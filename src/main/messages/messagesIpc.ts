@@ -67,10 +67,11 @@ export const messageHandlers: HandlersOf<{
   MESSAGES_LAST_CONTACT_AT: checked(z.strictObject({ phones: several, since: z.number() }), ({ phones, since }) =>
     messagesService.lastContactAt(phones, since),
   ),
-  MESSAGES_UNREACHED: () => messagesService.unreachedByGroups(),
+  MESSAGES_UNREACHED: () => messagesService.unreachedByTexts(),
   MESSAGES_UNREACHED_DONE: checked(several, (ids) => messagesService.markUnreachedDone(ids)),
   MESSAGES_COUNT_UNSENT: () => messagesService.countUnsent(),
   MESSAGES_COUNT_SCHEDULED: checked(ofLine, ({ lineId }) => messagesService.countScheduled(lineId)),
+  MESSAGES_LIST_SCHEDULED: () => messagesService.listScheduled(),
   MESSAGES_CANCEL_SCHEDULED: checked(z.string(), (messageId) => messagesService.cancelScheduled(messageId)),
   MESSAGES_CANCEL_SCHEDULED_MANY: checked(ofLine.extend({ telnyxIds: several }), ({ lineId, telnyxIds }) =>
     messagesService.cancelScheduledMany(lineId, telnyxIds),

@@ -190,7 +190,7 @@ export const messagesService = {
   ...createAttachments({ openPrivately, opensSafely, startSaving, info, error }),
   keepFile: textFiles.keepFile,
   lastContactAt: answers.lastContactAt,
-  unreachedByGroups: answers.unreachedByGroups,
+  unreachedByTexts: answers.unreachedByTexts,
   markUnreachedDone: answers.markUnreachedDone,
   countUnsent: () => threadsStore.pending().length + threadsStore.failed(now() - DAY_MS, -1).length,
   countScheduled: async (lineId: string) =>

@@ -17,6 +17,7 @@ import {
   type MediaItem,
 } from '#shared/messages/messages.ts'
 import { FOUND_MS } from '#shared/messages/waiting.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 import type { ConversationChangesStore } from './conversationChangesStore.ts'
@@ -27,6 +28,8 @@ const PAGE_SIZE = 100
 const CHANGES_AT_ONCE = 400
 /** Reading and opening this many previews holds up the main process for a few milliseconds. */
 const PREVIEWS_PER_STEP = 100
+/** A text can be scheduled for a week ahead. */
+const LONGEST_AHEAD_MS = 8 * DAY_MS
 const LARGEST_MEDIA = 25 * 1024 * 1024
 
 export interface ThreadsDeps {
@@ -134,6 +137,12 @@ export function createThreads({
     return shown(row, body)
   }
 
+  async function listScheduled(): Promise<DecryptedMessage[]> {
+    const practiceId = await requirePractice()
+    const rows = store.scheduledSince(practiceId, now() - LONGEST_AHEAD_MS)
+    return Promise.all(rows.map((row) => opened(practiceId, row)))
+  }
+
   async function attachmentsOf(messageId: string): Promise<MediaItem[]> {
     const practiceId = await requirePractice()
     const sealed = store.sealedFiles(messageId)
@@ -182,6 +191,7 @@ export function createThreads({
     attachmentsOf,
     listMessages: (conversationId: string, options?: PageOptions) => store.list(conversationId, ...pageOf(options)),
     listDecryptedMessages,
+    listScheduled,
     countMessages: store.count,
     markConversationRead,
     markConversationUnread,

@@ -56,6 +56,8 @@ type ListedRow = ConversationRecord &
 /** A text without its files, which can run to megabytes. */
 export type ThreadRow = Omit<MessageRow, 'attachments_enc' | 'telnyx_message_id'> & { has_files: 0 | 1 }
 
+const WITHOUT_FILES = `SELECT id, conversation_id, direction, body_enc, sender_id, sender_verified, status, created_at,
+    send_at, automatic, opt_out, attachments_count, typeof(attachments_enc) <> 'null' AS has_files FROM messages`
 const SAID_IN_SQL = SAID.map((status) => `'${status}'`).join()
 const NEWEST_TEXT = `SELECT rowid FROM messages WHERE conversation_id = c.id AND status <> 'cancelled'
   ORDER BY created_at DESC, rowid DESC LIMIT 1`
@@ -114,9 +116,7 @@ export function createThreadsStore(getDb: () => Database) {
   const newest = (conversationId: string, limit: number, offset: number): ThreadRow[] =>
     getDb()
       .prepare<[string, number, number], ThreadRow>(
-        `SELECT id, conversation_id, direction, body_enc, sender_id, sender_verified, status, created_at, send_at,
-           automatic, opt_out, attachments_count, typeof(attachments_enc) <> 'null' AS has_files
-         FROM messages WHERE conversation_id = ? AND status <> 'cancelled'
+        `${WITHOUT_FILES} WHERE conversation_id = ? AND status <> 'cancelled'
          ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
       )
       .all(conversationId, limit, offset)
@@ -324,6 +324,16 @@ export function createThreadsStore(getDb: () => Database) {
            FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
         )
         .get(id),
+    /** What people wrote since then to go out later. */
+    scheduledSince: (practiceId: string, since: number): ThreadRow[] =>
+      getDb()
+        .prepare<[number, string], ThreadRow>(
+          `${WITHOUT_FILES} INDEXED BY idx_messages_personal
+           WHERE direction = 'outbound' AND automatic IS NULL AND created_at > ? AND status = 'scheduled'
+             AND conversation_id IN (SELECT c.id FROM conversations c JOIN lines l ON l.id = c.line_id WHERE l.practice_id = ?)
+           ORDER BY send_at`,
+        )
+        .all(since, practiceId),
     countScheduled: (lineId: string): number =>
       getDb()
         .prepare<[string], { count: number }>(

@@ -202,6 +202,7 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
     bulkTexts: {
       list: async () => ({ available: true, items: [{ status: 'scheduled', body: ours, send_at: null }] as never }),
     },
+    messages: { listScheduled: async () => [ours, other].map((body) => ({ body, send_at: 1 })) as never },
     newsletters: {
       list: async () => ({ enabled: true, newsletters: [{ id: 'n', name: 'June', status: 'scheduled' }] }) as never,
       get: async () => ({ ok: true, newsletter: { spec: ours } }) as never,
@@ -224,6 +225,7 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
       `The automatic texts of Intake hold ${link}.`,
       `The quick reply “${ours}” holds ${link}.`,
       expect.stringMatching(`^The group text for .* holds ${link}.`),
+      expect.stringMatching(`^A text scheduled for .* holds ${link}.`),
       `The automation “Welcome” sends ${link}.`,
       `The scheduled newsletter “June” holds ${link}.`,
     ])

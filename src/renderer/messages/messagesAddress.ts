@@ -8,12 +8,15 @@ export interface MessagesAddress {
   /** The line to text that number from. */
   initialLineId?: string
   initialSecureChatId?: string
+  initialGroupTextId?: string
 }
 
 export function messagesAddress(address: string): MessagesAddress {
   const [path = '', query] = address.split('?')
-  const [, secure, asked] = /^\/messages\/(?:secure\/(.+)|(.+))$/.exec(path)?.map((part) => part && decoded(part)) ?? []
+  const [, secure, group, asked] =
+    /^\/messages\/(?:secure\/(.+)|group\/(.+)|(.+))$/.exec(path)?.map((part) => part && decoded(part)) ?? []
   if (secure) return { initialSecureChatId: secure }
+  if (group) return { initialGroupTextId: group }
   if (!asked) return {}
   if (isConversationId(asked)) return { initialConversationId: asked }
   const initialLineId = new URLSearchParams(query).get('line')

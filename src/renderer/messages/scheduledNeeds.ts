@@ -1,9 +1,11 @@
 import { addressText, needsOfEach, type Need, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { conversationPath } from '#renderer/frame/shell/navigation.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 import { firstName, plural } from '#shared/values/words.ts'
 
 import { at } from './group/groupTextWords.ts'
+import { scheduledWhen } from './texting/sendLaterTimes.ts'
 
 const path = '/messages'
 
@@ -24,7 +26,8 @@ async function textsLinkingTo(thing: Removable): Promise<Need[]> {
   const link = await lostLink(thing)
   if (!link) return []
   const isIn = ({ body }: { body: string | null }) => leadsTo(body, link.address)
-  const [replies, ahead] = await Promise.all([window.kivo.quickReplies.list(), groupTextsAhead()])
+  const { quickReplies, messages } = window.kivo
+  const [replies, ahead, texts] = await Promise.all([quickReplies.list(), groupTextsAhead(), messages.listScheduled()])
   return [
     ...replies
       .filter(isIn)
@@ -32,6 +35,10 @@ async function textsLinkingTo(thing: Removable): Promise<Need[]> {
     ...ahead
       .filter(isIn)
       .map(({ send_at }) => ({ text: `The group text for ${at(send_at)} holds ${link.words}.`, path })),
+    ...texts.filter(isIn).map(({ conversation_id, send_at, created_at }) => ({
+      text: `A text scheduled for ${scheduledWhen(send_at ?? created_at)} holds ${link.words}.`,
+      path: conversationPath(conversation_id),
+    })),
   ]
 }
 

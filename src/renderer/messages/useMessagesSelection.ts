@@ -84,8 +84,9 @@ export function useMessagesSelection({
 
   /** Until it is known what to show, the pane is empty: what is typed must not reach whoever was open before. */
   function open(wanted: MessagesAddress, listIsLive: boolean): void {
-    const { initialConversationId, initialSecureChatId } = wanted
+    const { initialConversationId, initialSecureChatId, initialGroupTextId } = wanted
     if (initialSecureChatId) return select({ kind: 'secure', id: initialSecureChatId }, 'secure')
+    if (initialGroupTextId) return select({ kind: 'group', id: initialGroupTextId }, 'group')
     const known = listIsLive || initialConversationId ? knownConversations() : undefined
     const found = known && selectionFor(known, wanted, lines)
     if (found) return select(found)

@@ -10,9 +10,12 @@ import { useLeftOut } from './useLeftOut.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-test.each(['office_closed', 'clinician_out'])(
-  'whoever a text of “%s” neither tells nor cancels is named until somebody has reached them',
-  async (moment) => {
+test.each([
+  { moment: 'office_closed', status: 'done' },
+  { moment: 'clinician_out', status: 'cancelled' },
+])(
+  'whoever a $status text of “$moment” neither tells nor cancels is named until somebody has reached them',
+  async ({ moment, status: standing }) => {
     const sentAt = Date.now() - HOUR_MS
     const iso = (at: number) => new Date(at).toISOString()
     const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
@@ -31,13 +34,17 @@ test.each(['office_closed', 'clinician_out'])(
       id: 'bulk',
       line_id: 'front',
       moment,
-      status: 'done',
+      status: standing,
       created_at: iso(sentAt),
       finished_at: iso(sentAt),
       cancelled_appointments: { items: cancelled },
     } as unknown as BulkText
+    const counting = { ...item, cancelled_appointments: { count: cancelled.length, items: [] } }
     playKivo({
-      bulkTexts: { list: async () => ({ available: true, items: [item] }) },
+      bulkTexts: {
+        list: async () => ({ available: true, items: [counting] }),
+        get: async () => ({ ok: true, bulk_text: item }),
+      },
       lines: {
         getSchedulingAppointments: async () => [...cancelled, visit(rebooked, 'booked', Date.now())] as never,
         getScheduling: async () => ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [] } }) as never,

@@ -12,8 +12,8 @@ import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
-import { isAbsence, type BulkText } from '#shared/messages/bulkTexts.ts'
-import type { UnreachedByGroup } from '#shared/messages/messages.ts'
+import { isAbsence, type BulkStatus, type BulkText } from '#shared/messages/bulkTexts.ts'
+import type { UnreachedByText } from '#shared/messages/messages.ts'
 import { isOpenOn, schedulingConfigFrom, type SchedulingConfig } from '#shared/schedule/booking.ts'
 import { DAY_MS, dayOf, isDay, MINUTE_MS } from '#shared/time/day.ts'
 import { textsIn } from '#shared/values/read.ts'
@@ -21,12 +21,18 @@ import { textsIn } from '#shared/values/read.ts'
 /** The ids of group texts. */
 const doneIds = storedValue('kivo.today.leftOutDone', textsIn, { outlivesSignOut: true })
 
-interface LeftOut extends UnreachedByGroup {
+interface LeftOut extends UnreachedByText {
   /** Until then, what reached a phone may be the group text itself, to somebody else in the family. */
   sentUntil: number
 }
 
 const NONE: LeftOut[] = []
+
+/** One that somebody stopped on its way has cancelled all visits by then, and told only some of the clients. */
+const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
+
+/** Nobody writes about visits further ahead. */
+const LISTED_MS = 90 * DAY_MS
 
 const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(starts_at ?? '')
 
@@ -85,13 +91,27 @@ async function readStaying(
   )
 }
 
+/** The list may only count the visits. */
+async function withVisits(item: BulkText): Promise<BulkText> {
+  const { count, items } = item.cancelled_appointments
+  if (items.length > 0 || !count) return item
+  const answer = await window.kivo.bulkTexts.get(item.id)
+  if (!answer.ok) throw new Error(answer.error)
+  return answer.bulk_text
+}
+
 async function readLeftOut(lines: readonly LineRecord[]): Promise<LeftOut[]> {
   const now = Date.now()
   const list = await window.kivo.bulkTexts.list()
-  const cancelling = (list.available ? list.items : []).filter(
-    ({ status, cancelled_appointments: { items } }) => status === 'done' && items.some((visit) => startOf(visit) > now),
+  const stopped = (list.available ? list.items : []).filter(
+    ({ status, created_at }) => STOPPED.includes(status) && Date.parse(created_at ?? '') > now - LISTED_MS,
+  )
+  const cancelling = (await Promise.all(stopped.map(withVisits))).filter(({ cancelled_appointments: { items } }) =>
+    items.some((visit) => startOf(visit) > now),
   )
   if (cancelling.length === 0) return NONE
+  // The copies of the last texts tell who got one.
+  await Promise.allSettled(cancelling.map(({ line_id }) => window.kivo.lineSync.sync(line_id)))
 
   const ends = cancelling.flatMap(({ audience, cancelled_appointments: { items } }) => [
     Date.parse(audience?.to ?? ''),
@@ -135,7 +155,12 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<LeftOut[]> {
 /** Clients of days that a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
 export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
   const lines = currentLines(knownLines)
-  const { data = NONE } = useLoad({
+  const {
+    data = NONE,
+    loading,
+    failed,
+    stale,
+  } = useLoad({
     key: ['messages', 'groupTexts', 'leftOut', lines.map(({ id }) => id)],
     load: () => readLeftOut(lines),
     live: { pollMs: 5 * MINUTE_MS },
@@ -147,13 +172,15 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
   return {
     groups: data
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
-      .map((group): UnreachedByGroup => ({
+      .map((group): UnreachedByText => ({
         ...group,
         phones: group.phones.filter(
           (phone) => knows(phone) && lastContactAt(phone) <= group.sentUntil && !refused.includes(phone),
         ),
       }))
       .filter((group) => group.phones.length > 0),
+    loading,
+    failed: failed || stale,
     markDone: (ids: readonly string[]) => doneIds.set((known) => [...known, ...ids]),
   }
 }

@@ -1,17 +1,18 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
+import { useGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
-import type { UnreachedByGroup } from '#shared/messages/messages.ts'
+import type { UnreachedByText } from '#shared/messages/messages.ts'
 
 import { useLeftOut } from './useLeftOut.ts'
 
 const KEY = ['today', 'unreached'] as const
 
-const NONE: UnreachedByGroup[] = []
+const NONE: UnreachedByText[] = []
 
 export type Unreached = ReturnType<typeof useUnreached>
 
-/** Group texts that didn't reach some people. They may come to a closed door, so somebody calls them. */
+/** Texts that didn't reach some people. They may come to a closed door, so somebody calls them. */
 export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | 'knownLines'>) {
   const {
     data = NONE,
@@ -21,19 +22,22 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     reload,
   } = useLoad({
     key: KEY,
-    load: () => window.kivo.messages.unreachedByGroups(),
+    load: () => window.kivo.messages.unreachedByTexts(),
     live: { signals: ['sms', 'calls'], pollMs: false },
   })
   const leftOut = useLeftOut(
     knownLines,
     data.flatMap(({ phones }) => phones),
   )
+  const { groupTexts } = useGroupTexts(true)
   const others = linesOfOthers(knownLines, admin)
   return {
     groups: [...data, ...leftOut.groups].filter(({ line_id }) => !others.has(line_id)),
-    loading,
-    failed: failed || stale,
-    markDone: async (group: UnreachedByGroup) => {
+    /** Nobody else gets these until somebody resumes them. */
+    paused: groupTexts?.filter(({ status, remaining }) => status === 'paused' && remaining > 0) ?? [],
+    loading: loading || leftOut.loading,
+    failed: failed || stale || leftOut.failed,
+    markDone: async (group: UnreachedByText) => {
       const { ids } = group
       if (leftOut.groups.includes(group)) return leftOut.markDone(ids)
       await window.kivo.messages.markUnreachedDone(ids)

@@ -20,7 +20,7 @@ import type {
   OpenOptOut,
   SavedAttachment,
   SentMessage,
-  UnreachedByGroup,
+  UnreachedByText,
 } from '#shared/messages/messages.ts'
 import type {
   PhotoSendAnswer,
@@ -93,12 +93,14 @@ export const messages = {
     Record<string, number>
   >(),
   /** Oldest first. */
-  unreachedByGroups: call('MESSAGES_UNREACHED').gives<UnreachedByGroup[]>(),
+  unreachedByTexts: call('MESSAGES_UNREACHED').gives<UnreachedByText[]>(),
   markUnreachedDone: call('MESSAGES_UNREACHED_DONE', asGiven<string[]>).gives<void>(),
   /** How many texts still wait to go out. A sign-out deletes them. */
   countUnsent: call('MESSAGES_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
   /** Texts that are still to go out from that line. Null where this computer can't open its texts. */
   countScheduled: call('MESSAGES_COUNT_SCHEDULED', (lineId: string) => ({ lineId })).gives<number | null>(),
+  /** What people wrote to go out later, on all lines. */
+  listScheduled: call('MESSAGES_LIST_SCHEDULED').gives<DecryptedMessage[]>(),
   cancelScheduled: call('MESSAGES_CANCEL_SCHEDULED', asGiven<string>).gives<CancelAnswer>(),
   saveAttachment: call('MESSAGES_SAVE_ATTACHMENT', (file: Blob, mime: string, filename: string) => ({
     file,

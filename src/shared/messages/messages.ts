@@ -134,11 +134,11 @@ export interface ListedConversation extends ConversationRecord {
 }
 
 /**
- * Carriers refused a group text for these people, as for landlines, or it cancelled their visits and wasn't sent to them. Nobody
+ * A text never arrived at these people, as at landlines, or a group text cancelled their visits and wasn't sent to them. Nobody
  * has reached them since.
  */
-export interface UnreachedByGroup {
-  /** Of the refused texts, or of the group text. */
+export interface UnreachedByText {
+  /** Of the texts that never arrived, or of the group text. */
   ids: string[]
   line_id: string
   /** The words that one of them was sent. */

@@ -22,6 +22,7 @@ test.each([
   ['/messages/%2B15551234567', '/messages/%2B15551234567'],
   ['/messages/%E0%A4%A', '/messages'],
   ['/messages/secure/s_9', '/messages/secure/s_9'],
+  ['/messages/group/g_9', '/messages/group/g_9'],
   ['/messages/secure', '/messages'],
   ['/secure-chat/s_9', '/messages/secure/s_9'],
   ['/secure-chat', '/messages'],

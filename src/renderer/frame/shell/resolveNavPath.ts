@@ -101,7 +101,7 @@ export function resolveNavPath(raw: string): NavTarget {
 }
 
 function messagesPath(second: string, rest: string[]): string {
-  if (second === 'secure' && rest[0]) return `/messages/secure/${encoded(rest[0])}`
+  if ((second === 'secure' || second === 'group') && rest[0]) return `/messages/${second}/${encoded(rest[0])}`
   const asked = decoded([second, ...rest].join('/'))
   return isConversationId(asked) || PHONE.test(asked) ? `/messages/${encodeURIComponent(asked)}` : '/messages'
 }

@@ -77,10 +77,8 @@ test('left open overnight, it keeps to the day that was closed and refuses a sen
   expect(counted.filter((audience) => !('from' in audience && audience.from === CLOSED.from))).toEqual([])
   screen.getByText('Thu, Mar 5')
   await press('Send to 3 people')
-  expect([screen.getByRole('alert').textContent, create.mock.calls.length]).toEqual([
-    expect.stringContaining('has passed'),
-    1,
-  ])
+  screen.getByText(/^That time has passed/)
+  expect(create).toHaveBeenCalledTimes(1)
 
   vi.setSystemTime(new Date(2026, 2, 6, 9))
   fireEvent.focus(window)
@@ -214,6 +212,11 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
   ])
   fireEvent.click(screen.getByRole('radio', { name: /^Cancel/ }))
   expect(await list(/Cancel them in Schedule/)).toEqual(['Finn · Thu Mar 5, 1:00 pm · (503) 555-0106'])
+})
+
+test('where nobody can tell whom the text leaves out, it says so', async () => {
+  await openComposer({}, { lines: { getSchedulingAppointments: async () => Promise.reject(new Error('UNKNOWN')) } })
+  expect(document.body.textContent).toContain('Some calendars couldn’t be read.')
 })
 
 test('when a clinician is out, visits that may be theirs and name no clinician are named', async () => {

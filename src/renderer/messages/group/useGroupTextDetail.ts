@@ -38,18 +38,30 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
       // A read that started earlier would bring the old status back.
       startRead()
       onChanged(bulk_text)
+      // Today names those whom it leaves out.
+      void reloadGroupTexts()
       toast.success(DONE_TEXT[what])
     },
   })
 
   async function cancel() {
+    const { counts, remaining, send_at, moment, cancel: visits } = item
+    // It may have begun since it was last read.
+    const isAhead = Date.parse(send_at ?? '') > Date.now()
     const unsent =
-      item.counts.sent > 0
-        ? `${peopleCount(item.remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
-        : 'Nobody will get it.'
+      counts.sent > 0
+        ? `${peopleCount(remaining)} who haven’t had it yet won’t get it. Texts already sent stay sent.`
+        : isAhead
+          ? 'Nobody will get it.'
+          : 'Whoever hasn’t had it yet won’t get it.'
+    const text = [
+      unsent,
+      visits.requested && !isAhead && 'Their visits stay cancelled, so somebody has to call them.',
+      isAbsence(moment) && 'If it closed a day for bookings, that day stays closed.',
+    ]
     const confirmed = await confirm({
       title: 'Cancel this group text?',
-      text: isAbsence(item.moment) ? `${unsent} If it closed a day for bookings, that day stays closed.` : unsent,
+      text: text.filter(Boolean).join(' '),
       confirmLabel: 'Cancel group text',
       cancelLabel: 'Keep it',
       danger: true,

@@ -38,7 +38,7 @@ test('whoever a group text didn’t reach stands in the order of their visits, a
   })
   const context = { names: { saved: (phone: string) => phone.slice(-3) }, now } as unknown as RowContext
   const group = { ids: ['text'], line_id: 'front', body: 'Closed tomorrow', created_at: now, phones: [ANA, BEN, CLEO] }
-  const unreached = { groups: [group] } as unknown as Parameters<typeof useUnreachedRows>[2]
+  const unreached = { groups: [group], paused: [] } as unknown as Parameters<typeof useUnreachedRows>[2]
   const Rows = () => useUnreachedRows(context, LINES, unreached).rows
   render(<Rows />, { wrapper: KivoThemeProvider })
   await waitFor(() =>

@@ -4,12 +4,13 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
+import { groupTitle, pausedText } from '#renderer/messages/group/groupTextWords.ts'
 import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import type { Unreached } from '#renderer/today/useUnreached.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
-import type { UnreachedByGroup } from '#shared/messages/messages.ts'
+import type { UnreachedByText } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { dots, peopleCount } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -38,13 +39,13 @@ async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
 
 const NONE: Awaited<ReturnType<typeof readVisitsAhead>> = []
 
-/** One row for each group text that didn't reach everybody, and the dialog from which they are called. */
+/** One row for each text that didn't reach everybody, and the dialog from which they are called. */
 export function useUnreachedRows(
-  { names, now }: RowContext,
+  { names, now, onNavigate }: RowContext,
   lines: readonly LineRecord[],
-  { groups, markDone }: Unreached,
+  { groups, paused, markDone }: Unreached,
 ) {
-  const [opened, setOpened] = useState<UnreachedByGroup | null>(null)
+  const [opened, setOpened] = useState<UnreachedByText | null>(null)
   const { data: visits = NONE } = useLoad({
     key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id)],
     load: () => readVisitsAhead(lines, now),
@@ -62,7 +63,7 @@ export function useUnreachedRows(
     )
 
   /** Whoever has a visit comes first. */
-  const peopleOf = ({ phones, created_at }: UnreachedByGroup) =>
+  const peopleOf = ({ phones, created_at }: UnreachedByText) =>
     phones
       .map((phone) => ({ phone, next: nextVisit(phone, created_at) }))
       .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
@@ -72,22 +73,42 @@ export function useUnreachedRows(
         visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
       }))
 
-  const current = opened && groups.find(({ ids }) => ids[0] === opened.ids[0])
-  return {
-    rows: groups.map((group) => (
+  const pausedRows = paused.map((item) => {
+    const open = () => onNavigate(`/messages/group/${encodeURIComponent(item.id)}`)
+    return (
       <SpineRow
-        key={group.ids[0]}
-        id={`unreached:${group.ids.join()}`}
-        {...spineWhen(group.created_at, now)}
+        key={item.id}
+        id={`paused:${item.id}`}
+        {...spineWhen(Date.parse(item.created_at ?? '') || now, now)}
         status="attention"
         icon={MessageGroupIcon}
-        title={`A group text didn’t reach ${peopleCount(group.phones.length)}`}
-        subtitle={dots(...peopleOf(group).map(({ who, visit }) => (visit ? `${who}, ${visit}` : who)))}
-        onOpen={() => setOpened(group)}
-        onDone={() => markDone(group)}
-        action={<SpineAction onClick={() => setOpened(group)}>Call them</SpineAction>}
+        title={`A group text stopped before ${peopleCount(item.remaining)} had it`}
+        subtitle={dots(groupTitle(item.moment, item.body), pausedText(item))}
+        onOpen={open}
+        action={<SpineAction onClick={open}>Open</SpineAction>}
       />
-    )),
+    )
+  })
+
+  const current = opened && groups.find(({ ids }) => ids[0] === opened.ids[0])
+  return {
+    rows: [
+      ...pausedRows,
+      ...groups.map((group) => (
+        <SpineRow
+          key={group.ids[0]}
+          id={`unreached:${group.ids.join()}`}
+          {...spineWhen(group.created_at, now)}
+          status="attention"
+          icon={MessageGroupIcon}
+          title={`${group.phones.length > 1 ? 'A group text' : 'A text'} didn’t reach ${peopleCount(group.phones.length)}`}
+          subtitle={dots(...peopleOf(group).map(({ who, visit }) => (visit ? `${who}, ${visit}` : who)))}
+          onOpen={() => setOpened(group)}
+          onDone={() => markDone(group)}
+          action={<SpineAction onClick={() => setOpened(group)}>Call them</SpineAction>}
+        />
+      )),
+    ],
     dialog: current && (
       <Dialog
         title={`This text didn’t reach ${peopleCount(current.phones.length)}`}

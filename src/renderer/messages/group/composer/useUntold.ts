@@ -147,12 +147,12 @@ export function useUntold(
   lines: readonly LineRecord[],
   { moment, namesHour, startsAt }: TextPlan,
 ): Untold {
-  const { data: found = NOBODY_FOUND } = useLoad({
+  const { data, failed } = useLoad({
     key: ['messages', 'untold', lineId, text, concerned, moment],
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines, moment) : NOBODY_FOUND),
     enabled: !!lineId && concerned !== null,
   })
-  const { told, ...all } = found
+  const { told, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
   const isLate = ({ start }: Found['told'][number]) =>
     isAbsence(moment) && startsAt !== null && start < startsAt + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
