@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+
+import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
+
+import { contactOf, detailFor, titleOf } from './NeedRow.tsx'
+import type { RowContext } from './useRowNames.ts'
+
+const [MAYA, WORK, OMAR] = ['+15035550150', '+15035550199', '+15035550151']
+
+test.each([
+  { askedAt: WORK, title: 'Maya', contact: MAYA, detail: 'Call (503) 555-0199 · Wants a call back' },
+  { askedAt: OMAR, title: 'Omar', contact: OMAR, detail: 'Wants a call back' },
+])('who rang from Maya’s phone and asked for a call at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
+  const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar' })[phone]
+  const names = { saved, person: saved, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
+  const context = { names, now: 0 } as unknown as RowContext
+  const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback: { calledFrom: MAYA } } as NeedYouRow
+  expect([titleOf(row, context), contactOf(row, context), detailFor(row, context)]).toEqual([title, contact, detail])
+})
