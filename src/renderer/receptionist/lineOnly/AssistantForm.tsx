@@ -1,10 +1,13 @@
 import { useState } from 'react'
 
 import { MasterSwitch } from '#renderer/lineDialogs/FormParts.tsx'
+import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { CrisisCallsSection } from '#renderer/receptionist/crisis/CrisisCallsSection.tsx'
 import { isUnsaved } from '#renderer/receptionist/crisis/crisisStep.ts'
 import type { Crisis } from '#renderer/receptionist/crisis/useCrisis.ts'
 import { parseHoursString, type DayHours } from '#renderer/receptionist/hoursString.ts'
+import { aiWhenOf } from '#shared/lines/lineRouting.ts'
+import { Banner } from '#ui/Banner.tsx'
 import { TabBar } from '#ui/TabBar.tsx'
 
 import { ActionsTab } from './ActionsTab.tsx'
@@ -30,6 +33,8 @@ export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: As
   const [hours, setHours] = useState(() => parseHoursString(knowledgeOf(record).hours, NO_HOURS))
   const shared = { record, change }
   const actions = record.actions?.length ?? 0
+  const isOff = record.enabled !== true
+  const line = useServerLines().data?.find(({ id }) => id === lineId)
 
   function setEnabled(enabled: boolean) {
     change({ enabled })
@@ -45,6 +50,9 @@ export function AssistantForm({ lineId, record, change, crisis, tab, onTab }: As
         checked={record.enabled === true}
         onChange={setEnabled}
       />
+      {isOff && aiWhenOf(line?.forwarding_rule, true) !== 'off' && (
+        <Banner>While it’s off, the calls that Call Routing sends to it go to voicemail.</Banner>
+      )}
       {record.enabled && (
         <>
           <TabBar<AssistantTab>
