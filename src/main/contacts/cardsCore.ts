@@ -223,7 +223,9 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const columns = await sealed(practiceId, textsOf(patch))
     const changes = { ...columns, ...(patch.label === undefined ? {} : { label: patch.label }) }
     const known = await whole(practiceId, () => store.byId(id))
-    if (!known || !isCurrent() || Object.keys(changes).length === 0) return
+    if (!isCurrent() || Object.keys(changes).length === 0) return
+    // A colleague has removed it. What was written must not count as saved.
+    if (!known) throw new Error('CONTACT_REMOVED')
     const at = timeAfter(known)
     const row = { ...known, ...changes, edited_at: timesAfter(editTimes(known), changes, at), updated_at: at }
     store.save(row)

@@ -17,7 +17,7 @@ import { ActivityList } from './ActivityList.tsx'
 import { CardDialog } from './CardDialog.tsx'
 import { CardActions, CardAvatar, CardNotes, CardSection, LabelTag, RemoveCard } from './CardParts.tsx'
 import { cardName, mailtoOf } from './cardRules.ts'
-import { countOf, useNumberActivity } from './useNumberActivity.ts'
+import { countOf, isCut, useNumberActivity } from './useNumberActivity.ts'
 
 const SecureChatInviteModal = lazy(async () => ({
   default: (await import('#renderer/messages/secure/SecureChatInviteModal.tsx')).SecureChatInviteModal,
@@ -52,6 +52,8 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
   const [inviteFrom, setInviteFrom] = useState<string | null>(null)
   const invite = useAction(async () => setInviteFrom(await textLineFor(phone, lines)))
   const activity = useNumberActivity(phone, LIMITS)
+  /** Only the newest are read, and their number isn't everything that was said. */
+  const isWhole = activity.data && activity.data.rows.length < LIMITS.total && !isCut(activity, LIMITS)
   const mail = useAction(() => window.kivo.system.openExternal(mailtoOf(email)), {
     failure: 'Couldn’t open your mail app.',
   })
@@ -103,7 +105,7 @@ export function CardDetail({ card, lines, onClose }: CardDetailProps) {
           )}
         </dl>
       </CardSection>
-      {activity.data && (
+      {isWhole && (
         <div className="kivo-card-detail__counts">
           <p>
             <b>{countOf(activity, 'message')}</b> Messages
