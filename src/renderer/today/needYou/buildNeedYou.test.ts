@@ -10,7 +10,7 @@ import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import type { WebChatContact } from '#shared/messages/webChat.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
-import { rowDetail } from './needYouWords.ts'
+import { rowDetail, visitorTitle } from './needYouWords.ts'
 
 const NONE = { calls: [], voicemails: [], conversations: [], secureChats: [], callbacks: [], optOuts: [], now: 5000 }
 const missed = testCall({ waits: 'missed' })
@@ -167,3 +167,11 @@ test('a client who asked for a call back three times, or called in a crisis twic
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
 })
+
+test.each([
+  { name: 'Vera Okoro', owner: 'Kate O’Neill', title: 'Vera Okoro (Kate O’Neill’s number)' },
+  { name: 'Lena', owner: 'Samira Haddad or Lena Haddad', title: 'Lena' },
+  { name: 'Kate', owner: 'Kate O’Neill', title: 'Kate O’Neill' },
+])('a website visitor called $name, at the number of $owner, is “$title”', ({ name, owner, title }) =>
+  expect(visitorTitle(name, owner)).toBe(title),
+)

@@ -1,8 +1,9 @@
 import { followedWords } from '#renderer/calls/model/callLabels.ts'
 import { LAST_UNSENT } from '#renderer/messages/secure/secureChatWords.ts'
 import { placeholderWords } from '#renderer/messages/thread/threadWords.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
-import { capitalize, dots, fmtClock, plural } from '#shared/values/words.ts'
+import { capitalize, dots, fmtClock, plural, possessive } from '#shared/values/words.ts'
 
 import type { JourneyReason, NeedYouRow } from './needYouRow.ts'
 
@@ -94,6 +95,13 @@ export const crisisWords = (row: NeedYouRow): string =>
     row.callback?.reason && quoted(row.callback.reason),
     row.visitor?.message && quoted(row.visitor.message),
   )
+
+/** Whoever calls back must not take the visitor for whoever has the phone in Contacts: families share one. */
+export function visitorTitle(name: string | null | undefined, owner: string | null): string | null {
+  if (!name || !owner) return name || owner || null
+  if (!mayBeSamePerson(name, owner)) return `${name} (${possessive(owner)} number)`
+  return owner.includes(' or ') ? name : owner
+}
 
 export function waitingFor(since: number, now: number): string {
   const minutes = Math.floor((now - since) / MINUTE_MS)

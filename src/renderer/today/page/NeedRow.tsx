@@ -13,7 +13,7 @@ import { secureChatTitle } from '#renderer/messages/secure/secureChatWords.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
 import { doneActionFor } from '#renderer/today/needYou/doneActionFor.ts'
 import { eventKey, type NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
-import { rowDetail, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
+import { rowDetail, visitorTitle, waitingFor } from '#renderer/today/needYou/needYouWords.ts'
 import { callPath } from '#shared/calls/callHistory.ts'
 import { formatPhone, isNamedSender, senderLabel } from '#shared/clients/phone.ts'
 import { dots } from '#shared/values/words.ts'
@@ -62,7 +62,10 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   if (kind === 'journey') return journey?.name || (phone && names.person(phone, at)) || journey?.email || 'A new client'
   if (kind === 'message' || kind === 'optout') return names.saved(phone, at) ?? senderLabel(phone)
   if (kind === 'visitor')
-    return (phone && names.saved(phone, at)) || visitor?.name || formatPhone(phone) || visitor?.email || 'A visitor'
+    return (
+      visitorTitle(visitor?.name, phone && names.saved(phone, at)) ??
+      (formatPhone(phone) || visitor?.email || 'A visitor')
+    )
   const caller = knownBy(row, context)
   return caller ? names.person(caller, at) : (callback?.email ?? 'A caller')
 }
