@@ -5,6 +5,7 @@ import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
+import { failed } from '#main/teamChat/teamChatRecords.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/team/teamMessages.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/values/read.ts'
@@ -331,6 +332,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     const made =
       answer.outcome === 'unknown' && (await listChannels()).find((one) => one.name === body.name && !known.has(one.id))
     if (made) return { id: made.id, name: made.name, visibility: made.visibility }
+    // Perhaps a private one that this person can't see.
+    if (answer.status === 409) throw failed('A channel with that name already exists')
     if (!channel) throw new Error(`channel_create_failed:${answer.status}`)
     if (isCurrent()) store.saveChannel(practiceId, channel)
     return { id: channel.id, name: channel.name, visibility: channel.visibility }
