@@ -23,8 +23,9 @@ async function withComposer() {
   const { service, page } = desk
   const { world } = service
   messagingSettingsOf(world, 'willow').quiet_hours.enabled = false
+  // Late in the day: whoever was seen earlier isn't texted.
   const bookIn = (days: number, client: number) =>
-    book(world, FRONT, new Date(new Date(Date.now() + days * DAY_MS).setHours(12, client)).toISOString(), {
+    book(world, FRONT, new Date(new Date(Date.now() + days * DAY_MS).setHours(23, 55 + client)).toISOString(), {
       from_number: numberOf(client),
       name: `Client ${client}`,
     })
