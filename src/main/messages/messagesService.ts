@@ -4,6 +4,7 @@ import { blockedChanged } from '#main/calls/blocked/blockedChanged.ts'
 import { blockedNumbersService } from '#main/calls/blocked/blockedService.ts'
 import { followUps } from '#main/calls/feed/callFeedService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { within } from '#main/core/async/within.ts'
 import { getDb } from '#main/core/database/db.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { openPrivately, opensSafely } from '#main/core/desktop/openPrivately.ts'
@@ -98,10 +99,13 @@ async function leftUnsent(practiceId: string, texts: UnsentText[], isCurrent: ()
   await tellOfUnsent(practiceId, texts, isCurrent)
 }
 
+/** New texts are shown only once it is looked up who is blocked, and must not wait for a service that is silent. */
+const MOST_WAIT_MS = 1000
+
 const answers = createAnswers({
   store: createAnswersStore(getDb),
   followUps,
-  whoIsBlocked: blockedNumbersService.whoIsBlocked,
+  whoIsBlocked: () => within(MOST_WAIT_MS, blockedNumbersService.whoIsBlocked()),
   reopen: threadsStore.reopen,
   open: async (sealed) => {
     const practiceId = await currentPracticeId()
