@@ -26,10 +26,19 @@ interface LeftOut extends UnreachedByText {
   sentUntil: number
 }
 
-const NONE: LeftOut[] = []
+interface Stopped {
+  groups: LeftOut[]
+  /** Nobody else gets these until somebody resumes them. */
+  paused: BulkText[]
+}
+
+const NONE: Stopped = { groups: [], paused: [] }
 
 /** One that somebody stopped on its way has cancelled all visits by then, and told only some of the clients. */
 const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
+
+/** What an older one said is over. */
+const PAUSED_MS = 7 * DAY_MS
 
 /** Nobody writes about visits further ahead. */
 const LISTED_MS = 90 * DAY_MS
@@ -100,16 +109,21 @@ async function withVisits(item: BulkText): Promise<BulkText> {
   return answer.bulk_text
 }
 
-async function readLeftOut(lines: readonly LineRecord[]): Promise<LeftOut[]> {
+async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   const now = Date.now()
   const list = await window.kivo.bulkTexts.list()
-  const stopped = (list.available ? list.items : []).filter(
+  const items = list.available ? list.items : []
+  const paused = items.filter(
+    ({ status, remaining, send_at, created_at }) =>
+      status === 'paused' && remaining > 0 && Date.parse(send_at ?? created_at ?? '') > now - PAUSED_MS,
+  )
+  const stopped = items.filter(
     ({ status, created_at }) => STOPPED.includes(status) && Date.parse(created_at ?? '') > now - LISTED_MS,
   )
-  const cancelling = (await Promise.all(stopped.map(withVisits))).filter(({ cancelled_appointments: { items } }) =>
-    items.some((visit) => startOf(visit) > now),
+  const cancelling = (await Promise.all(stopped.map(withVisits))).filter(({ cancelled_appointments }) =>
+    cancelled_appointments.items.some((visit) => startOf(visit) > now),
   )
-  if (cancelling.length === 0) return NONE
+  if (cancelling.length === 0) return { ...NONE, paused }
   // The copies of the last texts tell who got one.
   await Promise.allSettled(cancelling.map(({ line_id }) => window.kivo.lineSync.sync(line_id)))
 
@@ -149,14 +163,14 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<LeftOut[]> {
       sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
     }
   })
-  return Promise.all(groups)
+  return { groups: await Promise.all(groups), paused }
 }
 
 /** Clients of days that a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
 export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
   const lines = currentLines(knownLines)
   const {
-    data = NONE,
+    data: { groups, paused } = NONE,
     loading,
     failed,
     stale,
@@ -167,10 +181,11 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
     freshMs: MINUTE_MS,
   })
   const done = useStore(doneIds, (ids) => ids)
-  const phones = [...new Set(data.flatMap((group) => group.phones))]
-  const { lastContactAt, knows } = useLastContact(phones, Math.min(...data.map(({ created_at }) => created_at)))
+  const phones = [...new Set(groups.flatMap((group) => group.phones))]
+  const { lastContactAt, knows } = useLastContact(phones, Math.min(...groups.map(({ created_at }) => created_at)))
   return {
-    groups: data
+    paused,
+    groups: groups
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
       .map((group): UnreachedByText => ({
         ...group,

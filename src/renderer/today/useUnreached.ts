@@ -1,6 +1,5 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
-import { useGroupTexts } from '#renderer/messages/group/useGroupTexts.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
 import type { UnreachedByText } from '#shared/messages/messages.ts'
 
@@ -29,12 +28,10 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     knownLines,
     data.flatMap(({ phones }) => phones),
   )
-  const { groupTexts } = useGroupTexts(true)
   const others = linesOfOthers(knownLines, admin)
   return {
     groups: [...data, ...leftOut.groups].filter(({ line_id }) => !others.has(line_id)),
-    /** Nobody else gets these until somebody resumes them. */
-    paused: groupTexts?.filter(({ status, remaining }) => status === 'paused' && remaining > 0) ?? [],
+    paused: leftOut.paused,
     loading: loading || leftOut.loading,
     failed: failed || stale || leftOut.failed,
     markDone: async (group: UnreachedByText) => {
