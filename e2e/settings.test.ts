@@ -134,9 +134,10 @@ test('a changed password opens the keys after a restart', async () => {
 
 test('a member keeps their profile: no editing before it is read, bad input sends nothing, a lost answer is settled', async () => {
   const service = await serve()
+  // Before the sign-in, because Today reads the time zone from it.
+  service.router.fail('GET /settings/snapshot', refusing(503, 'DOWN'), 99)
   const page = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
   const sent = (path: string) => service.router.seen.filter((call) => call.path.startsWith(path))
-  service.router.fail('GET /settings/snapshot', refusing(503, 'DOWN'), 99)
   await openSection(page, 'General')
   await page.getByText('Couldn’t load profile details').waitFor()
   expect(await page.getByLabel('First name').count()).toBe(0)
