@@ -400,6 +400,16 @@ test('a "Cancel" that may mean an appointment is flagged until someone reviews i
   await read([{ id: 'm3', text: fromMaya, meta: { opt_out: { keyword: 'CANCEL', ...hint } } }])
   const open = { message_id: 'm3', keyword: 'cancel', starts_at: Date.parse(hint.starts_at), contact_phone: MAYA }
   expect(store.listOpenOptOuts()).toMatchObject([open])
+  const stops = Array.from({ length: 50 }, (_, at) => `stop${at}`)
+  await read(
+    stops.map((id) => ({
+      id,
+      text: { ...fromMaya, from_number: '+15035550143' },
+      at: LATER,
+      meta: { opt_out: { keyword: 'stop' } },
+    })),
+  )
+  expect(store.listOpenOptOuts()).toMatchObject([open])
   expect(store.setOptOutHandled(`l1::${MAYA}`, true, NOON)).toBe(3)
   expect(store.listOpenOptOuts()).toEqual([])
   store.setOptOutHandled(`l1::${MAYA}`, false, NOON)

@@ -173,21 +173,24 @@ export function createTextFeedStore(getDb: () => Database) {
     getDb().prepare('UPDATE messages SET opt_out = ? WHERE id = ?').run(optOut, id)
   }
 
-  /** The newest replies that someone should review. Plain opt-outs count towards the limit too. */
+  /** The newest replies that someone should review. */
   function listOpenOptOuts(limit = 50): OpenOptOut[] {
-    return indexed()
-      .prepare<[number], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
+    const replies = indexed()
+      .prepare<[], Omit<OpenOptOut, keyof OptOutHint> & { opt_out: string }>(
         `SELECT m.id AS message_id, m.conversation_id, c.line_id, c.contact_phone, m.created_at, m.opt_out
          FROM messages m JOIN conversations c ON c.id = m.conversation_id
          WHERE m.direction = 'inbound' AND m.opt_out IS NOT NULL AND m.opt_out_handled_at IS NULL
            AND NOT ${isSettled('handled', 'm.id')}
-         ORDER BY m.created_at DESC LIMIT ?`,
+         ORDER BY m.created_at DESC`,
       )
-      .all(limit)
-      .flatMap(({ opt_out, ...text }) => {
-        const hint = readOptOut(opt_out)
-        return needsLook(hint) ? { ...hint, ...text } : []
-      })
+      .iterate()
+    const open: OpenOptOut[] = []
+    for (const { opt_out, ...text } of replies) {
+      const hint = readOptOut(opt_out)
+      if (needsLook(hint)) open.push({ ...hint, ...text })
+      if (open.length === limit) break
+    }
+    return open
   }
 
   /** Returns the number of texts changed. What was handled stays so after a sign-out. */
