@@ -208,6 +208,17 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
   expect(await phones()).toEqual([])
 })
 
+test('a client who never read that their visit is cancelled is named after a holiday, whatever else was written or said', async () => {
+  const { time, answers, text, call } = practice({ sharing: true })
+  const cancelled = 'Your visit on January 5 is cancelled.'
+  text(ANA, 0, { body: cancelled, status: 'rejected' })
+  text(ANA, MINUTE, { body: 'A time on January 7 is free.', status: 'rejected', sender_id: SERVICE })
+  text(ANA, 2 * MINUTE, { body: 'Your bill is ready.', status: 'scheduled' })
+  call(ANA, 3 * MINUTE, 'answered', 300)
+  time.now = NOON + 13 * DAY_MS
+  expect((await answers.unreachedByTexts()).map(({ body }) => body)).toContain(cancelled)
+})
+
 test('what a blocked number sends waits for nobody, until the number is allowed again, perhaps days later', async () => {
   const { start, answers, blocked, asks, unread } = practice()
   const id = asks(BLOCKED)

@@ -9,8 +9,6 @@ import { fold } from '#shared/values/words.ts'
 
 import { GROUP_TEXT_MS, type AnswersStore, type ClientText, type WrittenText } from './answersStore.ts'
 
-/** Whoever wasn't told of something in the last days may still come for it. */
-const UNREACHED_MS = 7 * DAY_MS
 /** Quiet hours may part the texts of one group text. */
 const GROUP_PAUSE_MS = 12 * HOUR_MS
 
@@ -101,15 +99,20 @@ export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, kn
     })
   }
 
-  /** When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. */
+  /**
+   * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. A talk on a
+   * shared phone may have been with somebody else.
+   */
   async function lastContactAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
-    for (const phone of phones) {
-      const talk = since(phone, earliest).calls.find(({ was }) => was === 'talk')
-      times[phone] = Math.max(talk?.at ?? 0, await writtenAt(phone, earliest))
-    }
+    for (const phone of phones) times[phone] = await reachedAt(since, phone, earliest)
     return times
+  }
+
+  async function reachedAt(since: FollowUpsOf, phone: string, earliest: number): Promise<number> {
+    const talk = since(phone, earliest).calls.find((call) => endOf('unreached', [call]))
+    return Math.max(talk?.at ?? 0, await writtenAt(phone, earliest))
   }
 
   /** The same for texts alone. */
@@ -122,15 +125,23 @@ export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, kn
     return 0
   }
 
+  /** Whoever sends the same words again knows that they didn't arrive. Other words leave the client without these. */
+  async function isSentAgain(text: WrittenText, body: string): Promise<boolean> {
+    for (const later of store.unsentAfter(text)) if (fold(await open(later)) === fold(body)) return true
+    return false
+  }
+
   /** Whom texts didn't reach, and nobody has written to or talked with since. The texts of a group text stay together. */
   async function unreachedByTexts(): Promise<UnreachedByText[]> {
     const unreached: UnreachedByText[] = []
     const groups: UnreachedByText[] = []
-    for (const text of store.refused(now() - UNREACHED_MS, now() - DAY_MS)) {
+    const since = await followUps()
+    for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS)) {
       const { id, line_id, at, phone } = text
-      const reached = (await lastContactAt([phone], at))[phone] ?? 0
-      if (reached > at || isNamedSender(phone) || emergencyCodeOf(phone)) continue
+      if (at < waitsSince('unreached', now(), knownSince(line_id))) continue
+      if (isNamedSender(phone) || emergencyCodeOf(phone) || (await reachedAt(since, phone, at)) > at) continue
       const body = await open(text.body_enc)
+      if (await isSentAgain(text, body)) continue
       const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }
       const isOfGroup = await isGroupText(text)
       const group = groups.find(

@@ -48,16 +48,12 @@ const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, 
 const WRITTEN_TEXT = `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at,
     answer.body_enc
   FROM messages answer JOIN conversations c ON c.id = answer.conversation_id`
-/** The last of the practice's texts in its conversation. Whoever has written again knows of it. */
 const UNREACHED = (index: string, isUnsent: string) =>
   `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
      c.contact_phone AS phone
    FROM messages answer ${index} JOIN conversations c ON c.id = answer.conversation_id
    WHERE ${isUnsent} AND answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > @since
-     AND NOT ${isSettled('handled', 'answer.id')} AND NOT EXISTS (
-       SELECT 1 FROM messages later WHERE later.conversation_id = answer.conversation_id
-         AND later.created_at > answer.created_at AND later.direction = 'outbound' AND later.automatic IS NULL
-         AND later.status IN ('scheduled', 'pending', 'failed', 'rejected'))`
+     AND NOT ${isSettled('handled', 'answer.id')}`
 const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
 
 const prepareStatements = (db: Database) => ({
@@ -89,6 +85,12 @@ const prepareStatements = (db: Database) => ({
     `${UNREACHED('INDEXED BY idx_messages_refused', "answer.status = 'rejected'")} UNION ALL
      ${UNREACHED('', "answer.status = 'failed' AND answer.created_at < @unsentBefore")} ORDER BY at`,
   ),
+  unsentAfter: db
+    .prepare<[WrittenText], Buffer>(
+      `SELECT body_enc FROM messages WHERE conversation_id = @conversation_id AND created_at > @at
+         AND direction = 'outbound' AND automatic IS NULL AND status IN ('scheduled', 'pending', 'failed', 'rejected')`,
+    )
+    .pluck(),
   besides: db.prepare<[WrittenText], WrittenText>(
     `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc
      FROM messages answer INDEXED BY idx_messages_personal JOIN conversations c ON c.id = answer.conversation_id
@@ -130,10 +132,12 @@ export function createAnswersStore(getDb: () => Database) {
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
     /**
-     * The last text to each client, if the service or a carrier refused it, or if it has waited for a connection since before
-     * `unsentBefore`. Oldest first, without those that somebody dealt with here.
+     * Texts that the service or a carrier refused, or that have waited for a connection since before `unsentBefore`. Oldest
+     * first, without those that somebody dealt with here.
      */
     refused: (since: number, unsentBefore: number) => statements().refused.all({ since, unsentBefore }),
+    /** The words of the practice's later texts to the same client that haven't arrived either. */
+    unsentAfter: (text: WrittenText) => statements().unsentAfter.all(text),
     markHandled: (ids: string[], at: number): void => {
       for (const id of ids) keepSettled(getDb(), id, at, 'handled')
     },

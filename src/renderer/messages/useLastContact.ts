@@ -11,7 +11,7 @@ export function useLastContact(phones: readonly string[], since = 0) {
     enabled: phones.length > 0,
     // Each time is looked up by its own number.
     keepPrevious: true,
-    live: { signals: ['sms', 'calls'], pollMs: false },
+    live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
   return {
     lastContactAt: (phone: string | null): number => (phone && data?.[phone]) || 0,

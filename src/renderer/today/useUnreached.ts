@@ -22,7 +22,7 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
   } = useLoad({
     key: KEY,
     load: () => window.kivo.messages.unreachedByTexts(),
-    live: { signals: ['sms', 'calls'], pollMs: false },
+    live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
   const leftOut = useLeftOut(
     knownLines,

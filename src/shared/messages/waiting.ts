@@ -23,6 +23,8 @@ const RULES = {
   callback: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
   /** Replied "Cancel", and may have meant a visit. */
   cancel: { endedBy: ['done', 'talk'], days: 14 },
+  /** Didn't get what the practice wrote, or wrote something that can't be read here yet. */
+  unreached: { endedBy: ['done', 'talk'], days: WAITING_DAYS },
   /** Left a voicemail. */
   voicemail: { endedBy: ['done', 'talk', 'opened'], days: WAITING_DAYS },
   /** Wrote a text. */

@@ -102,7 +102,11 @@ export function useUnreachedRows(
           status="attention"
           icon={MessageGroupIcon}
           title={`${group.phones.length > 1 ? 'A group text' : 'A text'} didn’t reach ${peopleCount(group.phones.length)}`}
-          subtitle={dots(...peopleOf(group).map(({ who, visit }) => (visit ? `${who}, ${visit}` : who)))}
+          subtitle={dots(
+            ...peopleOf(group).map(({ who, visit }) => (visit ? `${who}, ${visit}` : who)),
+            // Several texts may not have reached the same client.
+            group.phones.length === 1 && `“${group.body}”`,
+          )}
           onOpen={() => setOpened(group)}
           onDone={() => markDone(group)}
           action={<SpineAction onClick={() => setOpened(group)}>Call them</SpineAction>}
