@@ -126,6 +126,11 @@ test('on a new computer, what came more than two weeks ago counts as dealt with,
   arrive('late', {}, daysAgo(1))
   world.now += 30 * 24 * HOUR_MS
   expect(await inbox.sync().then(statuses)).toEqual({ old: 'done', recent: 'new', late: 'new' })
+  world.holdsKey = false
+  arrive('shut')
+  await inbox.sync()
+  world.now += 20 * 24 * HOUR_MS
+  expect(await inbox.state()).toMatchObject({ unopened: 1 })
 })
 
 test('an inbox beyond the page limit arrives in two passes, routine syncs cost one page, and old new ones stay listed', async () => {

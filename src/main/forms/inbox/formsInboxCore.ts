@@ -1,6 +1,6 @@
 import { warnOf } from '#main/core/logEvent.ts'
 import type { InboxState, SubmissionStatus } from '#shared/forms/formsInbox.ts'
-import { FOUND_MS } from '#shared/messages/waiting.ts'
+import { waitsSince } from '#shared/messages/waiting.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 
@@ -85,6 +85,7 @@ export function createFormsInbox(deps: InboxDeps) {
     const run = await startRun(deps)
     const { syncing } = queue()
     const read = run && syncStore.state(run.practiceId)
+    const waitingSince = run ? waitsSince('unreached', now(), submissions.knownSince(run) || now()) : 0
     return {
       available,
       keys: !available
@@ -96,7 +97,7 @@ export function createFormsInbox(deps: InboxDeps) {
             : keys.status().state,
       newCount: run ? submissions.newCount(run.practiceId) : 0,
       failures: run ? syncStore.failureCount(run.practiceId) : 0,
-      unopened: run ? syncStore.unopenedSince(run.practiceId, now() - FOUND_MS) : 0,
+      unopened: run ? syncStore.unopenedSince(run.practiceId, waitingSince) : 0,
       syncing,
       unreachable: inbox.isUnreachable(),
       lastSyncedAt: inbox.lastSyncedAt(),

@@ -46,6 +46,8 @@ export const statusOf = (stored: string): SubmissionStatus => oneOf(SUBMISSION_S
 
 export type SubmissionsStore = ReturnType<typeof createSubmissionsStore>
 
+const ownerId = ({ practiceId, sub }: InboxOwner) => `${practiceId}:${sub}`
+
 /**
  * The service doesn't know what a person marked or deleted. `forms_submission_marks` keeps that, as ids without content,
  * beyond a sign-out; otherwise the whole history would come back as new.
@@ -70,9 +72,10 @@ export function createSubmissionsStore(getDb: () => Database) {
   }))
 
   /** The first envelope of a submission wins. A later one is remembered, so that no pass opens it again. */
-  function insert({ practiceId, sub }: InboxOwner, submissions: NewSubmission[], now: number): void {
+  function insert(inbox: InboxOwner, submissions: NewSubmission[], now: number): void {
     const { insert, markOf, passOver, forgetFailure } = statements()
-    const owner = `${practiceId}:${sub}`
+    const { practiceId, sub } = inbox
+    const owner = ownerId(inbox)
     getDb().transaction(() => {
       keepSettled(getDb(), owner, now, 'inbox')
       const foundBefore = knownSince(getDb(), owner, 'inbox') - FOUND_MS
@@ -174,6 +177,8 @@ export function createSubmissionsStore(getDb: () => Database) {
 
   return {
     insert,
+    /** When this computer first read the inbox; 0 if it hasn't. */
+    knownSince: (inbox: InboxOwner) => knownSince(getDb(), ownerId(inbox), 'inbox'),
     replaceSealed,
     /** Those that don't say everything about who sent them. */
     withoutContact: (practiceId: string) =>

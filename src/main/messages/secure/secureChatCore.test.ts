@@ -9,6 +9,8 @@ import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
+import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { recordOf } from '#shared/values/read.ts'
 
 import type { RebuildImage } from './photos/imageRebuildCore.ts'
@@ -262,6 +264,20 @@ test('a message that the client never read waits for the practice, from the chat
   await service.sendMessage('s1', 'Shall I call?')
   service.handleReadReceipt({ session_id: 's1', message_ids: ['own2'], read_at: NOW })
   expect(await listed('closed')).toEqual([false])
+})
+
+test('what a client wrote to a colleague during a holiday still waits, but not on a new computer', async () => {
+  const unread = async (knownDays: number) => {
+    const { service, routes, relay, getDb } = computer()
+    const at = NOW - 20 * DAY_MS
+    keepSettled(getDb(), 'l1', NOW - knownDays * DAY_MS, 'line')
+    relay({ body: 'Can I come on Monday?' }, { timestamp: at })
+    const session = { session_id: 's1', status: 'closed', last_activity_at: at }
+    routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [session] })
+    await service.catchUp()
+    return (await service.listSessions('l1')).map(({ unread_count }) => unread_count)
+  }
+  expect([await unread(40), await unread(0)]).toEqual([[1], [0]])
 })
 
 test('what a client wrote still waits, and stays readable, after the line was given up', async () => {

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
 import type {
   FinalImageState,
   SecureChatStatus,
@@ -159,6 +159,8 @@ export function createSecureChatStore(getDb: () => Database) {
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
+    /** When this computer first read the line; 0 if it hasn't. */
+    knownSince: (lineId: string) => knownSince(getDb(), lineId),
     countUnsent: (since: number) => sql().countUnsent.get(since) ?? 0,
     /** Somebody here knows that the client never read it. */
     settleMissed(sessionId: string, at: number): boolean {

@@ -4,6 +4,7 @@ import { importPublicKey, sealMessage } from '#main/core/crypto/lineSealedBox.ts
 import { warnOf } from '#main/core/logEvent.ts'
 import { dataOf, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { SecureChatAnswer, SecureChatSession, SecureChatStatus } from '#shared/messages/secureChat.ts'
+import { waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
@@ -22,7 +23,7 @@ import type { SecureHistory } from './secureHistoryCore.ts'
 import type { SessionKeys } from './sessionKeysCore.ts'
 
 const SESSION_LIFETIME_MS = 4 * HOUR_MS
-/** A chat that ended while this computer was off may hold an unread message. Older ones are read when they are opened. */
+/** A push may have been missed in any of the latest chats, so each start reads them again. */
 const CATCH_UP_MS = 7 * DAY_MS
 const CATCH_UP_PAUSE_MS = MINUTE_MS
 
@@ -150,10 +151,14 @@ export function createSecureSessions(
     return closed
   }
 
-  function mayBeBehind({ session_id, status, last_activity_at }: ListedSession): boolean {
+  /** What happened in older chats waits for nobody any more. */
+  const waitingSince = (lineId: string) => waitsSince('unreached', now(), store.knownSince(lineId) || now())
+
+  /** A chat that ended while this computer was off may hold an unread message. Older ones are read when they are opened. */
+  function mayBeBehind({ session_id, line_id, status, last_activity_at }: ListedSession): boolean {
     if (syncedUpTo.get(session_id) === last_activity_at) return false
     if (status !== 'closed' || last_activity_at > now() - CATCH_UP_MS) return true
-    return last_activity_at > (store.session(session_id)?.last_activity_at ?? Infinity)
+    return last_activity_at > (store.session(session_id)?.last_activity_at ?? waitingSince(line_id))
   }
 
   /**
@@ -191,6 +196,7 @@ export function createSecureSessions(
       const stored = store.session(session_id)?.patient_phone_enc
       return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
     }
+    const missedSince = waitingSince(lineId)
     const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
     return (await Promise.all(withPhones)).map((session) => {
       const hasEnded = session.status === 'closed'
@@ -201,7 +207,7 @@ export function createSecureSessions(
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
         unread_count: store.unreadCount(session.session_id),
-        missed_by_client: missed !== undefined && hasEnded && session.last_activity_at > now() - CATCH_UP_MS,
+        missed_by_client: missed !== undefined && hasEnded && session.last_activity_at > missedSince,
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })
