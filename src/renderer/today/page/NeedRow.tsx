@@ -70,9 +70,9 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   return caller ? names.person(caller, at) : (callback?.email ?? 'A caller')
 }
 
-/** A missed caller is called back where they are now. Texts stay where they arrived. */
+/** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */
 export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
-  row.kind === 'missed' || row.kind === 'callback' || row.kind === 'visitor'
+  row.kind === 'missed' || row.kind === 'callback' || row.kind === 'visitor' || row.kind === 'optout'
     ? { ...row, phone: names.reach(row.phone, row.at) }
     : row
 
@@ -136,7 +136,8 @@ function useActions(
       const path = optOut?.appointmentId
         ? appointmentPath(optOut.appointmentId, optOut.startsAt)
         : conversationPath(optOut?.conversationId ?? '')
-      return { action: link('Open', path), hoverActions: [button('Call', calling.run, 'quiet', calling.busy), play] }
+      const call = phone && button('Call', calling.run, 'quiet', calling.busy)
+      return { action: link('Open', path), hoverActions: [call, play] }
     }
   }
 }

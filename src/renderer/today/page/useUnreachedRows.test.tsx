@@ -11,10 +11,10 @@ import { useUnreachedRows } from './useUnreachedRows.tsx'
 
 afterEach(() => void vi.unstubAllGlobals())
 
-const [ANA, BEN, CLEO] = ['+15035550141', '+15035550142', '+15035550143'] as const
+const [ANA, BEN, CLEO, BENS_NEW] = ['+15035550141', '+15035550142', '+15035550143', '+15035550149'] as const
 const LINES = [{ id: 'front' }] as LineRecord[]
 
-test('whoever a group text didn’t reach stands in the order of their visits, also of those that it cancelled', async () => {
+test('whoever a group text didn’t reach stands in the order of their visits, with the number that they have now', async () => {
   const now = Date.now()
   const visit = (caller_number: string, days: number, cancelledAt?: number) => {
     const at = now + days * DAY_MS
@@ -36,12 +36,18 @@ test('whoever a group text didn’t reach stands in the order of their visits, a
     },
     schedule: { formsBookings: async () => [] },
   })
-  const context = { names: { saved: (phone: string) => phone.slice(-3) }, now } as unknown as RowContext
+  const names = {
+    saved: (phone: string) => phone.slice(-3),
+    reach: (phone: string) => (phone === BEN ? BENS_NEW : phone),
+  }
+  const context = { names, now } as unknown as RowContext
   const group = { ids: ['text'], line_id: 'front', body: 'Closed tomorrow', created_at: now, phones: [ANA, BEN, CLEO] }
   const unreached = { groups: [group], paused: [] } as unknown as Parameters<typeof useUnreachedRows>[2]
   const Rows = () => useUnreachedRows(context, LINES, unreached).rows
   render(<Rows />, { wrapper: KivoThemeProvider })
   await waitFor(() =>
-    expect(screen.getByText(/^143/).textContent).toMatch(/^143 .*visit .*\(cancelled\) · 142 .*visit .* · 141 [^,]*$/),
+    expect(screen.getByText(/^143/).textContent).toMatch(
+      /^143 .*visit .*\(cancelled\) · 142 .*0149, visit .* · 141 [^,]*$/,
+    ),
   )
 })

@@ -67,11 +67,17 @@ export function useUnreachedRows(
     phones
       .map((phone) => ({ phone, next: nextVisit(phone, created_at) }))
       .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
-      .map(({ phone, next }) => ({
-        phone,
-        who: `${names.saved(phone, created_at) ?? next?.clientName ?? ''} ${formatPhone(phone)}`.trim(),
-        visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
-      }))
+      .map(({ phone, next }) => {
+        // Somebody else may have the number by now.
+        const reach = names.reach(phone, created_at)
+        const name = names.saved(phone, created_at) ?? next?.clientName ?? ''
+        return {
+          phone,
+          reach,
+          who: `${name} ${formatPhone(reach) || '(no phone number)'}`.trim(),
+          visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
+        }
+      })
 
   const pausedRows = paused.map((item) => {
     const open = () => onNavigate(`/messages/group/${encodeURIComponent(item.id)}`)
@@ -122,15 +128,19 @@ export function useUnreachedRows(
       >
         <div className="kivo-flow-stack">
           <p className="kivo-text-quiet">“{current.body}”</p>
-          {peopleOf(current).map(({ phone, who, visit }) => (
+          {peopleOf(current).map(({ phone, reach, who, visit }) => (
             <div key={phone} className="kivo-flow-row">
               <span className="kivo-flow-grow">{dots(who, visit)}</span>
-              <ActionButton aria-label={`Call ${who}`} onClick={() => openDialer(phone, current.line_id)}>
-                Call
-              </ActionButton>
+              {reach && (
+                <ActionButton aria-label={`Call ${who}`} onClick={() => openDialer(reach, current.line_id)}>
+                  Call
+                </ActionButton>
+              )}
             </div>
           ))}
-          <p className="kivo-text-quiet">Whoever you talk with leaves this list.</p>
+          <p className="kivo-text-quiet">
+            Whoever you talk with leaves this list, unless several clients share the phone.
+          </p>
         </div>
       </Dialog>
     ),
