@@ -1,6 +1,9 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
+import { mayBeNamed } from '#shared/clients/nameSearch.ts'
+import { samePhone } from '#shared/clients/phone.ts'
 import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
 import {
   errorCodeIn,
@@ -103,12 +106,24 @@ export interface ChatbotDeps {
   settle: (id: string, mark: VisitorMark) => void
   unsettle: (id: string) => void
   standings: () => Promise<Pick<Standings, 'ofCallback'>>
-  /** When somebody at the practice last said in Contacts that the client was contacted; 0 for never. */
-  contactedAt: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<number>
+  /** Everybody in Contacts with the visitor's phone or email address. */
+  clientsOf: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<PersonRecord[]>
 }
 
+/**
+ * When somebody at the practice last said in Contacts that the client was contacted; 0 for never. Kivo sees no emails, and no
+ * calls from other phones.
+ */
+const contactedAt = (clients: readonly PersonRecord[]): number =>
+  Math.max(
+    0,
+    ...clients
+      .filter(({ status, status_source }) => status !== 'new' && status_source === 'person')
+      .map(({ status_changed_at }) => Date.parse(status_changed_at)),
+  )
+
 /** The chat on the practice's website: its settings, and what visitors wrote. Only marks are stored here. */
-export function createChatbotCore({ request, settledAmong, settle, unsettle, standings, contactedAt }: ChatbotDeps) {
+export function createChatbotCore({ request, settledAmong, settle, unsettle, standings, clientsOf }: ChatbotDeps) {
   async function readList<T>(
     path: string,
     fallback: string,
@@ -142,10 +157,21 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, sta
       contacts.map(async (contact) => {
         const { id, phone: callerPhone, created_at } = contact
         const createdAt = Date.parse(created_at)
-        const { waits } = ofCallback({ lineId: '', callerPhone, createdAt, doneAt: done.has(id) ? createdAt : null })
+        const clients = await clientsOf(contact)
+        // Visitors may leave the phone of a relative, whose own calls and status say nothing about them.
+        const isVisitor = (client: PersonRecord) => mayBeNamed(client, contact.visitor_name)
+        const isOthersPhone = clients.some(
+          (client) => !isVisitor(client) && client.phones.some((phone) => samePhone(phone, callerPhone)),
+        )
+        const doneAt = done.has(id) ? createdAt : null
+        const { waits } = ofCallback({ lineId: '', callerPhone, createdAt, doneAt, isOthersPhone })
         const is_new = waits && !looked.has(id)
         // What nobody here has read waits, whatever a colleague changes about a client of long standing.
-        return { ...contact, is_new, is_open: is_new || (waits && !((await contactedAt(contact)) > createdAt)) }
+        return {
+          ...contact,
+          is_new,
+          is_open: is_new || (waits && !(contactedAt(clients.filter(isVisitor)) > createdAt)),
+        }
       }),
     )
   }

@@ -12,19 +12,10 @@ import { cleanEmail, type WebChatContact } from '#shared/messages/webChat.ts'
 import { createChatbotCore } from './chatbotCore.ts'
 import { createChatImages } from './chatImagesCore.ts'
 
-/** Kivo sees no emails, and no calls from other phones, but whoever made them can change the client's status. */
-async function contactedAt({ phone, email }: Pick<WebChatContact, 'phone' | 'email'>): Promise<number> {
-  const found = [
-    ...(await people.findAllByPhone(phone ?? '')),
-    ...(await people.findAllByEmail(cleanEmail(email) ?? '')),
-  ]
-  return Math.max(
-    0,
-    ...found
-      .filter(({ status, status_source }) => status !== 'new' && status_source === 'person')
-      .map(({ status_changed_at }) => Date.parse(status_changed_at)),
-  )
-}
+const clientsOf = async ({ phone, email }: Pick<WebChatContact, 'phone' | 'email'>) => [
+  ...(await people.findAllByPhone(phone ?? '')),
+  ...(await people.findAllByEmail(cleanEmail(email) ?? '')),
+]
 
 export const chatbotService = createChatbotCore({
   request: signedInRequest,
@@ -32,7 +23,7 @@ export const chatbotService = createChatbotCore({
   settle: (id, mark) => void keepSettled(getDb(), id, runtime().now(), mark),
   unsettle: (id) => forgetSettled(getDb(), id),
   standings,
-  contactedAt: (visitor) => contactedAt(visitor).catch(() => 0),
+  clientsOf: (visitor) => clientsOf(visitor).catch(() => []),
 })
 export const chatImages = createChatImages({
   request: signedInRequest,

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
 
+import { createCallsStore } from '#main/calls/feed/callsStore.ts'
 import { createTestStandings } from '#main/calls/waiting/testStandings.ts'
 import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { defaultScreeningConfig } from '#shared/calls/callScreening.ts'
+import type { PersonRecord } from '#shared/clients/contacts.ts'
 
 import { createAiPanel } from './aiPanelCore.ts'
 import { createCallScreening } from './callScreeningCore.ts'
@@ -90,27 +92,57 @@ test.each([
     settle: () => {},
     unsettle: () => {},
     standings: createTestStandings(createTestDatabase().getDb, () => 0).standings,
-    contactedAt: async () => 0,
+    clientsOf: async () => [],
   })
   await expect(chat.updateConfig({ enabled: true })).rejects.toThrow(says)
 })
 
-test('a visitor waits until somebody has read them, and is done with them or has marked the client as contacted', async () => {
-  const left = (id: string, created_at = '2026-12-20') => ({ id, created_at, email: `${id}@example.com` })
-  const rows = [left('unread'), left('read'), left('emailed'), left('done'), left('old', '2026-11-01')]
+test('a visitor waits until somebody has read them, and has talked with them, is done or has marked them as contacted', async () => {
+  const left = (id: string, created_at = '2026-12-20', more = {}) => ({
+    id,
+    created_at,
+    email: `${id}@example.com`,
+    ...more,
+  })
+  const phone = '+15035550142'
+  const rows = [
+    left('unread'),
+    left('read'),
+    left('emailed'),
+    left('done'),
+    left('old', '2026-11-01'),
+    left('talked', undefined, { phone, visitor_name: 'Anna' }),
+    left('her son', undefined, { phone, visitor_name: 'Ben Reyes' }),
+  ]
+  const contacted = {
+    status: 'active',
+    status_source: 'person',
+    status_changed_at: '2026-12-21',
+    phones: [] as string[],
+  }
+  const anna = { ...contacted, first_name: 'Anna', last_name: 'Reyes', phones: [phone] }
+  const { getDb } = createTestDatabase()
+  const talk = { line_id: 'l', direction: 'outbound', from_number: '', to_number: phone, outcome: 'answered' } as const
+  createCallsStore(getDb).saveCall({ ...talk, id: 'talk', duration_s: 180, created_at: Date.parse('2026-12-21') })
   const settled = new Set(['item done'])
   const chat = createChatbotCore({
     ...createTestRequest({ 'GET /practice/chat-contacts': gives({ data: rows }) }),
     settledAmong: (ids, mark) => new Set(ids.filter((id) => settled.has(`${mark} ${id}`))),
     settle: (id, mark) => void settled.add(`${mark} ${id}`),
     unsettle: (id) => void settled.delete(`item ${id}`),
-    standings: createTestStandings(createTestDatabase().getDb, () => Date.parse('2026-12-28')).standings,
-    contactedAt: async ({ email }) => (email?.startsWith('read') ? 0 : Date.parse('2026-12-21')),
+    standings: createTestStandings(getDb, () => Date.parse('2026-12-28')).standings,
+    clientsOf: async (visitor) =>
+      (visitor.phone
+        ? [anna]
+        : visitor.email?.startsWith('read')
+          ? []
+          : [{ ...contacted, first_name: '', last_name: '' }]) as PersonRecord[],
   })
-  chat.markContactsSeen(['read', 'emailed'])
+  chat.markContactsSeen(['read', 'emailed', 'her son'])
   const waiting = async () => (await chat.getContacts()).filter(({ is_open }) => is_open).map(({ id }) => id)
-  expect(await waiting()).toEqual(['unread', 'read'])
+  expect(await waiting()).toEqual(['unread', 'read', 'her son'])
   chat.markContactDone('read', true)
+  chat.markContactDone('her son', true)
   expect(await waiting()).toEqual(['unread'])
   chat.markContactDone('read', false)
   expect(await waiting()).toEqual(['unread', 'read'])

@@ -23,7 +23,10 @@ export interface StandingsDeps {
 type Standing = Pick<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
 
 type WantsCallback = Pick<CallbackRow, 'lineId' | 'callerPhone' | 'createdAt' | 'doneAt'> &
-  Partial<Pick<CallbackRow, 'calledFrom'>>
+  Partial<Pick<CallbackRow, 'calledFrom'>> & {
+    /** Somebody else has the phone too, and may have been the one on it. */
+    isOthersPhone?: boolean
+  }
 
 /** By then, nobody is being rung any more for whoever was put through. */
 const LONGEST_RING_MS = HOUR_MS
@@ -78,10 +81,10 @@ export const createStandings =
       return { waits: waits ? wish : null, ended_by, followed_by }
     }
 
-    function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt }: WantsCallback) {
+    function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt, isOthersPhone }: WantsCallback) {
       const phone = callerPhone ?? calledFrom ?? ''
       const { calls } = since(phone, createdAt)
-      const talk = calls.find((call) => endOf('callback', [call]))
+      const talk = isOthersPhone ? undefined : calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)
       return { done_at, waits }
