@@ -79,3 +79,20 @@ test.each([
     expect(result.current.groups).toEqual([])
   },
 )
+
+test('a paused group text is listed for a week, and longer while a visit that it cancelled is ahead', async () => {
+  const text = (id: string, daysAgo: number, visitIn?: number) => ({
+    id,
+    status: 'paused',
+    remaining: 3,
+    created_at: new Date(Date.now() - daysAgo * DAY_MS).toISOString(),
+    cancelled_appointments: {
+      count: visitIn ? 1 : 0,
+      items: visitIn ? [{ id: 'visit', starts_at: new Date(Date.now() + visitIn * DAY_MS).toISOString() }] : [],
+    },
+  })
+  const items = [text('new', 1), text('old', 8), text('visit ahead', 8, 7), text('visit over', 8, -1)]
+  playKivo({ bulkTexts: { list: async () => ({ available: true, items: items as unknown as BulkText[] }) } })
+  const { result } = renderHook(() => useLeftOut([], []))
+  await waitFor(() => expect(result.current.paused.map(({ id }) => id)).toEqual(['new', 'visit ahead']))
+})

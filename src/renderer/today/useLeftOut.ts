@@ -37,7 +37,7 @@ const NONE: Stopped = { groups: [], paused: [] }
 /** One that somebody stopped on its way has cancelled all visits by then, and told only some of the clients. */
 const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
 
-/** What an older one said is over. */
+/** What an older one said is over, unless it cancelled visits that are still ahead. */
 const PAUSED_MS = 7 * DAY_MS
 
 /** Nobody writes about visits further ahead. */
@@ -113,16 +113,18 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   const now = Date.now()
   const list = await window.kivo.bulkTexts.list()
   const items = list.available ? list.items : []
-  const paused = items.filter(
-    ({ status, remaining, send_at, created_at }) =>
-      status === 'paused' && remaining > 0 && Date.parse(send_at ?? created_at ?? '') > now - PAUSED_MS,
-  )
-  const stopped = items.filter(
-    ({ status, created_at }) => STOPPED.includes(status) && Date.parse(created_at ?? '') > now - LISTED_MS,
-  )
-  const cancelling = (await Promise.all(stopped.map(withVisits))).filter(({ cancelled_appointments }) =>
-    cancelled_appointments.items.some((visit) => startOf(visit) > now),
-  )
+  const isRecent = ({ send_at, created_at }: BulkText) => Date.parse(send_at ?? created_at ?? '') > now - PAUSED_MS
+  const read = items.map(async (item) => {
+    const isPaused = item.status === 'paused' && item.remaining > 0
+    if (isPaused && isRecent(item)) return item
+    const isListed = Date.parse(item.created_at ?? '') > now - LISTED_MS
+    if (!isListed || !(isPaused || STOPPED.includes(item.status))) return []
+    const full = await withVisits(item)
+    return full.cancelled_appointments.items.some((visit) => startOf(visit) > now) ? full : []
+  })
+  const relevant = (await Promise.all(read)).flat()
+  const paused = relevant.filter(({ status }) => status === 'paused')
+  const cancelling = relevant.filter(({ status }) => status !== 'paused')
   if (cancelling.length === 0) return { ...NONE, paused }
   // The copies of the last texts tell who got one.
   await Promise.allSettled(cancelling.map(({ line_id }) => window.kivo.lineSync.sync(line_id)))
