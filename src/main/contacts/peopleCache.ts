@@ -7,9 +7,16 @@ import {
   type PeopleChanges,
   type PersonRecord,
 } from '#shared/clients/contacts.ts'
-import { phoneKey, samePhone } from '#shared/clients/phone.ts'
-import { pastOwnerAt, pastOwnersOf, phonesEverOf, sharersAt, type PastOwner } from '#shared/clients/phoneOwners.ts'
-import { groupBy } from '#shared/values/groupBy.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import {
+  ownersByPhone,
+  pastOwnerAt,
+  pastOwnersOf,
+  phonesEverOf,
+  sharersAt,
+  type OwnersOf,
+  type PastOwner,
+} from '#shared/clients/phoneOwners.ts'
 
 /** What a contact is found by: the last ten digits of its numbers, and its addresses. */
 export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 'emails'>): string[] => [
@@ -36,8 +43,8 @@ export function createPeopleCache() {
   const places = new Map<string, number>()
   const found = new Map<string, Set<string>>()
   const pastOwners = new Map<string, PastOwner[]>()
-  /** The same by phone key, until they change. */
-  let ownersByPhone: Map<string, PastOwner[]> | null = null
+  /** Kept until they change. */
+  let findOwners: OwnersOf | null = null
   /** The contacts that others were merged into, by the ids of those others. */
   const mergedInto = new Map<string, string>()
   let arrived = 0
@@ -99,10 +106,7 @@ export function createPeopleCache() {
   const allByPhone = (phone: string) =>
     everyone(matchKey(phone)).filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
 
-  function ownersOf(phone: string | null | undefined): readonly PastOwner[] {
-    ownersByPhone ??= groupBy([...pastOwners.values()].flat(), (owner) => phoneKey(owner.phone))
-    return ownersByPhone.get(phoneKey(phone ?? '')) ?? []
-  }
+  const ownersOf: OwnersOf = (phone) => (findOwners ??= ownersByPhone([...pastOwners.values()].flat()))(phone)
 
   function clientAt(phone: string, at: number): PhoneClient {
     const owners = ownersOf(phone)
@@ -143,7 +147,7 @@ export function createPeopleCache() {
       people.set(id, person)
       noteChange(id)
       if (!places.has(id)) places.set(id, (arrived += 1))
-      ownersByPhone = null
+      findOwners = null
       const owners = pastOwnersOf(person)
       if (owners.length > 0) pastOwners.set(id, owners)
       else pastOwners.delete(id)
@@ -158,7 +162,7 @@ export function createPeopleCache() {
       unlist(people.get(id))
       people.delete(id)
       pastOwners.delete(id)
-      ownersByPhone = null
+      findOwners = null
       places.delete(id)
       noteChange(id)
     },

@@ -21,6 +21,9 @@ test.each([
     const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
     // For a daughter, whose mother was told that her own visit is off.
     const bookedOnPage = '+15035550145'
+    const [moved, movedSince, hasItAgain] = ['+15035550146', '+15035550147', '+15035550148']
+    const movedTo = '+15035550149'
+    const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
       caller_number,
@@ -29,7 +32,9 @@ test.each([
       starts_at: iso(Date.now() + DAY_MS),
       ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
     })
-    const cancelled = [untold, told, called, rebooked, bookedOnPage].map((phone) => visit(phone))
+    const cancelled = [untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain].map((phone) =>
+      visit(phone),
+    )
     const item = {
       id: 'bulk',
       line_id: 'front',
@@ -61,9 +66,16 @@ test.each([
           return [{ ...booking, slot_start, slot_end, held_at }] as never
         },
       },
+      people: {
+        pastOwners: async () => [
+          { ...left, phone: moved },
+          { ...left, phone: movedSince, until: Date.now() },
+          { ...left, phone: hasItAgain, phoneNow: hasItAgain },
+        ],
+      },
       messages: {
         listDecrypted: async (id) =>
-          [told, bookedOnPage].some((phone) => id.endsWith(phone ?? ''))
+          [told, bookedOnPage, moved, movedSince, hasItAgain].some((phone) => id.endsWith(phone ?? ''))
             ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
             : [],
         lastContactAt: async (phones) =>
@@ -73,7 +85,7 @@ test.each([
     const lines = [{ id: 'front' }] as KnownLine[]
     const { result } = renderHook(() => useLeftOut(lines, []))
     await waitFor(() =>
-      expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold, bookedOnPage] }]),
+      expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold, movedTo, bookedOnPage] }]),
     )
     act(() => result.current.markDone(['bulk']))
     expect(result.current.groups).toEqual([])

@@ -2,6 +2,7 @@ import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { withPhonesNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForms.ts'
@@ -135,7 +136,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   ])
   const last = Math.max(...ends.filter(Boolean))
   const { rows } = await readVisits(lines, { from: dayOf(now - DAY_MS), to: dayOf(last + DAY_MS) })
-  const ahead = rows.filter(({ start }) => start > now)
+  const ahead = await withPhonesNow(rows.filter(({ start }) => start > now))
   const groups = cancelling.map(async (item): Promise<LeftOut> => {
     const created_at = Date.parse(item.created_at ?? '')
     const hasNewTime = ({ clientPhone, clientName }: ScheduleItem) =>
@@ -151,17 +152,17 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     const phonesOf = (visits: ScheduleItem[]) => [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
     const onPages = staying.filter(({ kind }) => kind === 'booking')
     const others = staying.filter((visit) => !onPages.includes(visit))
-    const waiting = phonesOf([...cancelled.filter((visit) => !hasNewTime(visit)), ...others])
+    const waiting = [...cancelled.filter((visit) => !hasNewTime(visit)), ...others]
     // What can't be read here is no reason to say that somebody wasn't told.
-    const told = await Promise.all(waiting.map((phone) => wasTold(item, phone).catch(() => true)))
+    const told = await Promise.all(waiting.map((visit) => wasTold(item, visit).catch(() => true)))
     // No text is about these. One on the same phone was about the visit of somebody else in the family.
-    const phones = new Set([...waiting.filter((_phone, place) => !told[place]), ...phonesOf(onPages)])
+    const phones = phonesOf([...waiting.filter((_visit, place) => !told[place]), ...onPages])
     return {
       ids: [item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
       created_at,
-      phones: [...phones],
+      phones,
       sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
     }
   })

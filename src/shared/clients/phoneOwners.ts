@@ -1,5 +1,7 @@
+import { groupBy } from '#shared/values/groupBy.ts'
+
 import { displayName, type PersonRecord } from './contacts.ts'
-import { samePhone } from './phone.ts'
+import { phoneKey, samePhone } from './phone.ts'
 
 /** Someone who had a number until then. Carriers reuse numbers and families hand them on; what happened stays theirs. */
 export interface PastOwner {
@@ -36,6 +38,14 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
   })),
 ]
 
+export type OwnersOf = (phone: string | null | undefined) => readonly PastOwner[]
+
+/** Finds those of each number without a look at all others: a practice has thousands of visits and past owners. */
+export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
+  const byKey = groupBy(owners, ({ phone }) => phoneKey(phone))
+  return (phone) => byKey.get(phoneKey(phone)) ?? []
+}
+
 /** Earliest first. Whoever still has a contact comes before the mark that somebody had the number. */
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
@@ -47,6 +57,16 @@ export const pastOwnerAt = (
   at: number,
 ): PastOwner | undefined =>
   owners.filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone)).toSorted(byEnd)[0]
+
+/** Who gave the number up since that moment, and didn't get it back. Nobody writes to them there. */
+export function leaverOf(
+  owners: readonly PastOwner[],
+  phone: string | null | undefined,
+  at: number,
+): PastOwner | undefined {
+  const owner = pastOwnerAt(owners, phone, at)
+  return owner?.name && samePhone(owner.phoneNow, phone) ? undefined : owner
+}
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
 export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number): string =>

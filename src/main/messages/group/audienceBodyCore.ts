@@ -4,16 +4,18 @@ import { quietly } from '#main/core/async/quietly.ts'
 import type { NeededTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
+import { leaverOf, ownersByPhone, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { addDay, DAY_MS, isDay } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
-import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
+import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const OPENED_PER_TURN = 100
 
 export interface AudienceBodyDeps {
   request: ApiRequest
   openSealedForLine: OpenSealed['openSealedForLine']
+  pastOwners: () => Promise<readonly PastOwner[]>
   /** Never rejects. */
   neededTimeZone: () => Promise<NeededTimeZone>
   now: () => number
@@ -57,7 +59,7 @@ const utcDay = (instant: string, shiftMs: number) => new Date(Date.parse(instant
  * Turns an audience into what the server receives; null when its days don't exist. The numbers of people who booked by
  * phone are sealed to a line, so they are opened here and sent along. The server keeps those that belong to the audience.
  */
-export function createAudienceBody({ request, openSealedForLine, neededTimeZone, now }: AudienceBodyDeps) {
+export function createAudienceBody({ request, openSealedForLine, pastOwners, neededTimeZone, now }: AudienceBodyDeps) {
   async function spanOf({ from, to }: { from: string; to: string }, moment: GroupMoment | undefined) {
     const clock = await neededTimeZone()
     if (!clock.ok) throw new NoTimeZoneError(clock.error)
@@ -68,13 +70,16 @@ export function createAudienceBody({ request, openSealedForLine, neededTimeZone,
 
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {
     const numbers = new Set<string>()
+    const ownersOf = ownersByPhone(await pastOwners())
     for (const [index, row] of rows.entries()) {
       if (index % OPENED_PER_TURN === OPENED_PER_TURN - 1) await nextTurn()
       const [lineId, ciphertext_b64] = [textOrNull(row.line_id), textOrNull(row.contact_sealed_b64)]
       if (!lineId || !ciphertext_b64 || (onlyLine && lineId !== onlyLine)) continue
       const contact = quietly(() => openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(row.key_version)))
       const number = textOrNull(recordOf(contact).from_number)
-      if (number) numbers.add(number)
+      const givenAt = Date.parse(textOf(row.held_at ?? row.created_at))
+      // Whoever has the number now isn't meant.
+      if (number && !leaverOf(ownersOf(number), number, givenAt)) numbers.add(number)
     }
     return numbers.size > 0 ? { line_numbers: [...numbers] } : {}
   }

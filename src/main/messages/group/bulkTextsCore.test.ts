@@ -19,6 +19,9 @@ function computer(routes: Parameters<typeof createTestRequest>[0], clock: Needed
   const service = createBulkTextsService({
     request,
     openSealedForLine: (_line, { ciphertext_b64 }) => JSON.parse(ciphertext_b64),
+    pastOwners: async () => [
+      { phone: '+15035550106', until: NOW, personId: 'p', name: 'Ana', phoneNow: '+15035550107', shared: false },
+    ],
     neededTimeZone: async () => clock,
     unsettled: createUnsettled({ now: () => NOW, newId: () => 'r1' }),
     epochGuard: () => () => true,
@@ -39,13 +42,14 @@ const waiting = (from_number: string, more = {}) => ({
   ...more,
 })
 
-test('a create sends the numbers that were counted, even if more could be opened by then', async () => {
+test('a create sends the numbers that were counted, without those given up, even if more could be opened by then', async () => {
   const entries = [
     waiting('+1'),
     waiting('+1'),
     waiting('+2', { status: 'offered' }),
     waiting('+3', { line_id: 'l2' }),
     waiting('+4', { contact_sealed_b64: 'unreadable' }),
+    waiting('+15035550106', { created_at: '2026-03-01T12:00:00Z' }),
   ]
   const { service, audiencesAt } = computer({
     'GET /scheduling/waitlist': () => gives({ entries }),

@@ -1,3 +1,4 @@
+import { peopleApi } from '#main/contacts/contactsService.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -13,6 +14,7 @@ import { createBulkTextsService } from './bulkTextsCore.ts'
 export const bulkTextsService = createBulkTextsService({
   request: signedInRequest,
   openSealedForLine,
+  pastOwners: peopleApi.pastOwners,
   neededTimeZone,
   unsettled,
   epochGuard: sessionEpoch.guard,

@@ -2,7 +2,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { permitFor, type Permit, type ReachFacts } from '#shared/clients/clientReach.ts'
 import { normalizePhone } from '#shared/clients/contacts.ts'
 import { readDialled, samePhone } from '#shared/clients/phone.ts'
-import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
+import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import type { RecipientCheck } from '#shared/messages/bulkTexts.ts'
 
 import { useChannelPref } from './useChannelPref.ts'
@@ -82,6 +82,6 @@ export function useReach(raw: string | null, { lineId, givenAt }: ReachOptions =
     load: () => readStops(phone ?? '', lineId),
     enabled: phone !== null,
   })
-  const givenUp = givenAt !== undefined && pastOwnerAt(owners, phone, givenAt) !== undefined
+  const givenUp = givenAt !== undefined && leaverOf(owners, phone, givenAt) !== undefined
   return reachActions(raw, { pref: stops && pref, givenUp, ...stops })
 }

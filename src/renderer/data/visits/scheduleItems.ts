@@ -39,6 +39,10 @@ export interface ScheduleItem {
 
 export const isLive = (status: string): boolean => status !== 'cancelled' && status !== 'released'
 
+/** When the client gave the practice the visit's phone number. Somebody else may have it by now. */
+export const bookedAt = ({ createdAt, start }: Pick<ScheduleItem, 'createdAt' | 'start'>): number =>
+  Date.parse(createdAt ?? '') || start
+
 export function fromAppointment(row: LineAppointment, calendarId: string): ScheduleItem | null {
   const [id, start, end] = [idOf(row.id), Date.parse(textOf(row.starts_at)), Date.parse(textOf(row.ends_at))]
   if (!id || Number.isNaN(start + end)) return null

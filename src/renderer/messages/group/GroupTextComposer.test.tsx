@@ -184,6 +184,7 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
         visit('4', 'Dev', '+15035550104'),
         visit('5', 'Eva', '+15035550102', { status: 'cancelled' }),
         visit('6', 'Ana’s daughter', '+15035550101', { starts_at: '2026-03-05T10:30:00Z' }),
+        visit('7', 'Gus', '+15035550107', { created_at: '2026-03-01T10:00:00Z' }),
       ],
       checkRecipients: async () => ({ opted_out: ['+15035550102'], blocked: [] }),
     },
@@ -192,7 +193,19 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
         { ...booking, status: 'confirmed', client_name: 'Finn', client_phone: '+15035550106' } as never,
       ],
     },
-    people: { channelPrefs: async () => ({ '+15035550104': 'secure_only' }) },
+    people: {
+      channelPrefs: async () => ({ '+15035550104': 'secure_only' }),
+      pastOwners: async () => [
+        {
+          phone: '+15035550107',
+          until: Date.parse('2026-03-02T10:00:00Z'),
+          personId: 'gus',
+          name: 'Gus',
+          phoneNow: '+15035550108',
+          shared: false,
+        },
+      ],
+    },
     contacts: { batchLookupNames: async () => ({}) },
     settings: { getSnapshot: async () => ({ practice: { timezone: 'UTC' } }) as never },
   })
@@ -204,6 +217,7 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
     'Ben · Thu Mar 5, 10:00 am · (503) 555-0102',
     'Cleo · Thu Mar 5, 10:00 am · no phone number',
     'Dev · Thu Mar 5, 10:00 am · (503) 555-0104',
+    'Gus · Thu Mar 5, 10:00 am · (503) 555-0108',
     'Finn · Thu Mar 5, 1:00 pm · (503) 555-0106',
   ])
   expect(await list(/too late/)).toEqual(['Ana · Thu Mar 5, 10:00 am · (503) 555-0101'])
@@ -238,6 +252,7 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
       }),
     },
     contacts: { batchLookupNames: async () => ({}) },
+    people: { pastOwners: async () => [] },
     schedule: { formsBookings: async () => [] },
   })
   openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })

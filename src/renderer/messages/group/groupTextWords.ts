@@ -24,7 +24,7 @@ const SKIPPED_REASON_TEXT = new Map([
   ['duplicates', 'Listed twice'],
   ['invalid', 'Not a mobile number'],
   ['no_number', 'No number on file'],
-  ['on_line_devices', 'Number on another line'],
+  ['on_line_devices', 'Number on another line, or given up'],
   ['unavailable', 'Appointment cancelled or moved'],
   ['cancelled', 'Cancelled before sending'],
 ])

@@ -1,6 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { phoneAt, withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
@@ -24,8 +25,10 @@ export interface CancelledVisit {
 /** Whether the client got the group text, as the line's own copies tell. */
 export async function wasTold(
   { line_id, created_at, send_at, finished_at }: BulkText,
-  phone: string,
+  visit: VisitNow,
 ): Promise<boolean> {
+  const phone = phoneAt(visit, Date.parse(created_at ?? ''))
+  if (!phone) return false
   const from = Date.parse(send_at ?? created_at ?? '') - MINUTE_MS
   const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
@@ -43,10 +46,10 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
     from: dayOf(Math.min(now, ...days) - DAY_MS),
     to: dayOf(Math.max(now, ...days) + DAYS_AHEAD * DAY_MS),
   }
-  const { rows } = await readVisits(lines, range)
+  const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const hourOf = await readHourWords(await readCalendars(rows, lines))
   /** A family may share the phone. */
-  const nextOf = ({ clientPhone, clientName }: ScheduleItem): ScheduleItem | undefined =>
+  const nextOf = ({ clientPhone, clientName }: VisitNow): VisitNow | undefined =>
     rows
       .filter(
         (one) =>
@@ -59,17 +62,16 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
 
   const cancelled = rows.filter((row) => items.some(({ id }) => id === row.id))
   const sharing = item.body?.includes('{time}')
-    ? untoldBy(cancelled, ({ clientPhone }) => clientPhone !== null).sharing.flat()
+    ? untoldBy(cancelled, ({ clientPhone, gaveUp }) => clientPhone !== null && !gaveUp).sharing.flat()
     : []
 
-  async function standingOf(visit: ScheduleItem): Promise<string> {
+  async function standingOf(visit: VisitNow): Promise<string> {
     const { clientPhone: phone } = visit
     const next = nextOf(visit)
     const then = next ? `Booked for ${hourOf(next)}` : 'Needs a new time'
-    if (!phone) return dots('Not told: no phone number', then)
-    const isTold = await wasTold(item, phone).catch(() => null)
+    const isTold = await wasTold(item, visit).catch(() => null)
     if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
-    if (!isTold) return dots(`Not told: call ${formatPhone(phone)}`, then)
+    if (!isTold) return dots(phone ? `Not told: call ${formatPhone(phone)}` : 'Not told: no phone number', then)
     return dots(sharing.includes(visit) && `Perhaps told another hour: call ${formatPhone(phone)}`, then)
   }
 

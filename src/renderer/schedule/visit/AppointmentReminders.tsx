@@ -4,7 +4,7 @@ import { useChannelPref } from '#renderer/data/clients/useChannelPref.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { useSendingFacts } from '#renderer/practice/reminders/useSendingFacts.ts'
 import { permitFor } from '#shared/clients/clientReach.ts'
@@ -28,8 +28,7 @@ export function AppointmentReminders({ item, now, canText }: AppointmentReminder
     key: ['schedule', 'reminders', item.id],
     load: () => window.kivo.messaging.appointmentReminders(item.id),
   })
-  const givenAt = Date.parse(item.createdAt ?? '') || item.start
-  const { text } = useReach(item.clientPhone, { lineId: item.actionLineId ?? undefined, givenAt })
+  const { text } = useReach(item.clientPhone, { lineId: item.actionLineId ?? undefined, givenAt: bookedAt(item) })
   const email = permitFor('email', { pref: useChannelPref(item.clientEmail) })
   // Null: the service keeps no reminders for this kind of visit.
   if (data === null) return null

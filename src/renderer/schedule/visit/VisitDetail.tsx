@@ -6,13 +6,13 @@ import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { findWhoWrote } from '#renderer/data/clients/whoWrote.ts'
 import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
-import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
-import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
+import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { dots, possessive } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -148,13 +148,13 @@ function GroupMembers({ item, schedule }: VisitProps) {
 
 function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLabel: string }) {
   const { id, start, end, clientPhone: phone, videoLink } = item
+  const givenAt = bookedAt(item)
   const calling = useCallBack(item.actionLineId, phone ?? '')
   // Whoever answers there now may be another client.
-  const bookedAt = Date.parse(item.createdAt ?? '') || start
-  const movedOn = pastOwnerAt(usePastOwners(), phone, bookedAt)
+  const movedOn = leaverOf(usePastOwners(), phone, givenAt)
 
   async function openContact() {
-    const client = { name: item.clientName, phone, email: item.clientEmail, at: bookedAt }
+    const client = { name: item.clientName, phone, email: item.clientEmail, at: givenAt }
     const contact = await findWhoWrote(client).catch(() => undefined)
     openContactOf(client, contact?.person_id, phone)
   }

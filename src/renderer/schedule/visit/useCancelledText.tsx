@@ -3,7 +3,7 @@ import { useState } from 'react'
 
 import { useReach } from '#renderer/data/clients/useReach.ts'
 import { settle } from '#renderer/data/reading/failure.ts'
-import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { clientFirstName } from '#renderer/schedule/model/scheduleWords.ts'
@@ -30,8 +30,7 @@ export function useCancelledText(
   const practice = usePracticeName()
   const toast = useToast()
   const line = textLineFor(item)
-  const givenAt = Date.parse(item.createdAt ?? '') || item.start
-  const { phone, text } = useReach(item.clientPhone, { lineId: line?.id, givenAt })
+  const { phone, text } = useReach(item.clientPhone, { lineId: line?.id, givenAt: bookedAt(item) })
   if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
 
   const first = clientFirstName(item)

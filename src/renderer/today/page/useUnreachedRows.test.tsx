@@ -21,6 +21,7 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
     return {
       id: `${caller_number} ${days}`,
       caller_number,
+      created_at: new Date(now - 10 * DAY_MS).toISOString(),
       starts_at: new Date(at).toISOString(),
       ends_at: new Date(at + HOUR_MS).toISOString(),
       ...(cancelledAt
@@ -35,6 +36,11 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
       getSchedulingAppointments: async () => visits as never,
     },
     schedule: { formsBookings: async () => [] },
+    people: {
+      pastOwners: async () => [
+        { phone: BEN, until: now, personId: 'ben', name: 'Ben', phoneNow: BENS_NEW, shared: false },
+      ],
+    },
   })
   const names = {
     saved: (phone: string) => phone.slice(-3),

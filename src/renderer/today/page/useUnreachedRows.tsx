@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { withPhonesNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
@@ -28,7 +29,7 @@ const CANCELLED_BEFORE_MS = HOUR_MS
 async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
   const { rows } = await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
   const hourOf = await readHourWords(await readCalendars(rows, lines))
-  return rows
+  return (await withPhonesNow(rows))
     .toSorted((one, other) => one.start - other.start)
     .map((visit) => {
       const { clientPhone, clientName, start, end, status, cancelledAt } = visit
@@ -65,11 +66,13 @@ export function useUnreachedRows(
   /** Whoever has a visit comes first. */
   const peopleOf = ({ phones, created_at }: UnreachedByText) =>
     phones
-      .map((phone) => ({ phone, next: nextVisit(phone, created_at) }))
-      .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
-      .map(({ phone, next }) => {
+      .map((phone) => {
         // Somebody else may have the number by now.
         const reach = names.reach(phone, created_at)
+        return { phone, reach, next: nextVisit(reach, created_at) }
+      })
+      .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
+      .map(({ phone, reach, next }) => {
         const name = names.saved(phone, created_at) ?? next?.clientName ?? ''
         return {
           phone,

@@ -10,10 +10,7 @@ const LEFT_OUT: Record<SkipReason, [one: string, many?: string]> = {
   duplicates: ['was listed more than once (they get one text)', 'were listed more than once (they get one text)'],
   invalid: ['isn’t a mobile number Kivo can text', 'aren’t mobile numbers Kivo can text'],
   no_number: ['has no phone number on file', 'have no phone number on file'],
-  on_line_devices: [
-    'booked by phone on a line you’re not on, so their number stays on that line',
-    'booked by phone on a line you’re not on, so their numbers stay on that line',
-  ],
+  on_line_devices: ['booked by phone on a line you’re not on, or with a number that isn’t theirs any more'],
   unavailable: [
     'has an appointment that was cancelled, moved or isn’t on your calendars',
     'have appointments that were cancelled, moved or aren’t on your calendars',

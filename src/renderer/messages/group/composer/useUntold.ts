@@ -1,5 +1,6 @@
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
@@ -60,7 +61,7 @@ async function untoldAmong(
   const isByDay = concerned.kind === 'appointments' || concerned.kind === 'clinician_day'
   const zone = isByDay ? ((await readPracticeZone().catch(() => null)) ?? undefined) : undefined
   const isOnDays = (day: string) => day >= from && day <= to
-  const visits = rows
+  const visits = (await withPhonesNow(rows))
     .filter(
       ({ id, status, start, end }) =>
         isLive(status) && end > Date.now() && (chosen.includes(id) || isOnDays(dayOf(start, zone))),
@@ -86,7 +87,9 @@ async function untoldAmong(
     isAudience(visit) === true &&
     !hasBegun(visit) &&
     (text?.kind !== 'clinician_day' || !!visit.clinicianSub)
-  const getsText = (visit: ScheduleItem) => !!visit.clientPhone && !skipped.has(visit.clientPhone) && isTaken(visit)
+  // The service knows only the number with which they booked.
+  const getsText = (visit: VisitNow) =>
+    !!visit.clientPhone && !visit.gaveUp && !skipped.has(visit.clientPhone) && isTaken(visit)
   const { missed, sharing } = untoldBy(
     visits.filter((visit) => about(visit) === true),
     getsText,
