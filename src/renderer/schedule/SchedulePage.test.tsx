@@ -323,6 +323,36 @@ test('an offer can be sent only with the preview of exactly its choices', async 
   expect([send.textContent, send.disabled]).toEqual(['Offer to 3 people', true])
 })
 
+test('an offer waits while its text would reach a stranger, and goes by no email that is paused', async () => {
+  const phone = '+15035550142'
+  const [ana] = WAITING.map((entry) => ({
+    ...entry,
+    client_phone: phone,
+    client_email: 'ana@example.com',
+    created_at: '2026-03-01T17:00:00Z',
+  }))
+  const results = [{ id: 'Ana', position: 1, sms: { status: 'ready' }, email: { status: 'not_requested' } }]
+  const preview = { offered: 1, results, preview: {} } as unknown as OfferOpeningResult
+  const offerOpening = vi.fn<KivoBridge['schedule']['offerOpening']>(async () => preview)
+  open(
+    { openWaitlist: true },
+    {
+      schedule: { waitlist: async () => [ana as never], offerOpening },
+      emailSettings: { get: async () => ({ state: 'ok', settings: { sending_paused: true } }) as never },
+      people: {
+        pastOwners: async () => [
+          { phone, until: Date.parse('2026-03-02'), personId: 'ana', name: 'Ana', phoneNow: '', shared: false },
+        ],
+      },
+    },
+  )
+  await press('Offer this time')
+  await screen.findByText(/^The text to Ana would go to a number that isn’t theirs/)
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' }).disabled).toBe(true)
+  await screen.findByText('Email is paused')
+  await waitFor(() => expect(offerOpening.mock.lastCall?.[0].channels).toEqual({ sms: true, email: false }))
+})
+
 test('whom a colleague has booked from the waitlist meanwhile isn’t booked again', async () => {
   let list = WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: '+15035550142' }))
   const slot = { start: new Date(march(9, 9)).toISOString(), end: '', time: '9:00 am', available: true }

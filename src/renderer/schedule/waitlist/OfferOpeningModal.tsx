@@ -3,6 +3,7 @@ import './offerOpening.css'
 import { Checkbox, Input, Radio, Select } from 'antd'
 import { useId, type ReactNode } from 'react'
 
+import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import type { OfferOpeningResult } from '#shared/schedule/schedule.ts'
 import { apptInZone } from '#shared/time/day.ts'
 import { labelInZone } from '#shared/time/wallClock.ts'
@@ -84,11 +85,18 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
       <div className="kivo-schedule__stack kivo-offer-opening">
         <Audience {...props} form={form} />
         <Choices form={form} />
+        <EmailPaused onLeave={onClose} />
         {preview && <Messages form={form} words={preview.preview} />}
         {preview && form.sms && <QuietHours offer={preview} now={now} zone={form.zone} />}
         {form.previewError && (
           <ErrorLine>
             {form.previewError} <LinkButton onClick={form.retryPreview}>Check again</LinkButton>
+          </ErrorLine>
+        )}
+        {form.movedOn.length > 0 && (
+          <ErrorLine>
+            The text to {andList(form.movedOn.map(personName))} would go to a number that isn’t theirs any more. Use
+            “Offer a time” beside their name on the waitlist first{form.emailPaused ? '' : ', or switch off “Text”'}.
           </ErrorLine>
         )}
         {preview?.offered === 0 && <p className="kivo-schedule__hint">Nobody here is still waiting for an offer.</p>}
@@ -142,7 +150,7 @@ function Audience({ form, calendarChoices, calendarName }: FormProps & OfferOpen
 }
 
 function Choices({
-  form: { mode, time, zone, opening, timeProblem, weekProblem, who, sms, email, choose },
+  form: { mode, time, zone, opening, timeProblem, weekProblem, who, sms, email, emailPaused, choose },
 }: FormProps) {
   const id = useId()
   return (
@@ -181,7 +189,7 @@ function Choices({
           <Checkbox checked={sms} onChange={({ target }) => choose({ sms: target.checked })}>
             Text
           </Checkbox>
-          <Checkbox checked={email} onChange={({ target }) => choose({ email: target.checked })}>
+          <Checkbox checked={email} disabled={emailPaused} onChange={({ target }) => choose({ email: target.checked })}>
             Email
           </Checkbox>
         </div>

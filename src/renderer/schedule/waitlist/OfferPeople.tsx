@@ -66,11 +66,12 @@ interface TextFromServiceProps {
 }
 
 function TextFromService({ words, isPlanned, entry }: TextFromServiceProps) {
-  const { reason } = useOfferPermit(entry)
+  const { may, reason } = useOfferPermit(entry)
+  const isDoubtful = isPlanned && words.text !== '' && words.tone !== 'problem' && reason !== null
   return (
     <>
-      {isPlanned && words.tone !== 'problem' && <Words tone="problem" text={reason ?? ''} />}
-      <Words {...words} />
+      {isDoubtful && <Words tone="problem" text={reason} />}
+      {!(isDoubtful && may === 'no') && <Words {...words} />}
     </>
   )
 }

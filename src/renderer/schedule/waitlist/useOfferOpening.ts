@@ -1,11 +1,14 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 
+import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { failureOf } from '#renderer/data/reading/failure.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
+import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import type {
   OfferedPerson,
   OfferOpeningRequest,
@@ -22,6 +25,8 @@ import { waitlistFor } from './waitlistRules.ts'
 
 const PAUSE_MS = 250
 const REACH = { first: 1, first_3: 3, everyone: Infinity }
+/** In a dry run. */
+const SERVICE_TEXTS = ['ready', 'queued']
 const PREVIEW_FAILED = 'Couldn’t check who this reaches. Try again.'
 
 export interface OfferOpeningProps {
@@ -99,7 +104,8 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const target = targets[choices.target] ?? targets[0]
   const onTarget = target?.entries ?? []
   const reached = onTarget.filter(({ status }) => status === 'waiting').slice(0, REACH[who])
-  const email = choices.email ?? reached.some(({ client_email }) => client_email)
+  const emailPaused = useEmailPaused() === true
+  const email = !emailPaused && (choices.email ?? reached.some(({ client_email }) => client_email))
   const at = momentOfText(time, zone, opening)
 
   const wanted = mode === 'slot' ? at : null
@@ -124,6 +130,14 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const preview = usePreview(request, key, onOlderServer)
   // An older preview stays on screen, but only the preview of exactly these choices may be sent.
   const confirmed = preview.isCurrent ? preview.shown : undefined
+
+  const owners = usePastOwners()
+  /** The service texts the number with which they joined, which is somebody else's by now. */
+  const movedOn = entries.filter(
+    ({ id, client_phone, created_at }) =>
+      preview.shown?.results.some((one) => one.id === id && SERVICE_TEXTS.includes(one.sms.status)) &&
+      leaverOf(owners, client_phone, Date.parse(created_at ?? '')),
+  )
 
   const sendOnce = useSendOnce<OfferOpeningResult | null>()
   const sending = useAction(
@@ -158,6 +172,8 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     zone,
     now,
     email,
+    emailPaused,
+    movedOn,
     choose: (fields: Partial<Choices>) => {
       if (fields.calendarId) preview.clear()
       setChoices({ ...choices, ...fields })
@@ -181,7 +197,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     unsure,
     check: () => sending.run(),
     send:
-      request && confirmed?.offered && onTarget.length > 0 && !unsure
+      request && confirmed?.offered && onTarget.length > 0 && movedOn.length === 0 && !unsure
         ? () => sending.run(() => offerOpeningAttempt(request, confirmed, entries))
         : null,
   }
