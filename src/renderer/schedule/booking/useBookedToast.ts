@@ -1,5 +1,5 @@
 import { useSendForms } from '#renderer/data/clients/useSendForms.ts'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import type { Booked } from './bookingAttempt.ts'
 
@@ -13,7 +13,7 @@ export function useBookedToast(): (booked: Booked) => void {
   const { canSend, open } = useSendForms()
   return ({ client, at, confirmation }) => {
     const notTexted = confirmation === 'failed' || confirmation === 'unknown'
-    if (notTexted) toast.warning(NOT_TEXTED[confirmation], { seconds: 8 })
+    if (notTexted) toast.warning(NOT_TEXTED[confirmation], UNTIL_READ)
     if (canSend) {
       const contact = { name: client.fullName || client.name, email: client.email, phone: client.phone }
       toast.success('Booked. Forms to fill out before the visit?', {
