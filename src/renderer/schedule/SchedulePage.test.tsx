@@ -381,12 +381,17 @@ test('nobody is told of open times in a week that has none', async () => {
 })
 
 test('an offer stops if a colleague has offered a time meanwhile, and one that nobody was told of isn’t just closed', async () => {
-  const person = { position: 1, sms: { status: 'needs_device_offer' }, email: { status: 'skipped' } }
-  let list = WAITING.slice(0, 1)
+  const texts = ['needs_device_offer', 'not_requested']
+  let list = WAITING.slice(0, 2)
   const offered: boolean[] = []
   const offerOpening: KivoBridge['schedule']['offerOpening'] = async ({ dry_run = false }) => {
     offered.push(dry_run)
-    const results = list.map(({ id }) => ({ ...person, id }))
+    const results = list.map(({ id }, place) => ({
+      id,
+      position: place + 1,
+      sms: { status: texts[place] },
+      email: { status: 'skipped' },
+    }))
     return { dry_run, offered: list.length, results, preview: {} } as unknown as OfferOpeningResult
   }
   const slot = { start: new Date(march(4, 9)).toISOString(), end: '', time: '', available: true }
@@ -398,14 +403,14 @@ test('an offer stops if a colleague has offered a time meanwhile, and one that n
   await press('Offer this time')
   const send = await screen.findByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' })
   await waitFor(() => expect(send.disabled).toBe(false))
-  list = WAITING.slice(0, 1).map((entry) => ({ ...entry, offered_at: '2026-03-03T17:00:00Z' }))
+  list = WAITING.slice(0, 2).map((entry) => ({ ...entry, offered_at: '2026-03-03T17:00:00Z' }))
   fireEvent.click(send)
   await screen.findByText(/^The waitlist has changed/)
   expect(offered).not.toContain(false)
 
   await waitFor(() => expect(send.disabled).toBe(false))
   fireEvent.click(send)
-  await screen.findByText('1 text still to be sent')
+  await screen.findByText('2 people still to be told')
   await press('Done')
-  await screen.findByText('Close without telling Ana?')
+  await screen.findByText('Close without telling Ana and Ben?')
 })

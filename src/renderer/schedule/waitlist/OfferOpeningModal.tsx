@@ -7,7 +7,7 @@ import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
 import type { OfferOpeningResult } from '#shared/schedule/schedule.ts'
 import { apptInZone } from '#shared/time/day.ts'
 import { labelInZone } from '#shared/time/wallClock.ts'
-import { andList, dots, peopleCount, plural } from '#shared/values/words.ts'
+import { andList, dots, peopleCount } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -42,7 +42,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
       untold.length === 0 ||
       (await confirm({
         title: `Close without telling ${names}?`,
-        text: 'They stand as offered on the waitlist, but nobody has texted them. Text or call them first.',
+        text: 'They stand as offered on the waitlist, but nothing went out to them. Text or call them first.',
         confirmLabel: 'Close',
         cancelLabel: 'Keep open',
       }))
@@ -52,7 +52,7 @@ export function OfferOpeningModal(props: OfferOpeningProps) {
   if (result && standing) {
     return (
       <Dialog
-        title={untold.length > 0 ? `${plural(untold.length, 'text')} still to be sent` : 'Time offered'}
+        title={untold.length > 0 ? `${peopleCount(untold.length)} still to be told` : 'Time offered'}
         width={WIDTH}
         cancelLabel={null}
         action={{ label: 'Done', onClick: () => void closeResult() }}

@@ -70,9 +70,9 @@ export function channelWords(
 
 const REACHED = ['sent', 'queued', 'unconfirmed']
 
-/** The service couldn't text them, and nothing else went out. */
-export const isUntold = (sms: ChannelResult, email: ChannelResult): boolean =>
-  sms.status === 'needs_device_offer' && !REACHED.includes(email.status)
+/** Nothing went out to them. */
+export const isUntold = (...channels: ChannelResult[]): boolean =>
+  channels.every(({ status }) => !REACHED.includes(status))
 
 export function resultSummary({ offered, results }: Pick<OfferOpeningResult, 'offered' | 'results'>): string {
   const part = (counts: (person: OfferedPerson) => boolean, one: string, many = one) => {
