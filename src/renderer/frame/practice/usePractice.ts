@@ -27,6 +27,9 @@ function useMemberships(): Membership[] | null {
 /** Whether the person has to know which practice a row belongs to. */
 export const useMultiPractice = (): boolean => (useMemberships()?.length ?? 0) > 1
 
+/** False also while that isn't known. */
+export const useHasOnePractice = (): boolean => useMemberships()?.length === 1
+
 export interface Badge {
   initials: string
   color: string | null
