@@ -128,7 +128,7 @@ export const formNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'calendarHours') return openWhenAway(thing.lineId)
   if (thing.kind !== 'colleague') return []
   const first = firstName(thing.name) ?? thing.name
-  const { forms } = await window.kivo.forms.list()
+  const [{ forms }, people] = await Promise.all([window.kivo.forms.list(), window.kivo.forms.people()])
   const only = forms.filter((form) => goesOnlyTo(thing, form))
   const alerted = forms.filter((form) => isAlerted(thing, form) && !only.includes(form))
   const needOf = (form: FormRow, text: string): Need => ({
@@ -136,12 +136,19 @@ export const formNeeds: NeedSource = async (thing) => {
     path: pathOf(form.form_id),
     handOver: (successor) => handOver(form.form_id, thing, successor),
   })
+  // Each submission is sealed to those who got the form at that time, so whoever joined later can't open it.
+  const sealed = [
+    only.length > 0 &&
+      `Only ${first} can open what clients have sent with ${andList(only.map(({ name }) => `“${name}”`))}.`,
+    people.some((one) => isLeaver(thing, one)) &&
+      `If ${first} was once the only one to get a form, nobody else can open what came in then.`,
+  ].filter((text) => text !== false)
   const lost: Need = {
-    text: `Only ${first} can open what clients have sent with ${andList(only.map(({ name }) => `“${name}”`))}. To keep it, ${first} exports it on their own computer before you remove them: Forms › Inbox, then “Export encrypted ZIP”.`,
+    text: `${sealed.join(' ')} To keep it, ${first} exports it on their own computer before you remove them: Forms › Inbox, then “Export encrypted ZIP”.`,
   }
   return [
     ...only.map((form) => ({ ...needOf(form, `“${form.name}” goes only to ${first}.`), canTake: recipientOf })),
-    ...(only.length > 0 ? [lost] : []),
+    ...(sealed.length > 0 ? [lost] : []),
     ...alerted.map((form) => needOf(form, `${first} gets an email when a client sends “${form.name}”.`)),
   ]
 }
