@@ -1,5 +1,6 @@
 import { needsOfEach, type Leaver, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
+import { keyStaysWithout } from '#renderer/lineDialogs/people/whoStays.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { forwardNumbers } from '#shared/lines/lineRouting.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
@@ -14,8 +15,7 @@ const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 async function linesLostWith(userId: string, first: string, lines: readonly ServerLine[]): Promise<Need[]> {
   const theirs = lines.filter(({ members }) => listOf(members).some((one) => recordOf(one).user_id === userId))
   return needsOfEach(theirs, async (line) => {
-    const links = (await window.kivo.deviceLinks.list(line.id)).filter(({ status }) => status === 'active')
-    if (links.length === 0 || links.some(({ sub }) => sub !== userId)) return null
+    if (await keyStaysWithout(line.id, [userId])) return null
     return {
       text: `Only ${first} can open the texts and voicemails that came in on “${nameOfLine(line)}”. To keep them, choose who answers it before you remove ${first}, while Kivo is open on ${first}’s computer.`,
       path: pathOf(line),

@@ -23,7 +23,7 @@ import { LoadError } from '#ui/states/LoadError.tsx'
 
 import { InviteToLine } from './InviteToLine.tsx'
 import type { LinePerson } from './linePeople.ts'
-import { offLineQuestion } from './offLineQuestion.ts'
+import { lostKeyText, offLineQuestion } from './offLineQuestion.ts'
 import { useLinePeople } from './useLinePeople.ts'
 
 type Team = ReturnType<typeof useLinePeople>
@@ -80,15 +80,19 @@ function Sharing({ team }: { team: Team }) {
   const stuck = shared && !owner
 
   async function change(on: boolean) {
-    const leaving = { ids: people.filter((one) => one !== owner).flatMap(({ ids }) => ids) }
-    const isHeard = on || (await team.readWhoStays(leaving)) === 'someone'
+    if (on) return share.run(on)
+    const left = await team.readWithout(people.filter((one) => one !== owner))
+    const losses = [
+      left.stays !== 'someone' && `${owner?.name} has no device that rings now, so its calls may then reach nobody.`,
+      lostKeyText(left, 'this line', 'the others', 'one of their computers'),
+    ].filter((text) => !!text)
     const question = {
       title: `Restrict this line to ${owner?.name}?`,
-      text: `${owner?.name} has no device that rings now, so its calls may then reach nobody.`,
+      text: losses.join(' '),
       confirmLabel: 'Restrict it',
       cancelLabel: 'Keep it shared',
     }
-    if (isHeard || (await confirm(question))) share.run(on)
+    if (losses.length === 0 || (await confirm(question))) share.run(on)
   }
   return (
     <Box on={shared}>
@@ -141,7 +145,7 @@ function PersonRow({ person, team }: { person: LinePerson; team: Team }) {
   const confirm = useConfirm()
 
   async function takeOff(action: Team['remove']) {
-    const question = offLineQuestion({ name, isMe, stays: await team.readWhoStays(person) })
+    const question = offLineQuestion({ name, isMe, ...(await team.readWithout([person])) })
     if (!question || (await confirm(question))) action.run(person)
   }
   return (

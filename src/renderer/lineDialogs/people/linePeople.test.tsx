@@ -25,6 +25,7 @@ function show(members: { user_id: string; role?: string }[], lines: Partial<type
     users: { list: async () => users },
     lineControls: { all: async () => [line] },
     auth: { getSession: async () => ({ user_email: 'dana@example.com' }) as SessionContext },
+    deviceLinks: { list: async () => [{ sub: 's', status: 'active' }] as never },
   })
   render(
     <KivoThemeProvider>
@@ -45,6 +46,17 @@ test('the owner stays on the line while nobody could take it over', async () => 
   fireEvent.click(screen.getByRole('button', { name: 'Leave it' }))
   await screen.findByText('Failed to leave line')
   expect(addMember.mock.calls).toEqual([['a', 'sam@example.com', 'owner']])
+  expect(removeMember).not.toHaveBeenCalled()
+})
+
+test('whoever takes the only one with a line’s key off it is warned, also where the line lists them by email', async () => {
+  const removeMember = vi.fn<typeof window.kivo.lines.removeMember>()
+  show([{ user_id: 'd', role: 'owner' }, { user_id: 'sam@example.com' }], { removeMember })
+  fireEvent.click(await screen.findByRole('button', { name: 'Remove Sam Okafor' }))
+  await screen.findByText(/^Without Sam, nobody can open the texts and voicemails that came in on this line/)
+  fireEvent.click(screen.getByRole('button', { name: 'Keep Sam' }))
+  fireEvent.click(screen.getByRole('switch', { name: 'Shared line' }))
+  await screen.findByText(/^Without the others, nobody can open the texts/)
   expect(removeMember).not.toHaveBeenCalled()
 })
 

@@ -6,6 +6,8 @@ import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 export interface LinePerson {
   /** All entries of the person on the line's list, which may name them by id and again by email. */
   ids: string[]
+  /** By which their devices name them. */
+  userId: string
   name: string
   email: string | null
   /** As the service gives it. */
@@ -32,6 +34,7 @@ export function linePeople(members: ServerLine['members'], users: readonly Pract
     const known = found.get(key)
     found.set(key, {
       ids: [...(known?.ids ?? []), id],
+      userId: key,
       name: user?.name || email?.split('@')[0] || id,
       email,
       role: known && role !== 'owner' ? known.role : role,

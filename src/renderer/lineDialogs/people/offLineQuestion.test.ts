@@ -5,12 +5,14 @@ import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
 import { offLineQuestion } from './offLineQuestion.ts'
 import { whoStays } from './whoStays.ts'
 
-const SAM = { name: 'Sam Okafor', isMe: false, stays: 'someone' } as const
+const SAM = { name: 'Sam Okafor', isMe: false, stays: 'someone', keyStays: true } as const
 
 test('whoever takes somebody off a line reads what is lost with them, and nothing where nothing is', () => {
   expect(offLineQuestion(SAM)).toBeNull()
   expect(offLineQuestion({ ...SAM, stays: 'nobody' })?.text).toMatch(/it then rings nobody/)
   expect(offLineQuestion({ ...SAM, stays: 'silent' })?.text).toMatch(/may then reach nobody/)
+  expect(offLineQuestion({ ...SAM, keyStays: false })?.text).toMatch(/^Without Sam, nobody can open the texts/)
+  expect(offLineQuestion({ ...SAM, keyStays: null })?.text).toMatch(/couldn’t check whether anybody else can open/)
   expect(offLineQuestion({ ...SAM, isMe: true })?.text).toMatch(/leave your Today/)
   // Owners and admins go on seeing who waits on a line without people.
   expect(offLineQuestion({ ...SAM, isMe: true, stays: 'nobody' })?.text).not.toMatch(/leave your Today/)

@@ -6,7 +6,7 @@ import type { LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { useToast } from '#ui/useToast.ts'
 
 import { linePeople, type LinePerson } from './linePeople.ts'
-import { readWhoStays } from './whoStays.ts'
+import { readLineWithout } from './whoStays.ts'
 
 async function readPeople(lineId: string) {
   const { lineControls, users, auth } = window.kivo
@@ -88,7 +88,11 @@ export function useLinePeople({ line, onChanged }: Pick<LineModalProps, 'line' |
 
   return {
     team,
-    readWhoStays: async ({ ids }: Pick<LinePerson, 'ids'>) => (atService ? readWhoStays(atService, ids) : 'someone'),
+    readWithout: (leaving: readonly LinePerson[]) =>
+      readLineWithout(
+        atService,
+        leaving.flatMap(({ ids, userId }) => [...ids, userId]),
+      ),
     people,
     owner,
     others,

@@ -38,8 +38,25 @@ export async function isHeardWithout(lineId: string, deviceId: string): Promise<
   return !line || !people || whoStays(line, { people }, [], Date.now()) === 'someone'
 }
 
-/** Reads what tells of devices at the moment of the question. */
-export async function readWhoStays(line: ServerLine, ids: readonly string[]): Promise<WhoStays> {
-  const ringing = await window.kivo.lineControls.ringing(line.id).catch(() => null)
-  return whoStays(line, ringing, ids, Date.now())
+/** Whether somebody else has the key to what came in on a line. Yes where nobody has it even now. */
+export async function keyStaysWithout(lineId: string, ids: readonly string[]): Promise<boolean> {
+  const links = (await window.kivo.deviceLinks.list(lineId)).filter(({ status }) => status === 'active')
+  return links.length === 0 || links.some(({ sub }) => !ids.includes(sub))
+}
+
+/** What a line has left once people are off it. */
+export interface LineWithout {
+  stays: WhoStays
+  /** Null when that can't be read. */
+  keyStays: boolean | null
+}
+
+/** Asks at the moment of the question, since devices come and go. */
+export async function readLineWithout(line: ServerLine | undefined, ids: readonly string[]): Promise<LineWithout> {
+  if (!line) return { stays: 'someone', keyStays: null }
+  const [ringing, keyStays] = await Promise.all([
+    window.kivo.lineControls.ringing(line.id).catch(() => null),
+    keyStaysWithout(line.id, ids).catch(() => null),
+  ])
+  return { stays: whoStays(line, ringing, ids, Date.now()), keyStays }
 }

@@ -6,7 +6,7 @@ import { Loaded } from '#renderer/data/reading/Loaded.tsx'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
-import { whoStays } from '#renderer/lineDialogs/people/whoStays.ts'
+import { readLineWithout } from '#renderer/lineDialogs/people/whoStays.ts'
 import { nameOfLine, nameOfUser, ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { useRinging } from '#renderer/lines/useRinging.ts'
 import { reloadServerLines, showLineChange } from '#renderer/lines/useServerLines.ts'
@@ -67,7 +67,7 @@ export function WhoAnswersSheet({ line, admin, onClose, onChanged }: WhoAnswersS
     const question = offLineQuestion({
       name,
       isMe: me,
-      stays: whoStays(line, ringing.data ?? null, [sub], now),
+      ...(await readLineWithout(line, [sub])),
       isOwner: sub === ownerIdOf(line),
     })
     if (question && !(await confirm(question))) return

@@ -2,7 +2,7 @@ import { useState } from 'react'
 
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { offLineQuestion } from '#renderer/lineDialogs/people/offLineQuestion.ts'
-import { readWhoStays } from '#renderer/lineDialogs/people/whoStays.ts'
+import { readLineWithout } from '#renderer/lineDialogs/people/whoStays.ts'
 import { ownerIdOf } from '#renderer/lines/lineWords.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -40,7 +40,7 @@ export function LinesModal({ member, lines, lineIds, onClose, onDone }: LinesMod
       const question = offLineQuestion({
         name: memberName(member),
         isMe: member.me,
-        stays: line ? await readWhoStays(line, [userId]) : 'someone',
+        ...(await readLineWithout(line, [userId])),
         isOwner: !!line && ownerIdOf(line) === userId,
         line: line?.display_name || 'the line',
       })
