@@ -12,6 +12,8 @@ export interface Said {
   unattended?: string[]
   /** Stored here, but no longer among the practice's lines. */
   gone?: string[]
+  /** Those of them that the practice is known to have given up. The others may only be hidden from the person. */
+  released?: string[]
 }
 
 /**
@@ -36,16 +38,23 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
 
   /** At once after the practice gave the line up, so that nothing is tried from it again. */
   function markGone(practiceId: string, lineId: string): void {
-    remember(practiceId, { gone: [...textsIn(read(practiceId).gone), lineId] })
+    const { gone, released } = read(practiceId)
+    remember(practiceId, { gone: [...textsIn(gone), lineId], released: [...textsIn(released), lineId] })
   }
 
   /** Tells the lines that the practice still has from those that are gone, and the person's own from the others. */
   function sortOut(lines: StoredLine[]): KnownLine[] {
     const practices = new Map([...new Set(lines.map((line) => line.practice_id))].map((id) => [id, read(id)]))
     return lines.map((line) => {
-      const { gone, notMine, unattended } = practices.get(line.practice_id) ?? {}
+      const { gone, released, notMine, unattended } = practices.get(line.practice_id) ?? {}
       return listOf(gone).includes(line.id)
-        ? { ...line, gone: true, mine: false, sms_enabled: 0 }
+        ? {
+            ...line,
+            gone: true,
+            mine: false,
+            sms_enabled: 0,
+            ...(listOf(released).includes(line.id) && { released: true as const }),
+          }
         : {
             ...(line as LineRecord),
             mine: !listOf(notMine).includes(line.id),

@@ -100,7 +100,11 @@ test('a line that the practice no longer has stays in the history alone until it
   routes['GET /lines?practice_id=p'] = gives([kept, { ...moved, line_status: 'released' }])
   expect(await lines.refreshFromServer()).toHaveLength(1)
   expect(current()).toEqual(['a'])
-  expect(lines.listKnown('p')).toMatchObject([{ id: 'a' }, { id: 'b', gone: true, sms_enabled: 0 }])
+  expect(lines.listKnown('p')).toMatchObject([{ id: 'a' }, { id: 'b', gone: true, sms_enabled: 0, released: true }])
+  // Only the second was given up for sure: the first may be hidden from the person.
+  routes['GET /lines?practice_id=p'] = gives([])
+  await lines.refreshFromServer()
+  expect(lines.listKnown('p').map((line) => line.gone && line.released)).toEqual([undefined, true])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
   await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])

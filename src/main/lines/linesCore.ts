@@ -61,9 +61,15 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     const at = now()
     store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
     const listed = new Set(lines.filter((line) => !isReleased(line)).map(lineId))
+    const released = [
+      ...lines.filter(isReleased).map(lineId),
+      // The service may stop listing them.
+      ...listKnown(practiceId).flatMap((line) => (line.gone && line.released && !listed.has(line.id) ? [line.id] : [])),
+    ]
     callable.remember(practiceId, {
       callable: lines.filter(lineCanPlaceCalls).map(lineId),
       gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
+      released,
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })

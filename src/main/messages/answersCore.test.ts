@@ -57,6 +57,7 @@ function practice({ sharing = false } = {}) {
       .run(`c${(count += 1)}`, phone, outcome, duration_s, NOON + at)
   const clientAt = (phone: string) => ({ id: null, phones: [phone], isShared: sharing })
   const blocked = new Set([BLOCKED])
+  const releasedLines: string[] = []
   const start = () =>
     createAnswers({
       store: createAnswersStore(getDb),
@@ -65,12 +66,13 @@ function practice({ sharing = false } = {}) {
       reopen: createThreadsStore(getDb).reopen,
       open: async (sealed) => sealed.toString(),
       knownSince: () => 0,
+      releasedLines: () => releasedLines,
       now: () => time.now,
     })
   const answers = start()
   const asks = (to = ANA, at = 0) => text(to, at, { direction: 'inbound', status: 'new', sender_id: null })
   const unread = () => db.prepare('SELECT count(*) FROM messages WHERE status = ?').pluck().get('new')
-  return { db, time, start, answers, blocked, text, call, asks, unread }
+  return { db, time, start, answers, blocked, releasedLines, text, call, asks, unread }
 }
 
 type Practice = ReturnType<typeof practice>
@@ -191,7 +193,7 @@ test('a client was reached when somebody wrote to them alone or talked with them
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {
-  const { answers, text, call } = practice()
+  const { answers, releasedLines, text, call } = practice()
   const [CLEO, DEV] = ['+15035550143', '+15035550144']
   const closed = (name: string, hour: number) =>
     `Hi ${name}, we are closed tomorrow, so we can't see you at ${hour}:00.`
@@ -204,6 +206,8 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
   call(CLEO, MINUTE, 'answered', 300)
   text(DEV, MINUTE, { body: 'Your form is ready.', status: 'scheduled' })
   expect(await phones()).toEqual([[BEN]])
+  releasedLines.push('l')
+  expect(await phones()).toEqual([[BEN], [DEV]])
   answers.markUnreachedDone((await answers.unreachedByTexts()).flatMap(({ ids }) => ids))
   expect(await phones()).toEqual([])
 })

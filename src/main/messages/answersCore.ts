@@ -26,6 +26,8 @@ export interface AnswersDeps {
   open: (sealed: Buffer) => Promise<string>
   /** When this computer first read the line; 0 if it hasn't. */
   knownSince: (lineId: string) => number
+  /** What was scheduled from them doesn't go out. */
+  releasedLines: () => string[]
   now: () => number
 }
 
@@ -37,7 +39,9 @@ function areAlike(one: string, other: string): boolean {
 }
 
 /** Tells which texts of clients the practice has answered, by whatever way and on whatever computer. */
-export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, knownSince, now }: AnswersDeps) {
+export function createAnswers(deps: AnswersDeps) {
+  const { store, followUps, whoIsBlocked, reopen, open, knownSince, now } = deps
+
   /** The same words to several clients are a group text, which answers none of them. */
   async function isGroupText(text: WrittenText): Promise<boolean> {
     const others = store.besides(text)
@@ -136,7 +140,7 @@ export function createAnswers({ store, followUps, whoIsBlocked, reopen, open, kn
     const unreached: UnreachedByText[] = []
     const groups: UnreachedByText[] = []
     const since = await followUps()
-    for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS)) {
+    for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS, deps.releasedLines())) {
       const { id, line_id, at, phone } = text
       if (at < waitsSince('unreached', now(), knownSince(line_id))) continue
       if (isNamedSender(phone) || emergencyCodeOf(phone) || (await reachedAt(since, phone, at)) > at) continue

@@ -54,6 +54,7 @@ const UNREACHED = (index: string, isUnsent: string) =>
    FROM messages answer ${index} JOIN conversations c ON c.id = answer.conversation_id
    WHERE ${isUnsent} AND answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > @since
      AND NOT ${isSettled('handled', 'answer.id')}`
+const STRANDED = `answer.status = 'scheduled' AND c.line_id IN (SELECT value FROM json_each(@releasedLines))`
 const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
 
 const prepareStatements = (db: Database) => ({
@@ -81,9 +82,14 @@ const prepareStatements = (db: Database) => ({
     `${WRITTEN_TEXT} WHERE c.id = ? AND answer.created_at > ? AND ${IS_WRITTEN('answer')} ORDER BY answer.created_at DESC`,
   ),
   written: db.prepare<[string], WrittenText>(`${WRITTEN_TEXT} WHERE answer.id = ?`),
-  refused: db.prepare<[{ since: number; unsentBefore: number }], WrittenText & { phone: string }>(
+  refused: db.prepare<
+    [{ since: number; unsentBefore: number; releasedLines: string }],
+    WrittenText & { phone: string }
+  >(
     `${UNREACHED('INDEXED BY idx_messages_refused', "answer.status = 'rejected'")} UNION ALL
-     ${UNREACHED('', "answer.status = 'failed' AND answer.created_at < @unsentBefore")} ORDER BY at`,
+     ${UNREACHED('', "answer.status = 'failed' AND answer.created_at < @unsentBefore")} UNION ALL
+     ${UNREACHED('INDEXED BY idx_messages_personal', STRANDED)}
+     ORDER BY at`,
   ),
   unsentAfter: db
     .prepare<[WrittenText], Buffer>(
@@ -132,10 +138,11 @@ export function createAnswersStore(getDb: () => Database) {
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
     /**
-     * Texts that the service or a carrier refused, or that have waited for a connection since before `unsentBefore`. Oldest
-     * first, without those that somebody dealt with here.
+     * Texts that the service or a carrier refused, that have waited for a connection since before `unsentBefore`, or that were
+     * to go out from a line that the practice has given up. Oldest first, without those that somebody dealt with here.
      */
-    refused: (since: number, unsentBefore: number) => statements().refused.all({ since, unsentBefore }),
+    refused: (since: number, unsentBefore: number, releasedLines: string[]) =>
+      statements().refused.all({ since, unsentBefore, releasedLines: JSON.stringify(releasedLines) }),
     /** The words of the practice's later texts to the same client that haven't arrived either. */
     unsentAfter: (text: WrittenText) => statements().unsentAfter.all(text),
     markHandled: (ids: string[], at: number): void => {

@@ -24,6 +24,7 @@ import { onLineSync } from '#main/lines/feed/feedSteps.ts'
 import { lineSyncService, openAll, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
+import { linesService } from '#main/lines/linesService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { onSignalOpened } from '#main/lines/signal/signalClient.ts'
 import { eventOfLine } from '#main/lines/signal/signalRecords.ts'
@@ -112,6 +113,7 @@ const answers = createAnswers({
     return practiceId ? (await decryptField(practiceId, sealed)).toString() : ''
   },
   knownSince: (lineId) => knownSince(getDb(), lineId),
+  releasedLines: () => linesService.listKnown().flatMap((line) => (line.gone && line.released ? [line.id] : [])),
   now,
 })
 

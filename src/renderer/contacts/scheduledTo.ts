@@ -6,9 +6,12 @@ const NEWEST = 100
 
 /** What will still be texted to these numbers. */
 export async function scheduledTo(phones: readonly string[]): Promise<DecryptedMessage[]> {
-  const { conversations, messages } = window.kivo
-  const theirs = (await conversations.listAll()).filter(({ contact_phone }) =>
-    phones.some((phone) => samePhone(contact_phone, phone)),
+  const { conversations, lines, messages } = window.kivo
+  const [all, known] = await Promise.all([conversations.listAll(), lines.listKnown().catch(() => [])])
+  // Nothing goes out from a line that the practice has given up.
+  const released = new Set(known.flatMap((line) => (line.gone && line.released ? [line.id] : [])))
+  const theirs = all.filter(
+    ({ line_id, contact_phone }) => !released.has(line_id) && phones.some((phone) => samePhone(contact_phone, phone)),
   )
   const texts = await Promise.all(
     theirs.map(({ id }) => messages.listDecrypted(id, { limit: NEWEST, withoutFiles: true })),

@@ -35,6 +35,8 @@ export interface MyLine extends LineRecord {
 /** A line that the practice gave up or moved away. What this computer has of it stays readable. */
 export interface PastLine extends Omit<LineRecord, 'gone'> {
   gone: true
+  /** Known to be given up. Otherwise, the practice may still have it without sharing it with the person. */
+  released?: true
 }
 
 /** For histories only: nothing can be sent or called from a past line. */

@@ -221,6 +221,16 @@ test.each([
   expect(onOtherLine).toHaveBeenCalled()
 })
 
+test.each([
+  { why: 'was removed', line: { gone: true, released: true }, says: 'Not sent: its line was removed' },
+  { why: 'the person can’t see any more', line: { gone: true }, says: /^May still go out .* can cancel it\.$/ },
+])('a text scheduled on a line that $why says what becomes of it', async ({ line, says }) => {
+  const conv = testConversation()
+  const scheduled = testText({ direction: 'outbound', status: 'scheduled', send_at: Date.now() + DAY_MS })
+  openThread([scheduled], { conv, lines: [{ id: conv.line_id, ...line } as KnownLine] })
+  expect(await screen.findByText(says)).toBeTruthy()
+})
+
 test('a thread with 988 offers the call in place of the composer', async () => {
   const failed = testText({ direction: 'outbound', status: 'rejected' })
   openThread([failed], { conv: testConversation({ contact_phone: '988' }) })

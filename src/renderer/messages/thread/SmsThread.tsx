@@ -102,7 +102,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
                 name={name}
                 saved={saved}
                 refused={block?.kind === 'refusal'}
-                lineGone={line?.gone === true}
+                lineGone={line?.gone ? (line.released ? 'removed' : 'hidden') : null}
                 actions={actions}
               />
             )}

@@ -20,8 +20,8 @@ export interface ThreadContext {
   known: boolean
   /** The number can't be texted at all. */
   refused: boolean
-  /** The practice has removed the line. */
-  lineGone: boolean
+  /** A line that is only hidden from the person may still send what was scheduled from it. */
+  lineGone: 'removed' | 'hidden' | null
   today: number
   actions: ThreadActions
 }
@@ -29,6 +29,8 @@ export interface ThreadContext {
 /** What stands under a text's bubble; null for most. */
 export function captionOf(message: DecryptedMessage, { refused, lineGone, actions }: ThreadContext): ReactNode {
   const { status, automatic, opt_out } = message
+  if (status === 'scheduled' && lineGone === 'hidden')
+    return <OutOfReachNote at={message.send_at ?? message.created_at} />
   if (status === 'scheduled' && lineGone) {
     return (
       <span className="kivo-sms-thread__failure">
@@ -75,6 +77,20 @@ export function captionOf(message: DecryptedMessage, { refused, lineGone, action
           <LinkButton onClick={() => void actions.cancelScheduled(message)}>Cancel</LinkButton>
         </>
       )}
+    </>
+  )
+}
+
+function OutOfReachNote({ at }: { at: number }) {
+  const isAhead = at > useNow().getTime()
+  return (
+    <>
+      <ClockIcon size={13} />
+      <span>
+        {isAhead
+          ? `May still go out ${scheduledWhen(at)}. Only colleagues on this line can cancel it.`
+          : `May have gone out ${scheduledWhen(at)}.`}
+      </span>
     </>
   )
 }
