@@ -137,6 +137,11 @@ test('whoever notes that a client has another address, or wants no email, reads 
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
   ])
 
+  // Whoever used to pay for the client gets nothing but the requests.
+  const payer = { ...thing, kind: 'formerPayer' } as const
+  const asked = (await Promise.all(features.map(async (feature) => feature.needs?.(payer)))).flat()
+  expect(asked.map((need) => need?.text)).toEqual([expect.stringMatching(/^Reminders of 1 open payment request/)])
+
   // The same client keeps the address, and asks for no email.
   const person = testContact({ emails: ['chens@example.com'] })
   const unwanted = { kind: 'unwantedEmail', id: person.person_id, person } as const

@@ -16,7 +16,8 @@ async function openRequests(personId: string): Promise<PaymentRequestRow[]> {
 }
 
 export const paymentNeeds: NeedSource = async (thing) => {
-  if ((thing.kind !== 'contact' && thing.kind !== 'formerAddress') || !kivoConfig.practiceScope) return []
+  if (!kivoConfig.practiceScope) return []
+  if (thing.kind !== 'contact' && thing.kind !== 'formerAddress' && thing.kind !== 'formerPayer') return []
   const all = (await Promise.all(idsOf(thing.person).map(openRequests))).flat()
   const wentThere = ({ recipient }: PaymentRequestRow) =>
     samePhone(recipient, thing.id) || sameEmail(recipient, thing.id)

@@ -252,6 +252,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     case 'formLink':
     case 'packet':
     case 'formerMobile':
+    case 'formerPayer':
     case 'practiceName':
     case 'sender':
     case 'visits':

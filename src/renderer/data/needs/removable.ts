@@ -10,6 +10,8 @@ interface Kinds {
   contact: { person: PersonRecord }
   /** A number or an email address that a client gives up. It is its own id. */
   formerAddress: { person: PersonRecord }
+  /** The same of somebody who used to pay for the client. */
+  formerPayer: { person: PersonRecord }
   /** A client now wants no email. */
   unwantedEmail: { person: PersonRecord }
   /** The number of the person's former mobile is its id. */
@@ -71,7 +73,7 @@ export interface Need {
   canTake?: (successor: Successor) => Promise<unknown>
 }
 
-/** The id of a "formerAddress", as people read it. */
+/** The id of a "formerAddress" or a "formerPayer", as people read it. */
 export const addressText = (address: string): string => (address.includes('@') ? address : formatPhone(address))
 
 /** "What of mine needs this?" Rejects when that can't be read, since nothing known isn't nothing. */

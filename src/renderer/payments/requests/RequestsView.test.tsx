@@ -12,6 +12,7 @@ import type {
   PaymentsCapability,
   PaymentsResult,
 } from '#shared/practice/payments.ts'
+import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { RequestsView } from './RequestsView.tsx'
 
@@ -115,6 +116,29 @@ test('no reminder goes to a number or address that the client has given up since
   for (const name of ['Ben', 'Cleo’s mother'])
     await userEvent.click(screen.getByRole('button', { name: `Remind, ${name}` }))
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
+})
+
+test('a reminder goes to somebody who isn’t named as the client’s payer only after a question', async () => {
+  const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
+    error: { code: 'OFFLINE' },
+  }))
+  const toPayer = { has_payer: true, person_id: 'cleo' }
+  const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
+  const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
+  const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
+  playKivo({
+    payments: { list: async () => pageOf(mother, father), remind },
+    people: { list: async () => [testContact({ person_id: 'cleo', usually_paid_by })] },
+  })
+  render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
+  await userEvent.click(await screen.findByRole('button', { name: 'Remind, Current' }))
+  await waitFor(() => expect(remind).toHaveBeenCalledOnce())
+  for (const answer of ['Cancel', 'Send it']) {
+    await userEvent.click(screen.getByRole('button', { name: 'Remind, Former' }))
+    await screen.findByText('Send it to (503) 555-0177?')
+    await userEvent.click(screen.getByRole('button', { name: answer }))
+  }
+  await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
 })
 
 test('whoever reminds clients reads that they can’t pay now', async () => {

@@ -1,13 +1,16 @@
 import { useState } from 'react'
 
+import { addressText } from '#renderer/data/needs/removable.ts'
 import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
+import { tidyPayer } from '#shared/clients/contactPayments.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { PaymentRequestRow } from '#shared/practice/payments.ts'
+import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 
 import { errorWords } from './requestsCopy.ts'
 import { afterActionWords, timeIn, type SendKind } from './requestWords.ts'
@@ -36,11 +39,27 @@ async function hasNewNumber({ recipient, created_at, person_id }: PaymentRequest
   return !!owner && !samePhone(owner.phoneNow, recipient)
 }
 
+async function clientOf(personId: string | null) {
+  const contacts = personId ? await window.kivo.people.list().catch(() => []) : []
+  return contacts.find((contact) => idsOf(contact).some((id) => id === personId))
+}
+
 /** Contacts don't keep the email addresses that they gave up, so it is one that the client doesn't have. */
 async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promise<boolean> {
-  const contacts = person_id ? await window.kivo.people.list().catch(() => []) : []
-  const client = contacts.find((contact) => idsOf(contact).some((id) => id === person_id))
+  const client = await clientOf(person_id)
   return !!client && !client.emails.some((email) => sameEmail(email, recipient))
+}
+
+/**
+ * Whether it went to somebody who isn't known to pay for the client. Contacts don't keep who used to, so it may also be somebody
+ * who was asked this once.
+ */
+async function isOtherPayer({ recipient, has_payer, person_id }: PaymentRequestRow): Promise<boolean> {
+  const client = has_payer && recipient ? await clientOf(person_id) : undefined
+  if (!client) return false
+  const payer = tidyPayer(client.usually_paid_by)
+  const known = [payer?.phone, payer?.email, ...client.phones, ...client.emails]
+  return payer?.name !== recipient && !known.some((one) => samePhone(one, recipient) || sameEmail(one, recipient))
 }
 
 async function obstacleTo(record: PaymentRequestRow) {
@@ -54,6 +73,7 @@ async function obstacleTo(record: PaymentRequestRow) {
 /** What the buttons of the rows do. Each request is busy, and has its say, on its own. */
 export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | 'show' | 'refresh'>) {
   const [notes, setNotes] = useState<Readonly<Record<string, RowNote>>>({})
+  const confirm = useConfirm()
   const forget = (requestId: string) => setNotes(({ [requestId]: _gone, ...others }) => others)
   const note = (requestId: string, own: RowNote) => setNotes((before) => ({ ...before, [requestId]: own }))
 
@@ -84,10 +104,19 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
     void (kind === 'send_again' ? list.reload() : refresh(requestId))
   }
 
-  function run(record: PaymentRequestRow, kind: SendKind) {
+  async function run(record: PaymentRequestRow, kind: SendKind) {
     forget(record.id)
+    const { recipient, person_name } = record
+    if (recipient && (await isOtherPayer(record))) {
+      const mayStillPay = await confirm({
+        title: `Send it to ${addressText(recipient)}?`,
+        text: `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
+        confirmLabel: 'Send it',
+      })
+      if (!mayStillPay) return
+    }
     action.run(record, kind)
   }
 
-  return { notes, run, isBusy: action.isBusy }
+  return { notes, run: (record: PaymentRequestRow, kind: SendKind) => void run(record, kind), isBusy: action.isBusy }
 }
