@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
@@ -22,6 +23,8 @@ const COPY = {
   overdue: 'These forms are past due, so a new link may not open. Change the due date first, then the email.',
   emailLocked: 'Completed forms keep the email they were sent to.',
   newLink: 'A new link goes here. The old one stops working.',
+  paused:
+    'Kivo has paused your practice’s email, so a new link wouldn’t arrive. The email stays as it is until that’s cleared. You can still fix the name or mobile.',
 }
 
 const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDetail): ClientDetails => ({
@@ -30,8 +33,9 @@ const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDeta
   phone: phoneFieldText(recipient_phone ?? ''),
 })
 
-function textOf(detail: SentDetail): string {
+function textOf(detail: SentDetail, keepsLink: boolean): string {
   if (detail.status === 'completed') return COPY.completed
+  if (keepsLink) return COPY.paused
   if (isEnded(detail)) return COPY.ended
   return tabOf(detail, Date.now()) === 'waiting' ? COPY.live : COPY.overdue
 }
@@ -46,7 +50,10 @@ interface EditClientDialogProps {
 export function EditClientDialog({ detail, newAddress, onClose }: EditClientDialogProps) {
   const toast = useToast()
   const [opened] = useState(() => clientOf(detail))
-  const [client, setClient] = useState({ ...opened, ...(newAddress && { email: newAddress }) })
+  const [edited, setClient] = useState({ ...opened, ...(newAddress && { email: newAddress }) })
+  // A changed email turns off the old link, and the email with the new one wouldn't arrive.
+  const keepsLink = useEmailPaused() === true && isLive(detail)
+  const client = keepsLink ? { ...edited, email: opened.email } : edited
   const errors = useFieldErrors(validateClient(client))
 
   /** A colleague may have corrected the email meanwhile, and the old one would get a new link. */
@@ -77,12 +84,12 @@ export function EditClientDialog({ detail, newAddress, onClose }: EditClientDial
       error={!errors.atField && save.error}
       action={{ label: sendsNewLink ? 'Save and send new link' : 'Save', onClick: () => errors.check() && save.run() }}
     >
-      <p className="kivo-dialog__text">{textOf(detail)}</p>
+      <p className="kivo-dialog__text">{textOf(detail, keepsLink)}</p>
       <ClientDetailsFields
         client={client}
         onChange={setClient}
         errors={errors}
-        emailDisabled={completed}
+        emailDisabled={completed || keepsLink}
         emailHint={completed ? COPY.emailLocked : sendsNewLink ? COPY.newLink : undefined}
       />
     </Dialog>

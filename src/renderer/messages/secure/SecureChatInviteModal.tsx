@@ -115,6 +115,7 @@ function InviteDialog(props: InviteDialogProps) {
   const name = firstName(contact?.display_name)
   const shownName = name ?? formatPhone(patientPhone)
   const method = line?.sms_enabled ? 'sms' : email ? 'email' : null
+  const canInvite = method === 'sms' ? invite.may !== 'no' : method === 'email' && !emailPaused
 
   const route = line?.sms_enabled ? (
     <Route icon={<MessageIcon size={20} />} title={`Invite by text to ${formatPhone(patientPhone)}`}>
@@ -141,7 +142,7 @@ function InviteDialog(props: InviteDialogProps) {
     <Dialog
       centered
       title={`Secure chat with ${shownName}`}
-      action={{ label, disabled: loading || !method || (method === 'sms' && invite.may === 'no'), onClick: send.run }}
+      action={{ label, disabled: loading || !canInvite, onClick: send.run }}
       busy={send.busy}
       error={send.error}
       onClose={cancel}
