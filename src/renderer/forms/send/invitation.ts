@@ -17,9 +17,14 @@ export function defaultDueDate(now: number, zone: string | null, visitAt?: numbe
 /** Whether the service's last reminder, a day before the due time, is still ahead. */
 const isReminded = (due: number, now: number): boolean => due - now > DAY_MS
 
+/** Why the service emails no reminder before that due time; null when it does. */
+export const noReminder = (due: number, now: number): string | null =>
+  isReminded(due, now) ? null : 'It’s due too soon for an email reminder.'
+
 /** The service emails them 3 days and 1 day before the due time, as long as that is still ahead. */
 export function remindersAhead(due: number, now: number): string {
-  if (!isReminded(due, now)) return 'It’s due too soon for an email reminder.'
+  const none = noReminder(due, now)
+  if (none) return none
   return due - now <= 3 * DAY_MS
     ? 'An email reminder goes out 1 day before it’s due, unless it’s done.'
     : 'Email reminders go out 3 days and 1 day before it’s due, until it’s done.'

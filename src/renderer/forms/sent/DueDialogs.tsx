@@ -3,22 +3,26 @@ import { useState, type ReactNode } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { defaultDueDate, dueHint } from '#renderer/forms/send/invitation.ts'
-import { minDueDate, SEND_PROBLEMS } from '#shared/forms/formsSending.ts'
+import { dueAt, minDueDate, SEND_PROBLEMS } from '#shared/forms/formsSending.ts'
 import { isDay } from '#shared/time/day.ts'
 import { labelInZone, momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { Dialog, type DialogProps } from '#ui/dialogs/Dialog.tsx'
 import { Field } from '#ui/Field.tsx'
 
-type DueDialogProps = Pick<DialogProps, 'busy' | 'error' | 'onClose'> & { onSave: (due: string) => void }
+interface DueDialogProps extends Pick<DialogProps, 'busy' | 'error' | 'onClose'> {
+  /** Why no reminder goes out for that due time; null when one does. */
+  unreminded: (due: number) => string | null
+  onSave: (due: string) => void
+}
 
-export function DueTimeDialog({ initial, onSave, ...dialog }: DueDialogProps & { initial: number }) {
+export function DueTimeDialog({ initial, unreminded, onSave, ...dialog }: DueDialogProps & { initial: number }) {
   const zone = usePracticeZone()
   const [edited, setEdited] = useState<string | null>(null)
   const value = edited ?? momentText(initial, zone)
+  const due = momentOfText(value, zone, initial)
   const [refused, setRefused] = useState<string | null>(null)
 
   function save() {
-    const due = momentOfText(value, zone, initial)
     if (due > Date.now()) onSave(new Date(due).toISOString())
     else setRefused(value)
   }
@@ -27,7 +31,7 @@ export function DueTimeDialog({ initial, onSave, ...dialog }: DueDialogProps & {
     <Dialog {...dialog} title="Change due date" width={400} action={{ label: 'Save', onClick: save }}>
       <Field
         label={labelInZone('Due', zone, initial)}
-        hint="Reminders move with it."
+        hint={(due > 0 && unreminded(due)) || 'Reminders move with it.'}
         error={refused === value && SEND_PROBLEMS.timePassed}
         announce
       >
@@ -49,6 +53,7 @@ export function ReactivateDialog({
   firstName,
   email,
   now,
+  unreminded,
   onSave,
   children,
   ...dialog
@@ -57,6 +62,7 @@ export function ReactivateDialog({
   const [picked, setDay] = useState<string | null>(null)
   const day = picked ?? defaultDueDate(now, zone)
   const [refused, setRefused] = useState<string | null>(null)
+  const none = isDay(day) && unreminded(dueAt(day, zone))
   const save = () => (isDay(day) && day >= minDueDate(now, zone) ? onSave(day) : setRefused(day))
 
   return (
@@ -67,10 +73,15 @@ export function ReactivateDialog({
     >
       <p className="kivo-dialog__text">
         {firstName ?? 'The client'} gets a new email{email && ` at ${email}`} with a new link. The old link stays off.
-        Forms already done stay done, and reminders start again for the new date.
+        Forms already done stay done{!none && ', and reminders start again for the new date'}.
       </p>
       {children}
-      <Field label="Due date" hint={dueHint(day, zone)} error={refused === day && SEND_PROBLEMS.dayTooEarly} announce>
+      <Field
+        label="Due date"
+        hint={none ? `${dueHint(day, zone)} ${none}` : dueHint(day, zone)}
+        error={refused === day && SEND_PROBLEMS.dayTooEarly}
+        announce
+      >
         {(control) => (
           <Input
             {...control}

@@ -6,7 +6,7 @@ import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { dueLabel } from '#renderer/forms/send/invitation.ts'
+import { dueLabel, noReminder } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { EMAIL_PAUSED } from '#renderer/practice/reminders/sending.ts'
 import { permitFor } from '#shared/clients/clientReach.ts'
@@ -79,6 +79,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const wish = permitFor('email', { pref: useChannelPref(normalizeEmail(email)) }).reason
   const emailPaused = useEmailPaused()
   const emailed = (notice: string) => (emailPaused ? EMAIL_PAUSED.detail : notice)
+  const unreminded = (due: number) => (emailPaused ? EMAIL_PAUSED.detail : noReminder(due, now))
   const remind = () =>
     action.run(() => formsSent.sendReminder(id), emailed(`Reminder emailed${email ? ` to ${email}` : ''}.`))
   const waiting = tabOf(row, now) === 'waiting'
@@ -158,13 +159,24 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         <DueTimeDialog
           {...shell}
           initial={waiting ? Date.parse(row.deadline_at) : addDays(now, 7)}
+          unreminded={unreminded}
           onSave={(time) =>
-            action.run(() => formsSent.changeDueDate(id, time), 'Due date changed. Reminders follow the new date.')
+            action.run(
+              () => formsSent.changeDueDate(id, time),
+              `Due date changed. ${unreminded(Date.parse(time)) ?? 'Reminders follow the new date.'}`,
+            )
           }
         />
       )}
       {dialog === 'reactivate' && (
-        <ReactivateDialog {...shell} firstName={first} email={email} now={now} onSave={(day) => void reactivate(day)}>
+        <ReactivateDialog
+          {...shell}
+          firstName={first}
+          email={email}
+          now={now}
+          unreminded={unreminded}
+          onSave={(day) => void reactivate(day)}
+        >
           {caution}
         </ReactivateDialog>
       )}
