@@ -117,14 +117,20 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
   expect(one.restored).toEqual(['front', 'back'])
 })
 
-test('while keys wait for a forgotten password, none goes into a backup that this computer sees for the first time', async () => {
-  const service = newService()
-  await newComputer(service, { back: [testEntry()] }).backup.newCode()
-  const { backup, state } = newComputer(service, { front: [testEntry()] })
-  state.waitsForOldPassword = true
-  expect(await backup.refresh()).toEqual({ ok: false, reason: 'locked' })
-  state.waitsForOldPassword = false
-  expect(await backup.refresh()).toEqual({ ok: true, versions: 1 })
+test('a first backup made while keys wait for a forgotten password gets none of them before its code is typed', async () => {
+  for (const firstCall of ['status', 'refresh'] as const) {
+    const service = newService()
+    const { backup, state } = newComputer(service, { front: [testEntry()] })
+    const makeBackup = () => newComputer(service, { back: [testEntry()] }).backup.newCode()
+    state.waitsForOldPassword = true
+    // The recovery screen reads the status of a backup that is there; without one, the unlock still notes the reset.
+    const early = firstCall === 'status' ? await makeBackup() : null
+    await backup[firstCall]()
+    const made = early ?? (await makeBackup())
+    state.waitsForOldPassword = false
+    expect(await backup.refresh()).toEqual({ ok: false, reason: 'changed' })
+    expect(await backup.confirm(made.ok ? made.code : '')).toEqual({ ok: true, versions: 1 })
+  }
 })
 
 test('keys that only the backup has are not lost to a new code, unless the person agreed', async () => {

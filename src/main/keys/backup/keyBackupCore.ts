@@ -27,6 +27,8 @@ const CODE_PATH = '/me/recovery-code'
 /** How long the service refuses codes after too many wrong ones. */
 const CODE_TRY_WINDOW_MS = 15 * 60 * 1000
 const PLACE_AFTER_MS = [0, 1000, 5000, 15_000]
+/** Pinned in place of a backup's key, so that no backup matches before the person has typed its code. */
+const NO_KEY = 'none'
 
 export interface KeyBackupDeps {
   whoIsSignedIn: WhoIsSignedIn
@@ -158,8 +160,18 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
       })
       .map(({ scope_type, scope_id }) => ({ scope_type, scope_id }))
 
+  /**
+   * While keys wait for their old password, whoever has only reset it can give the account its first backup. A computer
+   * that knew of none by then must not take that one for the person's, not even once the keys are open again.
+   */
+  async function distrustNewBackups({ sub }: Person): Promise<void> {
+    if (isUnlocked() && !maySend() && !(await pins.pin(sub))) await pins.setPin(sub, NO_KEY)
+  }
+
   /** Whether the service's backup key matches the pinned one. The first key seen is pinned. */
-  async function isPinned({ sub }: Person, publicKeyB64: string): Promise<boolean> {
+  async function isPinned(me: Person, publicKeyB64: string): Promise<boolean> {
+    await distrustNewBackups(me)
+    const { sub } = me
     const decision = pinDecision(await pins.pin(sub), publicKeyB64)
     if (decision === 'first') {
       await pins.setPin(sub, publicKeyB64)
@@ -233,6 +245,8 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
 
   async function refresh(): Promise<KeyBackupAnswer> {
     const me = await person()
+    // It runs after each unlock, also where the account has no backup yet.
+    if (me) await distrustNewBackups(me)
     if (!me || !maySend()) return refused('locked')
     const backup = await readBackup(me)
     if (backup === 'unknown') return refused('failed')
