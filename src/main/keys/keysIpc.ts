@@ -49,6 +49,7 @@ export const keyHandlers: HandlersOf<{
     unlockAttempts.guarded(() => lineKeyManager.initialize(password), wrongPassword),
   ),
   LINE_KEYS_IS_UNLOCKED: () => lineKeyManager.isUnlocked(),
+  LINE_KEYS_WAITING: keyVault.keysWait,
   LINE_KEYS_PASSWORD_OUTDATED: keyVault.passwordIsOutdated,
   LINE_KEYS_HAS_LINES: () => lineKeyManager.hasLines(),
   LINE_KEYS_RECOVERY_STATE: resetRecovery.state,

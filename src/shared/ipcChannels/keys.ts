@@ -41,6 +41,7 @@ export const lineKeys = {
   hasLines: call('LINE_KEYS_HAS_LINES').gives<boolean>('whether there is anything to open'),
   recoveryState: call('LINE_KEYS_RECOVERY_STATE').gives<RecoveryState>('whether the recovery screen is needed'),
   recheckRecovery: call('LINE_KEYS_RECHECK_RECOVERY').gives<{ needed: boolean }>('the recovery screen looks again'),
+  keysWait: call('LINE_KEYS_WAITING').gives<boolean>('whether a sign-out would delete keys that a reset has shut'),
   /** The password was changed elsewhere: this computer makes no keys until `initialize` gets the new one. */
   passwordOutdated: call('LINE_KEYS_PASSWORD_OUTDATED').gives<boolean>(),
   onPasswordOutdated: push('LINE_KEYS_PASSWORD_OUTDATED_NOW', nothing),

@@ -173,6 +173,7 @@ export const secureChat = {
     caption,
   })).gives<{ message_id: string }>(),
   countUnsent: call('SECURE_CHAT_COUNT_UNSENT').gives<number>('It returns a number and no content.'),
+  countPhotos: call('SECURE_CHAT_COUNT_PHOTOS').gives<number>('It returns a number and no content.'),
   sendQueuedImage: call('SECURE_CHAT_SEND_QUEUED_IMAGE', (sessionId: string, messageId: string) => ({
     sessionId,
     messageId,

@@ -376,6 +376,8 @@ export function createKeyVault(deps: KeyVaultDeps) {
     canWrap: () => passwordKey !== null,
     /** A key made while others wait for their old password would prove the new one, and open them all. */
     mayMakeKeys: () => passwordKey !== null && guarded.size === 0,
+    /** Keys from before a forgotten password are still kept here. They may be the last copies. */
+    keysWait: () => guarded.size > 0,
     isOpen: () => opened,
     rendererMayRead,
     wrap: (privateKey: Uint8Array): WrappedPrivateKey => encryptField(privateKey, heldPasswordKey()),

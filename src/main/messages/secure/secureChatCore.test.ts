@@ -348,6 +348,20 @@ test('a photo left sending by a crash reads as failed; two retries at once uploa
   expect(putToStorage).toHaveBeenCalledTimes(2)
 })
 
+test('a client’s photo counts as lost at a sign-out, and the practice’s own doesn’t', async () => {
+  const { service, getFromStorage, rebuildImage, relay } = computer()
+  await service.queueImage('s1', PHOTO, '')
+  expect(service.countPhotos()).toBe(0)
+  const { iv, encrypted } = encryptBytes(KEY, JPEG)
+  getFromStorage.mockResolvedValue({ status: 200, headers: {}, bytes: encrypted })
+  rebuildImage.mockResolvedValue({ ok: true, image: PHOTO })
+  await service.handleIncomingMessage(
+    relay({ type: 'image', ...PHOTO, size: 6, blob_id: 'b', iv: iv.toString('base64') }),
+  )
+  expect(await service.getImage('s1', 'm0')).toMatchObject({ ok: true })
+  expect(service.countPhotos()).toBe(1)
+})
+
 test.each([
   { why: 'is gone from the server', ticket: refuses(410), state: 'expired' },
   { why: 'has no download link just now', ticket: refuses(503), state: 'pending' },

@@ -49,6 +49,7 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
     },
   ),
   SECURE_CHAT_COUNT_UNSENT: async () => (await loadSecureChat()).countUnsent(),
+  SECURE_CHAT_COUNT_PHOTOS: async () => (await loadSecureChat()).countPhotos(),
   SECURE_CHAT_SEND_QUEUED_IMAGE: checked(message, async ({ sessionId, messageId }) =>
     (await loadSecureChat()).sendQueuedImage(sessionId, messageId),
   ),

@@ -130,6 +130,11 @@ const prepareStatements = (db: Database) => ({
   image: db.prepare<[string], { image_enc: Buffer; rebuilt: 0 | 1 }>(
     'SELECT image_enc, rebuilt FROM secure_chat_images WHERE message_id = ?',
   ),
+  countReceivedImages: db
+    .prepare<[], number>(
+      `SELECT COUNT(*) FROM secure_chat_images JOIN secure_chat_messages USING (message_id) WHERE direction = 'patient'`,
+    )
+    .pluck(),
   saveImage: db.prepare<[string, Buffer, number]>(
     'INSERT OR REPLACE INTO secure_chat_images (message_id, image_enc, stored_at, rebuilt) VALUES (?, ?, ?, 1)',
   ),
@@ -198,6 +203,7 @@ export function createSecureChatStore(getDb: () => Database) {
 
     unfetchedImages: (sessionId: string, limit: number) => sql().unfetchedImages.all(sessionId, limit),
     image: (messageId: string) => sql().image.get(messageId),
+    countReceivedImages: () => sql().countReceivedImages.get() ?? 0,
     setImageMeta: (messageId: string, metaEnc: Buffer) => void sql().setMeta.run(metaEnc, messageId),
     queueImage: (row: MessageRow, imageEnc: Buffer) =>
       inTransaction(() => {

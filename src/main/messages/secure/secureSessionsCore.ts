@@ -242,6 +242,8 @@ export function createSecureSessions(
     catchUpLine,
     /** Messages that the service may not have, in chats that are still open. */
     countUnsent: () => store.countUnsent(now() - SESSION_LIFETIME_MS),
+    /** Clients' photos that are kept here. The service drops its own copies after a while. */
+    countPhotos: () => store.countReceivedImages(),
     clear: () => {
       syncedUpTo.clear()
       caughtUpAt.clear()

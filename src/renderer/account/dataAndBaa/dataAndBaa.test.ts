@@ -62,8 +62,9 @@ test('the fresh start after an erase waits until the running call has ended', as
 test('an erase names what only this computer has', async () => {
   playKivo({
     contacts: { countUnsent: async () => 0 },
+    lineKeys: { keysWait: async () => false },
     messages: { countUnsent: async () => 0 },
-    secureChat: { countUnsent: async () => 0 },
+    secureChat: { countUnsent: async () => 0, countPhotos: async () => 0 },
     emailDrafts: { count: async () => 2 },
     forms: { countDrafts: async () => 0 },
   })

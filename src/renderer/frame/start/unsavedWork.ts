@@ -5,6 +5,9 @@ import { andList, plural } from '#shared/values/words.ts'
 const LOOK_EVERY_MS = 300
 const LOOKS = 10
 
+/** Of a password that was reset. The person may have no other device, and no backup. */
+const OLD_KEYS = 'keys that may be the last ones to open older messages'
+
 /** Null when it can't be read, which doesn't mean that there is nothing. */
 type Count = number | null
 
@@ -24,16 +27,19 @@ async function waitFor(countUnsent: () => Promise<number>): Promise<Count> {
  * 1 email". Empty when nothing would be lost.
  */
 export async function unsavedWork(): Promise<string> {
-  const { contacts, emailDrafts, forms, messages, secureChat } = window.kivo
-  const [texts, secure, cards, emails, changed] = await Promise.all([
+  const { contacts, emailDrafts, forms, lineKeys, messages, secureChat } = window.kivo
+  const [keys, texts, secure, photos, cards, emails, changed] = await Promise.all([
+    countOf(async () => Number(await lineKeys.keysWait())),
     waitFor(messages.countUnsent),
     waitFor(secureChat.countUnsent),
+    countOf(secureChat.countPhotos),
     waitFor(contacts.countUnsent),
     countOf(emailDrafts.count),
     countOf(forms.countDrafts),
   ])
   return andList(
     [
+      lost(keys, OLD_KEYS, () => OLD_KEYS),
       lost(
         texts,
         'texts that haven’t gone out',
@@ -43,6 +49,11 @@ export async function unsavedWork(): Promise<string> {
         secure,
         'secure messages that may not have arrived',
         (count) => `${plural(count, 'secure message')} that may not have arrived`,
+      ),
+      lost(
+        photos,
+        'photos from secure chats that may not load again',
+        (count) => `${plural(count, 'photo')} from secure chats that may not load again`,
       ),
       lost(
         cards,
