@@ -6,7 +6,7 @@ export interface TeamMessageRecord {
   sender_name: string
   body: string
   created_at: number
-  /** It was the newest of its conversation when somebody last looked there on this computer. */
+  /** It was the newest of its conversation when this person last looked there on this computer. */
   seen: boolean
 }
 

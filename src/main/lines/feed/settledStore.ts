@@ -18,6 +18,8 @@ const SETTLED_KEYS = {
   blocked: (id: string): string => `blocked:${id}`,
   /** The call's voicemail was heard, which still holds when the recording is deleted. */
   heard: (id: string): string => `heard:${id}`,
+  /** One person has read the team message; on a shared computer, it is still new to the next. */
+  readBy: (id: string): string => `readBy:${id}`,
   /** When this computer first read the line. */
   line: (id: string): string => `line:${id}`,
   /** When this computer first read the person's forms inbox. */

@@ -17,7 +17,7 @@ test('a message survives a refused read, a full disk and damage to its stored co
       return { status: 200, outcome: 'done', data: { items: [item], has_more: false } }
     },
     unsettled: { send: () => Promise.reject(new Error('not sent')) },
-    session: async () => ({ practiceId: 'willow', email: 'dana@example.com', isCurrent: () => true }),
+    session: async () => ({ practiceId: 'willow', email: 'dana@example.com', sub: 'dana', isCurrent: () => true }),
     epochGuard: () => () => true,
     hasLineKey: () => true,
     openForLine: (_line, body) => ({ body, sender_id: 'sam' }),
@@ -54,7 +54,7 @@ test('a message survives a refused read, a full disk and damage to its stored co
   await isThere()
 })
 
-test('a conversation with a colleague holds what either wrote, on whatever line of the practice', () => {
+test('a conversation with a colleague holds what either wrote, on any line, and is new to each until they look', () => {
   const { getDb } = createTestDatabase()
   const store = createTeamMessagesStore(getDb)
   getDb().exec(`INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at) VALUES
@@ -73,7 +73,11 @@ test('a conversation with a colleague holds what either wrote, on whatever line 
   write('asked', 'billing', ['ana', 'nora'])
   write('answered', 'main', ['nora', 'ana'])
   write('elsewhere', 'theirs', ['ana', 'nora'])
-  expect(store.list('main', 'nora', { dmWith: 'ana' }).map(({ id }) => id)).toEqual(['asked', 'answered'])
+  store.markSeen('answered', 'kivo:ana', 0)
+  const read = (email: string, dmWith: string) =>
+    store.list('main', { email, sub: `kivo:${email}` }, { dmWith }).map(({ id, seen }) => `${id} ${seen}`)
+  expect(read('ana', 'nora')).toEqual(['asked 0', 'answered 1'])
+  expect(read('nora', 'ana')).toEqual(['asked 0', 'answered 0'])
 })
 
 test('a channel reaches colleagues on every line of its writer, once, and tells them of what is new', async () => {
@@ -103,7 +107,7 @@ test('a channel reaches colleagues on every line of its writer, once, and tells 
         return answer({ ok: true, message_id })
       },
       unsettled: { send: async (_what, _body, send) => send({ body: _body('id') } as never) },
-      session: async () => ({ practiceId: 'willow', email, isCurrent: () => true }),
+      session: async () => ({ practiceId: 'willow', email, sub: email, isCurrent: () => true }),
       epochGuard: () => () => true,
       hasLineKey: () => true,
       openForLine: (_line, sealed) => JSON.parse(sealed),

@@ -10,7 +10,7 @@ import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
-import type { ChannelRow, TeamMessageRow, TeamMessagesStore } from './teamMessagesStore.ts'
+import type { ChannelRow, TeamMessageRow, TeamMessagesStore, TeamReader } from './teamMessagesStore.ts'
 
 const PAGES = 5
 const RECENT_MS = 2 * MINUTE_MS
@@ -21,7 +21,7 @@ export interface TeamMessagesDeps {
   request: ApiRequest
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   /** Rejects when nobody is signed in. */
-  session: () => Promise<{ practiceId: string; email: string; isCurrent: () => boolean }>
+  session: () => Promise<TeamReader & { practiceId: string; isCurrent: () => boolean }>
   epochGuard: () => () => boolean
   hasLineKey: (lineId: string) => boolean
   openForLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
@@ -287,9 +287,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   }
 
   async function list(lineId: string, query: TeamMessageQuery): Promise<TeamMessageRecord[]> {
-    const { practiceId, email } = await deps.session()
+    const { practiceId, ...me } = await deps.session()
     const messages = await Promise.all(
-      store.list(lineId, email, query).map(async (row) => {
+      store.list(lineId, me, query).map(async (row) => {
         const { id, line_id, sender_id, sender_name, body_enc, created_at, seen } = row
         const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, (error: unknown) => {
           deps.error('team_message_decrypt_failed', { message_id: id })
@@ -375,7 +375,10 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       return store.dmContacts(practiceId, email)
     },
     unread: (lineId: string, lastReadAt: number) => store.unread(lineId, lastReadAt),
-    markSeen: (messageId: string) => store.markSeen(messageId, now()),
+    async markSeen(messageId: string): Promise<void> {
+      const { sub } = await deps.session()
+      store.markSeen(messageId, sub, now())
+    },
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
     clear: () => {

@@ -4,6 +4,7 @@ import { notify } from '#main/core/desktop/notify.ts'
 import { getActiveSession } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { decryptFieldFor, encryptFieldFor } from '#main/core/secrets/fieldEncryption.ts'
+import { tokenSub } from '#main/core/session/sessionClaims.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
@@ -21,7 +22,8 @@ async function session() {
   const isCurrent = sessionEpoch.guard()
   const active = await getActiveSession.run()
   if (!active?.token) throw new Error('No active session')
-  return { practiceId: active.practiceId, email: active.userEmail ?? '', isCurrent }
+  const sub = tokenSub(active.token) ?? ''
+  return { practiceId: active.practiceId, email: active.userEmail ?? '', sub, isCurrent }
 }
 
 export const teamMessagesService = createTeamMessages({

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { isSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import { SAVE_CHANNEL } from '#main/teamChat/teamChatStore.ts'
 import type { DmContact, LineChannel, TeamMessageQuery } from '#shared/team/teamMessages.ts'
 
@@ -19,13 +19,23 @@ export interface ChannelRow extends LineChannel {
   created_by: string | null
 }
 
+/** Messages name their writers by e-mail address. What stays here after a sign-out names people by their ids only. */
+export interface TeamReader {
+  email: string
+  sub: string
+}
+
 const OF_PRACTICE = 'line_id IN (SELECT id FROM lines WHERE practice_id = ?)'
 
 export type TeamMessagesStore = ReturnType<typeof createTeamMessagesStore>
 
 export function createTeamMessagesStore(getDb: () => Database) {
   /** The newest that match, oldest first. Two colleagues may write to each other on different lines. */
-  function list(lineId: string, me: string, query: TeamMessageQuery): (TeamMessageRow & { seen: 0 | 1 })[] {
+  function list(
+    lineId: string,
+    { email: me, sub }: TeamReader,
+    query: TeamMessageQuery,
+  ): (TeamMessageRow & { seen: 0 | 1 })[] {
     const { limit = 100, offset = 0, dmWith, channelId } = query
     const [condition, values]: [string, string[]] = dmWith
       ? [
@@ -38,10 +48,12 @@ export function createTeamMessagesStore(getDb: () => Database) {
         : ['line_id = ? AND recipient_id IS NULL AND channel_id IS NULL', [lineId]]
     return getDb()
       .prepare<unknown[], TeamMessageRow & { seen: 0 | 1 }>(
-        `SELECT *, id IN (SELECT id FROM settled_items) AS seen FROM team_messages WHERE ${condition}
+        // Earlier versions kept the mark for everybody on this computer, under the message's id alone.
+        `SELECT *, ${isSettled('readBy', `? || ':' || team_messages.id`)} OR ${isSettled('item', 'team_messages.id')} AS seen
+         FROM team_messages WHERE ${condition}
          ORDER BY created_at DESC, rowid DESC LIMIT ? OFFSET ?`,
       )
-      .all(...values, limit, offset)
+      .all(sub, ...values, limit, offset)
       .toReversed()
   }
 
@@ -86,7 +98,7 @@ export function createTeamMessagesStore(getDb: () => Database) {
         )
         .run(row),
     /** Outlives a sign-out, so that the message isn't new again afterwards. */
-    markSeen: (id: string, at: number) => void keepSettled(getDb(), id, at),
+    markSeen: (id: string, sub: string, at: number) => void keepSettled(getDb(), `${sub}:${id}`, at, 'readBy'),
     remove: (id: string) => void getDb().prepare('DELETE FROM team_messages WHERE id = ?').run(id),
     get: (id: string) =>
       getDb().prepare<[string], TeamMessageRow>('SELECT * FROM team_messages WHERE id = ?').get(id) ?? null,
