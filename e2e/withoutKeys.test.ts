@@ -84,6 +84,9 @@ test('after a reset password, calls work at once and two computers that are shut
   resetPassword(service)
   await stolen(service, two)
   const one = await restarted(first)
+  await button(one, 'Sign out').click()
+  await one.getByText('Signing out deletes keys that may be the last ones to open older messages.').waitFor()
+  await button(one, 'Stay signed in').click()
 
   await button(two, 'Start without them').click()
   await button(two, 'Continue without them').click()
