@@ -258,6 +258,7 @@ export const keyBackup = createKeyBackupService({
   maySend: keyVault.mayMakeKeys,
   held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
   restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
+  reopen: () => keyVault.recheck().catch(warnOf(warn, 'key_vault_recheck_failed')),
   isOfThisPractice: ({ scope_type, scope_id }) =>
     scope_type === 'line'
       ? storedLines.get(scope_id) !== null

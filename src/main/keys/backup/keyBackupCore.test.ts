@@ -77,6 +77,7 @@ function newComputer(service: ReturnType<typeof newService>, keys: Record<string
       restored.push(...scopes.map((scope) => scope.scope_id))
       return { restored: scopes.length, failed: [] }
     },
+    reopen: async () => {},
     wait: async () => {},
     isOfThisPractice: ({ scope_id }) => scope_id !== 'elsewhere',
     pins: local,
@@ -117,21 +118,27 @@ test('a backup that was renewed elsewhere gets no keys before its new code is ty
   expect(one.restored).toEqual(['front', 'back'])
 })
 
-test('a first backup made while keys wait for a forgotten password gets none of them before its code is typed', async () => {
-  for (const firstCall of ['status', 'refresh'] as const) {
+test.each([{ isThereEarly: true }, { isThereEarly: false }])(
+  'a first backup made after a password reset gets no keys before its code is typed: early $isThereEarly',
+  async ({ isThereEarly }) => {
     const service = newService()
     const { backup, state } = newComputer(service, { front: [testEntry()] })
-    const makeBackup = () => newComputer(service, { back: [testEntry()] }).backup.newCode()
+    async function makeBackup() {
+      const made = await newComputer(service, { back: [testEntry()] }).backup.newCode()
+      return made.ok ? made.code : ''
+    }
     state.waitsForOldPassword = true
-    // The recovery screen reads the status of a backup that is there; without one, the unlock still notes the reset.
-    const early = firstCall === 'status' ? await makeBackup() : null
-    await backup[firstCall]()
-    const made = early ?? (await makeBackup())
+    const early = isThereEarly && (await makeBackup())
+    // Whoever reset the password may also type the code on this computer's recovery screen.
+    if (early) expect([(await backup.status()).state, (await backup.restore(early)).ok]).toEqual(['changed', true])
+    expect(await backup.refresh()).toEqual({ ok: false, reason: 'locked' })
+    const code = early || (await makeBackup())
+    // Another device has opened the keys.
     state.waitsForOldPassword = false
     expect(await backup.refresh()).toEqual({ ok: false, reason: 'changed' })
-    expect(await backup.confirm(made.ok ? made.code : '')).toEqual({ ok: true, versions: 1 })
-  }
-})
+    expect(await backup.confirm(code)).toEqual({ ok: true, versions: 1 })
+  },
+)
 
 test('keys that only the backup has are not lost to a new code, unless the person agreed', async () => {
   const service = newService()

@@ -40,6 +40,8 @@ export interface KeyBackupDeps {
   held: () => HeldScopeKeys[]
   /** Stores keys from the backup again. */
   restoreScopes: (scopes: HeldScopeKeys[]) => Promise<RestoredScopes>
+  /** Opens the keys that wait for their old password, if the restored ones prove the new one. */
+  reopen: () => Promise<unknown>
   /** A person's backup holds the keys of all their practices. */
   isOfThisPractice: (scope: { scope_type: string; scope_id: string }) => boolean
   pins: Pick<KeyBackupLocal, 'pin' | 'setPin' | 'updatePrompt'>
@@ -312,9 +314,11 @@ export function createKeyBackupService(deps: KeyBackupDeps) {
     }
     try {
       if (opened.skipped > 0) info('key_backup_parts_skipped', { skipped: opened.skipped })
-      await pins.setPin(me.sub, served.backup_public_key_b64)
       if (me.ended()) return refused('locked')
       const versions = await place(me, opened.scopes)
+      if (versions > 0) await deps.reopen()
+      // Whoever reset the password may have made this backup, and type its code here. Only the person's own opens the keys.
+      if (maySend()) await pins.setPin(me.sub, served.backup_public_key_b64)
       return versions > 0 ? { ok: true, versions } : refused('failed')
     } catch (error) {
       info('key_backup_import_failed', { error: String(error) })

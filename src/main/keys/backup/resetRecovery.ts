@@ -1,4 +1,4 @@
-import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
+import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyBackupAnswer, RecoveryState } from '#shared/account/keyBackup.ts'
 
 import type { KeyBackupService } from './keyBackupCore.ts'
@@ -25,7 +25,6 @@ export function createResetRecovery({ vault, backup, handOvers, warn }: ResetRec
   async function restore(code: string): Promise<KeyBackupAnswer> {
     const result = await backup.restore(code)
     if (!result.ok) return result
-    await vault.recheck().catch(warnOf(warn, 'key_vault_recheck_failed'))
     // The backup may hold the keys of other practices only.
     return vault.practiceIsShut() ? { ok: false, reason: 'no_backup' } : result
   }
