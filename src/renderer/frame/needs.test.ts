@@ -29,7 +29,7 @@ const sources = import.meta.glob<string>(
 
 /** Fields that name a person, a client, a form, a packet, a line or an address of the practice. */
 const REFERENCE =
-  /(?:^|[{,;])\s*(\w*(?:[a-z]_subs?|(?:user|person|form|bundle|packet|line|sender)(?:_id|Id)s?|assigned_to|notify_emails|reply_to))\??:/gm
+  /(?:^|[{,;])\s*(\w*(?:[a-z]_subs?|(?:user|person|form|bundle|packet|line|sender)(?:_id|Id)s?|assigned_to|notify_emails|reply_to)|emails)\??:/gm
 
 /** What will still happen. Whoever removes what they name is told by the feature's `needs`. */
 const NEEDING: Record<string, [Feature, fields: string]> = {
@@ -53,7 +53,7 @@ const NEEDING: Record<string, [Feature, fields: string]> = {
     'created_by_sub lineId line_id personId person_id set_up_by_sub tip_for_sub',
   ],
   'lines/porting.ts': [linesFeature, 'answer_subs line_id owner_sub'],
-  'practice/receptionist.ts': [receptionistFeature, 'line_id user_id'],
+  'practice/receptionist.ts': [receptionistFeature, 'emails line_id user_id'],
   'schedule/schedule.ts': [scheduleFeature, 'action_line_id form_id line_id page_form_id'],
   'messages/webChat.ts': [receptionistFeature, 'scheduling_form_id'],
 }
@@ -66,6 +66,7 @@ const OTHERS: Record<string, string> = {
   'calls/callKind.ts': 'line_id',
   'calls/calls.ts': 'lineId',
   'clients/contactPayments.ts': 'notices_opt_out_by_sub',
+  'clients/contacts.ts': 'emails',
   'account/deviceLinks.ts': 'requester_sub',
   'files/diagnosticsFields.ts': 'lineId',
   'email/emailSenders.ts': 'owner_sub sender_id',

@@ -9,11 +9,14 @@ import {
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { callbacksOn } from '#renderer/receptionist/panel/summaries.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
-import { textOf } from '#shared/values/read.ts'
-import { firstName } from '#shared/values/words.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { textOf, textsIn } from '#shared/values/read.ts'
+import { firstName, possessive } from '#shared/values/words.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
 
@@ -41,29 +44,71 @@ async function crisisWithout(leaver: Leaver, lineId: string, { user_id, name }: 
   )
 }
 
-async function crisisNeed(line: ServerLine, leaver: Leaver): Promise<Need | null> {
+const putThrough = (line: ServerLine) => `Callers in crisis on ${nameOfLine(line)} are put through to`
+
+async function crisisNeeds(line: ServerLine, leaver: Leaver, lines: readonly ServerLine[]): Promise<Need[]> {
   const { config } = await window.kivo.lines.getCrisis(line.id)
+  if (!ringsOnCall(config)) return []
+  const first = firstName(leaver.name) ?? leaver.name
   const place = config.oncall.findIndex((contact) => isLeaver(leaver, contact))
-  if (place < 0 || config.mode !== 'oncall_then_988') return null
-  const when = place === 0 ? 'first' : 'too'
-  return {
-    text: `Callers in crisis on ${nameOfLine(line)} are put through to ${firstName(leaver.name)} ${when}.`,
+  const theirs: Need = {
+    text: `${putThrough(line)} ${first} ${place === 0 ? 'first' : 'too'}.`,
     path: aiPath(line),
     mustChoose: true,
     canTake: (successor) => crisisWithout(leaver, line.id, successor),
     handOver: async (successor) =>
       window.kivo.lines.updateCrisis(line.id, await crisisWithout(leaver, line.id, successor)),
   }
+  // Ana Rivera may have been entered as "Dr. Rivera", and nothing says whose phone an outside number is.
+  const unclear = config.oncall.filter(
+    (contact) =>
+      !contact.user_id &&
+      !isLeaver(leaver, contact) &&
+      !lines.some(({ telnyx_number }) => samePhone(telnyx_number, contact.number)),
+  )
+  return [
+    ...(place < 0 ? [] : [theirs]),
+    ...unclear.map(({ name, number }) => ({
+      text: `${putThrough(line)} ${name} at ${formatPhone(number)}. Check that this isn’t ${possessive(first)} phone.`,
+      path: aiPath(line),
+    })),
+  ]
 }
 
 /** Somebody on call who was entered with a number, rather than as a member of the practice. */
-async function onCallNeed(line: ServerLine, number: string): Promise<Need | false> {
+async function onCallNeed(line: ServerLine, number: string | undefined, text: string): Promise<Need | false> {
   const { config } = await window.kivo.lines.getCrisis(line.id)
+  const isCalled = config.oncall.some((contact) => !contact.user_id && samePhone(contact.number, number))
+  return ringsOnCall(config) && isCalled && { text, path: aiPath(line) }
+}
+
+async function callbacksWithout(lineId: string, leaver: Leaver, { email }: Successor) {
+  const { aiPanel } = window.kivo
+  const config = await changeNewest(
+    () => aiPanel.config(lineId),
+    (newest): AiAssistantConfig => ({
+      ...newest,
+      team_contacts: (newest?.team_contacts ?? []).map((contact) => {
+        const emails = textsIn(contact.emails)
+        const others = emails.filter((address) => !sameEmail(address, leaver.email))
+        const isHeir = !!email && others.length < emails.length && !others.some((one) => sameEmail(one, email))
+        return { ...contact, emails: isHeir ? [...others, email] : others }
+      }),
+      telnyx_assistant_id: null,
+    }),
+  )
+  return aiPanel.save(lineId, config)
+}
+
+/** The practice build only takes these addresses over: the line-only build is where they are entered. */
+async function callbackNeed(line: ServerLine, leaver: Leaver): Promise<Need | false> {
+  const config = (await window.kivo.aiPanel.config(line.id)) ?? {}
+  const isSent = config.team_contacts?.some(({ emails }) => textsIn(emails).some((one) => sameEmail(one, leaver.email)))
   return (
-    ringsOnCall(config) &&
-    config.oncall.some((contact) => !contact.user_id && samePhone(contact.number, number)) && {
-      text: `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(number)}.`,
-      path: aiPath(line),
+    callbacksOn(config) &&
+    !!isSent && {
+      text: `Requests for a call back on ${nameOfLine(line)} are emailed to ${firstName(leaver.name) ?? leaver.name}.`,
+      handOver: (successor) => callbacksWithout(line.id, leaver, successor),
     }
   )
 }
@@ -106,9 +151,16 @@ export const receptionistNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
   if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
   if (thing.kind === 'formerMobile')
-    return needsOfEach(await window.kivo.lineControls.all(), (line) => onCallNeed(line, thing.id))
+    return needsOfEach(await window.kivo.lineControls.all(), (line) =>
+      onCallNeed(
+        line,
+        thing.id,
+        `Callers in crisis on ${nameOfLine(line)} are still put through to ${formatPhone(thing.id)}.`,
+      ),
+    )
   if (thing.kind !== 'colleague' && thing.kind !== 'line' && thing.kind !== 'practiceName') return []
-  const lines = (await window.kivo.lineControls.all()).filter(({ id }) => id !== thing.id)
+  const all = await window.kivo.lineControls.all()
+  const lines = all.filter(({ id }) => id !== thing.id)
   if (thing.kind === 'practiceName') return needsOfEach(lines, (line) => greetingNeed(line, thing.id))
 
   const transfers = await needsOfEach(lines, async (line) => {
@@ -122,12 +174,18 @@ export const receptionistNeeds: NeedSource = async (thing) => {
       !!isTarget && { text: `The AI on ${nameOfLine(line)} transfers callers to ${whom}.`, path: aiPath(line) }
     )
   })
-  if (thing.kind === 'line') return transfers
+  if (thing.kind === 'line') {
+    const number = all.find(({ id }) => id === thing.id)?.telnyx_number
+    const onCall = await needsOfEach(lines, (line) => onCallNeed(line, number, `${putThrough(line)} it.`))
+    return [...onCall, ...transfers]
+  }
   const first = firstName(thing.name) ?? thing.name
   // Callers would wait for somebody who has left. A first name may be part of another word, or have two itself.
   const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
   const greetings = await needsOfEach(lines, (line) =>
     greetingNeed(line, first, (greeting) => spaced(greeting).includes(spaced(first))),
   )
-  return [...(await needsOfEach(lines, (line) => crisisNeed(line, thing))), ...transfers, ...greetings]
+  const crisis = await Promise.all(lines.map((line) => crisisNeeds(line, thing, lines)))
+  const callbacks = await needsOfEach(lines, (line) => callbackNeed(line, thing))
+  return [...crisis.flat(), ...transfers, ...callbacks, ...greetings]
 }
