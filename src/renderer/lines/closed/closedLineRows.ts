@@ -1,3 +1,4 @@
+import { closedCalls } from '#renderer/lines/routing/lineStatus.ts'
 import { formatLineNumber } from '#shared/clients/phone.ts'
 import { knownZone, practiceOpen, rangesOnDay } from '#shared/lines/lineRouting.ts'
 import type { LineClosure, ServerLine } from '#shared/lines/lines.ts'
@@ -23,9 +24,10 @@ export interface ClosedLineRow {
   mine: boolean
 }
 
-interface People {
+interface Context {
   me: string | null
   nameOf: (userId: string | null) => string
+  isAiOff: (lineId: string) => boolean | null
 }
 
 /** `open` is null when the hours aren't known. */
@@ -39,24 +41,20 @@ function practiceDay(hours: PracticeHours | null, now: number) {
   return { open: practiceOpen(hours, now), closesAt: timeInZone(closing, zone) }
 }
 
-function destinationOf({ mode, forward_to }: LineClosure): string {
-  if (mode === 'ai') return 'the AI receptionist'
-  return mode === 'forward' ? formatLineNumber(forward_to) : 'voicemail'
-}
-
 /** The lines that were closed without an end time at least an hour ago, oldest first. None outside practice hours. */
 export function closedLineRows(
   lines: readonly ServerLine[],
   hours: PracticeHours | null,
   now: number,
-  { me, nameOf }: People,
+  { me, nameOf, isAiOff }: Context,
 ): ClosedLineRow[] {
   const { open, closesAt } = practiceDay(hours, now)
   if (open === false) return []
   return lines
-    .flatMap(({ closure, ...line }) =>
-      closure && !closure.until ? { line, closure, closedAt: Date.parse(closure.closed_at) } : [],
-    )
+    .flatMap((line) => {
+      const { closure } = line
+      return closure && !closure.until ? { line, closure, closedAt: Date.parse(closure.closed_at) } : []
+    })
     .filter(({ closedAt }) => now - closedAt >= STILL_CLOSED_AFTER_MS)
     .toSorted((one, other) => one.closedAt - other.closedAt)
     .map(({ line, closure, closedAt }) => {
@@ -69,7 +67,7 @@ export function closedLineRows(
         lineId: line.id,
         lineName,
         title: `${lineName} is still closed`,
-        detail: `Closed by ${who} at ${timeLabel(closedAt)}${reason && ` for ${reason}`} · no end time · calls go to ${destinationOf(closure)}`,
+        detail: `Closed by ${who} at ${timeLabel(closedAt)}${reason && ` for ${reason}`} · no end time · ${closedCalls(closure, line, isAiOff(line.id))}`,
         closesAt,
         closure,
         mine,

@@ -18,7 +18,11 @@ afterEach(() => {
 
 /** A Wednesday: noon in Chicago, 10 am in Los Angeles, 3 am on Thursday in Tokyo. */
 const NOW = Date.parse('2026-03-04T18:00:00Z')
-const PEOPLE = { me: 'dana', nameOf: (id: string | null) => (id === 'robin' ? 'Robin Vale' : '') }
+const CONTEXT = {
+  me: 'dana',
+  nameOf: (id: string | null) => (id === 'robin' ? 'Robin Vale' : ''),
+  isAiOff: (id: string) => id === 'aiOff',
+}
 
 function closed(id: string, minutesAgo: number, fields: Partial<LineClosure> = {}): ServerLine {
   const closed_at = new Date(NOW - minutesAgo * 60_000).toISOString()
@@ -42,7 +46,7 @@ test.each<[why: string, PracticeHours | null, closesAt: (string | null)[]]>([
 ])('reminders follow the practice hours: %s', (_why, practiceHours, closesAt) =>
   // The zone is named only where the computer that runs the test is in another one.
   expect(
-    closedLineRows([closed('Main', 90)], practiceHours, NOW, PEOPLE).map(
+    closedLineRows([closed('Main', 90)], practiceHours, NOW, CONTEXT).map(
       (row) => row.closesAt?.replace(/ [A-Z]{3}$/, '') ?? null,
     ),
   ).toEqual(closesAt),
@@ -56,10 +60,12 @@ test('only open-ended closures of an hour or more count, oldest first', () => {
     closed('mine', 60, { reason: ' Lunch ' }),
     closed('robins', 70, { closed_by: 'robin', mode: 'forward', forward_to: '+15035550100' }),
     closed('unknown', 80, { closed_by: null, mode: 'ai' }),
+    { ...closed('aiOff', 90, { mode: 'ai' }), voicemail_enabled: false },
   ]
-  const details = closedLineRows(lines, null, NOW, PEOPLE).map(({ detail }) => detail.replace(/\d+:\d\d [ap]m/, 'T'))
+  const details = closedLineRows(lines, null, NOW, CONTEXT).map(({ detail }) => detail.replace(/\d+:\d\d [ap]m/, 'T'))
   expect(details).toEqual([
-    'Closed by someone at T · no end time · calls go to the AI receptionist',
+    'Closed by you at T · no end time · callers can’t leave a message: voicemail is off',
+    'Closed by someone at T · no end time · calls go to Kivo (AI receptionist)',
     'Closed by Robin at T · no end time · calls go to (503) 555-0100',
     'Closed by you at T for lunch · no end time · calls go to voicemail',
   ])

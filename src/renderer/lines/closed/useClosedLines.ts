@@ -5,6 +5,7 @@ import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { e911Rows, type E911Row } from '#renderer/lines/emergency/e911State.ts'
+import { useAiOff } from '#renderer/lines/useAiOff.ts'
 import { usePracticeHours } from '#renderer/lines/usePracticeHours.ts'
 import { useServerLines } from '#renderer/lines/useServerLines.ts'
 import { textsIn } from '#shared/values/read.ts'
@@ -37,6 +38,7 @@ export function useClosedLines({
   const { data: users = [] } = usePracticeUsers(anyClosed)
   const dismissed = useStore(dismissedKeys)
   const now = useNow().getTime()
+  const ai = useAiOff(lines.flatMap(({ id, closure }) => (closure?.mode === 'ai' && !closure.until ? [id] : [])))
 
   const lineKey = idsOf(shellLines)
   const followShell = useEffectEvent(() => !loading && lineKey !== idsOf(lines) && void reload())
@@ -48,7 +50,9 @@ export function useClosedLines({
     return user?.name || user?.email || ''
   }
   // Until the hours have answered, a reminder could flash up in the middle of the night.
-  const rows = hours.loading ? [] : closedLineRows(lines, hours.data?.hours ?? null, now, { me, nameOf })
+  const rows = hours.loading
+    ? []
+    : closedLineRows(lines, hours.data?.hours ?? null, now, { me, nameOf, isAiOff: ai.isOff })
 
   return {
     rows,
