@@ -9,7 +9,6 @@ import {
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import { nameOfLine } from '#renderer/lines/lineWords.ts'
-import { callbacksOn } from '#renderer/receptionist/panel/summaries.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -17,6 +16,8 @@ import type { ServerLine } from '#shared/lines/lines.ts'
 import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { textOf, textsIn } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
+
+import { callbacksOn } from './panel/summaries.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
 

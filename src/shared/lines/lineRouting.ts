@@ -46,6 +46,9 @@ export function everRings(rule: ForwardingRule): boolean {
 
 export const ringsComputers = (ringTargets: unknown): boolean => ringTargets === 'desktop' || ringTargets === 'both'
 
+/** Whether a phone that is linked to the line rings at any time of the week. */
+export const ringsPhones = (rule: ForwardingRule): boolean => everRings(rule) && rule.ring_targets !== 'desktop'
+
 const DEFAULT_ZONE = 'America/Chicago'
 
 const knownZones = new Set<string>()

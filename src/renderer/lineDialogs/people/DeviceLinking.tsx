@@ -7,6 +7,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { deviceKind } from '#shared/account/devices.ts'
 import type { DeviceLink } from '#shared/account/keyApi.ts'
+import { ringsPhones } from '#shared/lines/lineRouting.ts'
 import { possessive } from '#shared/values/words.ts'
 import { useConfirm, type ConfirmOptions } from '#ui/dialogs/useConfirm.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -29,21 +30,30 @@ interface DeviceLinkingProps {
   lineLabel: string
   /** For admins, who may give the line a new key. */
   canRotate: boolean
+  /** For those who may change where calls ring. */
+  onOpenRouting?: (() => void) | undefined
 }
 
 async function readDevices(lineId: string) {
-  const { deviceLinks } = window.kivo
-  const [requests, links] = await Promise.all([deviceLinks.listPending(), deviceLinks.list(lineId)])
+  const { deviceLinks, lineControls } = window.kivo
+  const [requests, links, lines] = await Promise.all([
+    deviceLinks.listPending(),
+    deviceLinks.list(lineId),
+    lineControls.all().catch(() => []),
+  ])
+  const line = lines.find(({ id }) => id === lineId)
   const active = links.filter(({ status }) => status === 'active')
   return {
     requests: requests.filter((request) => asksForLine(request, lineId)),
     phone: active.find(({ platform }) => deviceKind(platform) === 'phone'),
     computers: active.filter(({ platform }) => deviceKind(platform) !== 'phone'),
+    /** Null when it can't be told. */
+    phoneRings: line ? ringsPhones(line.forwarding_rule ?? {}) : null,
   }
 }
 
 /** Which phone gets a line, which computers can read it, and who asks to. */
-export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLinkingProps) {
+export function DeviceLinking({ lineId, lineLabel: line, canRotate, onOpenRouting }: DeviceLinkingProps) {
   const { deviceLinks } = window.kivo
   const now = useNow().getTime()
   const confirm = useConfirm()
@@ -135,7 +145,7 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
     setNotice(`Security reset for ${line}. Phones and computers you kept were updated automatically.`)
   }
 
-  const { requests = [], phone, computers = [] } = data ?? {}
+  const { requests = [], phone, computers = [], phoneRings = null } = data ?? {}
   return (
     <section className="kivo-device-linking" aria-label={`Phone for ${line}`}>
       {(error || failed || stale) && <ErrorLine>{error ?? 'Couldn’t load this line’s phone'}</ErrorLine>}
@@ -167,7 +177,16 @@ export function DeviceLinking({ lineId, lineLabel: line, canRotate }: DeviceLink
           <DeviceIcon platform={phone.platform} />
           <div>
             <strong>{`${heldPhone(phone)} gets ${line}`}</strong>
-            <Hint>{`Calls and texts ring there. Linked ${formatRelativeTime(phone.created_at, now)}.`}</Hint>
+            <Hint>
+              {phoneRings !== null && `${phoneRings ? 'Calls and texts' : 'Texts'} ring there. `}
+              {`Linked ${formatRelativeTime(phone.created_at, now)}.`}
+            </Hint>
+            {phoneRings === false && (
+              <Hint>
+                Calls don’t ring there: this line’s Call Routing sends them elsewhere.{' '}
+                {onOpenRouting && <LinkButton onClick={onOpenRouting}>Open Call Routing</LinkButton>}
+              </Hint>
+            )}
             {requests.length === 0 && (
               <Hint>
                 To use a different phone: open Kivo on that phone and tap <b>Link this phone</b>. It shows up here.

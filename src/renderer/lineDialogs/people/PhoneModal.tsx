@@ -4,8 +4,13 @@ import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { DeviceLinking } from './DeviceLinking.tsx'
 
+interface PhoneModalProps extends LineModalProps {
+  admin: boolean
+  onOpenRouting: () => void
+}
+
 /** The phone that gets a line. What changed there counts once the dialog closes. */
-export function PhoneModal({ line, admin, onClose, onChanged }: LineModalProps & { admin: boolean }) {
+export function PhoneModal({ line, admin, onClose, onChanged, onOpenRouting }: PhoneModalProps) {
   const label = line.display_name || formatPhone(line.telnyx_number) || 'this line'
   return (
     <Dialog
@@ -16,7 +21,12 @@ export function PhoneModal({ line, admin, onClose, onChanged }: LineModalProps &
         onChanged()
       }}
     >
-      <DeviceLinking lineId={line.id} lineLabel={label} canRotate={admin} />
+      <DeviceLinking
+        lineId={line.id}
+        lineLabel={label}
+        canRotate={admin}
+        onOpenRouting={admin ? onOpenRouting : undefined}
+      />
     </Dialog>
   )
 }

@@ -102,6 +102,28 @@ test('once a phone shows as linked, nothing says that Kivo can’t tell', async 
 })
 
 test.each([
+  { ring_targets: 'both' as const, text: /^Calls and texts ring there/ },
+  { ring_targets: 'desktop' as const, text: /^Calls don’t ring there/ },
+])('a linked phone’s page says whether calls ring there: $ring_targets', async ({ ring_targets, text }) => {
+  const phone = { link_id: 'l', status: 'active', platform: 'ios', device_name: 'iPhone', sub: 'Sam' } as never
+  const forwarding_rule = {
+    default_mode: 'voicemail' as const,
+    schedule: [{ days: ['mon'], start_time: '09:00', end_time: '17:00', mode: 'ring' as const }],
+    ring_targets,
+  }
+  playKivo({
+    deviceLinks: { listPending: async () => [], list: async () => [phone] },
+    lineControls: { all: async () => [{ id: 'a', display_name: '', telnyx_number: '', forwarding_rule }] },
+  })
+  render(
+    <KivoThemeProvider>
+      <DeviceLinking lineId="a" lineLabel="Front desk" canRotate={false} />
+    </KivoThemeProvider>,
+  )
+  await screen.findByText(text)
+})
+
+test.each([
   { device_name: 'Pixel 9', text: 'Sam Okafor’s Pixel 9' },
   { device_name: 'Dana’s iPhone', text: 'Dana’s iPhone (Sam Okafor)' },
   { device_name: null, platform: 'ios', text: 'Sam Okafor’s iPhone' },

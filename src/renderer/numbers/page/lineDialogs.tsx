@@ -56,7 +56,7 @@ export const LINE_DIALOGS: { readonly [Name in DialogName]?: ComponentType<CardD
   missedCallText: MissedCallTextModal,
   calendar: CalendarConfigModal,
   members: LineMembersModal,
-  phone: PhoneModal,
+  phone: ({ onOpen, ...props }) => <PhoneModal {...props} onOpenRouting={() => onOpen('routing')} />,
   ai: AiAssistantModal,
   teachAi: AiLearningModal,
   setUp: ({ line, practiceName, onClose, onChanged }) => (

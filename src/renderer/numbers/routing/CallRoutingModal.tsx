@@ -153,7 +153,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
   )
 }
 
-const rings = ({ practice_hours, default_mode }: Routing) => practice_hours !== null || default_mode === 'ring'
+const rings = (routing: Routing) => modesOf(routing).includes('ring')
 
 function callsGo({ mode, forwardTo }: Route): string {
   if (mode === 'ring') return 'ring'
