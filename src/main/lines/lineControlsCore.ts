@@ -23,7 +23,7 @@ import {
   suggestedFromApi,
 } from './lineControlRecords.ts'
 import { isReleased, listedLines, serverLine } from './lineRecords.ts'
-import { refuseOwnNumber } from './refuseOwnNumber.ts'
+import { refuseCircle } from './refuseCircle.ts'
 
 export interface LineControlsDeps extends AskDeps {
   unsettled: Pick<typeof unsettled, 'send'>
@@ -145,7 +145,7 @@ export function createLineControls({ request, requireSession, unsettled, store, 
     hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: async (id: string, body: CloseLine) => {
-      refuseOwnNumber(store.get(id), { closure: { forward_to: null, ...body } })
+      await refuseCircle({ request, store }, id, { closure: { forward_to: null, ...body } })
       return post(linePath(id, '/close'), body)
     },
     reopen: (id: string) => post(linePath(id, '/reopen'), {}),

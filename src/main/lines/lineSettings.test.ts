@@ -72,6 +72,44 @@ test.each([
   expect(await mended.updateForwarding('a', rule)).toBe(rule)
 })
 
+const closedTo = (to: string) => ({
+  hours: 'practice',
+  open_mode: 'ring',
+  closed_mode: 'forward',
+  closed_forward_to: to,
+})
+const nightsTo = (to: string, start_time: string, end_time: string) => ({
+  default_mode: 'ring',
+  schedule: [
+    { days: ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'], start_time, end_time, mode: 'forward', forward_to: to },
+  ],
+})
+const [OWN, BENS, OLD, OUTSIDE] = ['+15035550130', '+15035550131', '+15035550177', '+15035550188']
+
+test.each([
+  { why: 'an old number that forwards back', rule: closedTo(OLD), refused: true },
+  { why: 'a line that forwards back at the same time', rule: closedTo(BENS), bens: closedTo(OWN), refused: true },
+  { why: 'a line that answers then', rule: closedTo(BENS), bens: closedTo(OUTSIDE), refused: false },
+  {
+    why: 'a line that forwards back at other times',
+    rule: nightsTo(BENS, '00:00', '12:00'),
+    bens: nightsTo(OWN, '12:00', '24:00'),
+    refused: false,
+  },
+])('forwarding calls to $why', async ({ rule, bens, refused }) => {
+  const hours = { timezone: 'America/Chicago', weekly: { mon: [{ start: '09:00', end: '17:00' }] }, closed_days: [] }
+  const line = newSettings({
+    'GET /lines': gives([
+      { id: 'a', telnyx_number: OWN, forwarded_from: { number: OLD } },
+      { id: 'b', telnyx_number: BENS, forwarding_rule: bens },
+    ]),
+    'GET /practice/hours': gives({ hours }),
+    'PATCH /lines/a/forwarding': gives({}),
+  })
+  const saved = await line.updateForwarding('a', rule).catch((error: Error) => error.message)
+  expect(saved).toEqual(refused ? expect.stringContaining('in a circle') : rule)
+})
+
 test('a setting is null only when the service has no record', async () => {
   const routes: Parameters<typeof newSettings>[0] = {}
   const line = newSettings(routes)

@@ -4,7 +4,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import type { LinesStore } from '#main/core/database/linesStore.ts'
 
 import { ruleOf, ruleText } from './lineRecords.ts'
-import { refuseOwnNumber } from './refuseOwnNumber.ts'
+import { refuseCircle } from './refuseCircle.ts'
 import { createSettingRequests } from './settingRequests.ts'
 
 export interface LineSettingsDeps extends AskDeps {
@@ -25,8 +25,8 @@ export function createLineSettings({ request, requireSession, epochGuard, store 
 
   /** This computer rings by the rule, so it keeps a copy. */
   async function updateForwarding(lineId: string, rule: unknown): Promise<unknown> {
-    refuseOwnNumber(store.get(lineId), { forwarding_rule: ruleOf(rule) })
     const isCurrent = epochGuard()
+    await refuseCircle({ request, store }, lineId, { forwarding_rule: ruleOf(rule) })
     const saved = await forwarding.save(lineId, rule)
     if (isCurrent()) store.mirror(lineId, { forwarding_rule: ruleText(rule) })
     return saved

@@ -1,4 +1,5 @@
-import { addDay, dayOf, formatDate, minutesOfTime, timeOfMinutes } from '#shared/time/day.ts'
+import { samePhone } from '#shared/clients/phone.ts'
+import { addDay, dayOf, formatDate, MINUTE_MS, minutesOfTime, timeOfMinutes } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
 import { oneOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 import { rememberLast } from '#shared/values/rememberLast.ts'
@@ -247,6 +248,39 @@ export function modeNow(line: RoutedLine, hours: PracticeHours | null, now: numb
     if (slot) return { ...routeOf(slot.mode, slot.forward_to), open: true, source: 'schedule' }
   }
   return { ...routeOf(rule.default_mode, rule.default_forward_to), open: true, source: 'default' }
+}
+
+interface DialledLine extends RoutedLine {
+  id: string
+  telnyx_number: string
+  /** An old number that forwards its calls to the line. */
+  forwarded_from?: { number: string } | null
+}
+
+const QUARTER_MS = 15 * MINUTE_MS
+const QUARTERS_A_WEEK = 7 * 24 * 4
+
+/**
+ * Whether calls to the line come back to it at any time of the next week, through other lines or an old number of its
+ * own. Two lines may forward to each other as long as one of them answers at every hour.
+ */
+export function callsReturn(
+  line: DialledLine,
+  lines: readonly DialledLine[],
+  hours: PracticeHours | null,
+  now: number,
+): boolean {
+  const lineAt = (number: string | null) =>
+    lines.find((one) => [one.telnyx_number, one.forwarded_from?.number].some((own) => samePhone(own, number)))
+  function returnAt(at: number): boolean {
+    let reached: DialledLine | undefined = line
+    for (const _each of lines) {
+      reached = lineAt(modeNow(reached, hours, at).forwardTo)
+      if (!reached || reached.id === line.id) return !!reached
+    }
+    return false
+  }
+  return Array.from({ length: QUARTERS_A_WEEK }, (_, quarter) => now + quarter * QUARTER_MS).some(returnAt)
 }
 
 /** When a rule sends calls to the AI receptionist. "scheduled": in some hours of the line's own weekly schedule. */
