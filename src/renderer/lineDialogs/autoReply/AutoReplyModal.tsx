@@ -6,6 +6,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
+import { ZoneNote } from '#renderer/lineDialogs/ZoneNote.tsx'
 import {
   DEFAULT_COOLDOWN_MINUTES,
   DEFAULT_REPLIES,
@@ -74,7 +75,12 @@ function refusalOf(rules: AutoReplyRules, admin: boolean) {
   return admin ? awayProblem(away) : null
 }
 
-export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: boolean }) {
+export interface AutoReplyModalProps extends LineModalProps {
+  admin: boolean
+  line: LineModalProps['line'] & { timezone?: string | null }
+}
+
+export function AutoReplyModal({ admin, ...props }: AutoReplyModalProps) {
   return (
     <LineDialog
       {...props}
@@ -94,7 +100,7 @@ export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: bo
             checked={rules.enabled}
             onChange={(enabled) => change({ enabled })}
           />
-          {rules.enabled && <Replies rules={rules} change={change} admin={admin} />}
+          {rules.enabled && <Replies rules={rules} change={change} admin={admin} timezone={props.line.timezone} />}
         </>
       )}
     </LineDialog>
@@ -105,9 +111,10 @@ interface RepliesProps {
   rules: AutoReplyRules
   change: (fields: Partial<AutoReplyRules>) => void
   admin: boolean
+  timezone: string | null | undefined
 }
 
-function Replies({ rules, change, admin }: RepliesProps) {
+function Replies({ rules, change, admin, timezone }: RepliesProps) {
   const { acknowledgment: every, after_hours: closed, out_of_office: away } = rules
   const [slot, ...laterSlots] = closed.schedule ?? []
   const changeAway = (fields: Partial<typeof away>) => change({ out_of_office: { ...away, ...fields } })
@@ -150,6 +157,7 @@ function Replies({ rules, change, admin }: RepliesProps) {
             onChange={(next) => change({ after_hours: { ...closed, schedule: [next, ...laterSlots] } })}
           />
         )}
+        {slot && !kivoConfig.practiceScope && <ZoneNote timezone={timezone} />}
       </ReplySection>
       {admin && (
         <ReplySection

@@ -6,13 +6,13 @@ import './routing.css'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { ZoneNote } from '#renderer/lineDialogs/ZoneNote.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { sidesOf, type ForwardingRule, type Route } from '#shared/lines/lineRouting.ts'
 import { aiSilence } from '#shared/practice/receptionist.ts'
-import { timezoneName } from '#shared/schedule/booking.ts'
 import { apptInZone } from '#shared/time/day.ts'
 import { mapNewest } from '#shared/values/newest.ts'
 import { dots, plural } from '#shared/values/words.ts'
@@ -124,11 +124,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             tag={routing.schedule.length > 0 && <StatusTag>{plural(routing.schedule.length, 'rule')}</StatusTag>}
             startsOpen={routing.schedule.length > 0}
           >
-            <Hint>
-              {timezone
-                ? `Times are in ${timezoneName(timezone)}. Change it in Line Settings.`
-                : 'This line has no time zone yet. Choose one in Line Settings.'}
-            </Hint>
+            <ZoneNote timezone={timezone} />
             <WeeklySchedule
               slots={routing.schedule}
               modes={modeLabels}

@@ -10,6 +10,7 @@ import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, neverOpen, repliesOf, replyRules } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
+import type { LineZone } from './useLineZone.ts'
 
 const REPLIES = [
   {
@@ -33,10 +34,11 @@ export interface AutoReplyCardProps extends CardProps<Partial<AutoReplyRules>> {
   /** What has to happen before texts go out. */
   waitsFor: string | null
   hours: DayHours
+  zone: LineZone
   hoursEdited: boolean
 }
 
-export function AutoReplyCard({ lineId, from, waitsFor, hours, hoursEdited, onSaved }: AutoReplyCardProps) {
+export function AutoReplyCard({ lineId, from, waitsFor, hours, zone, hoursEdited, onSaved }: AutoReplyCardProps) {
   const { form: replies, change: changeReplies, inNewest } = useCardForm(from.data, repliesOf)
   const never = neverOpen(from.data, hours, hoursEdited)
   const isSilent = isWordless(replies.acknowledgment) || (!never && isWordless(replies.after_hours))
@@ -77,12 +79,13 @@ export function AutoReplyCard({ lineId, from, waitsFor, hours, hoursEdited, onSa
         savedText="Auto-reply configured"
         failure="Failed to save auto-reply settings"
         refusal={refusal}
-        write={() =>
-          from.save(
+        write={async () => {
+          await zone.save()
+          await from.save(
             (newest) => replyRules(newest, inNewest(newest), hours, hoursEdited),
             (rules) => window.kivo.lines.updateAutoReply(lineId, rules),
           )
-        }
+        }}
         onSaved={onSaved}
       />
     </>

@@ -5,6 +5,7 @@ import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/clients/phone.ts'
 import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lines/lineRouting.ts'
 import { aiSilence, type AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { timezoneName } from '#shared/schedule/booking.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Field, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -14,6 +15,7 @@ import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, forwardNumber, modesOf, routingRule } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
+import type { LineZone } from './useLineZone.ts'
 
 const MODE_OPTIONS: { value: CallFlowMode; label: string }[] = [
   { value: 'ring', label: 'Ring on this device' },
@@ -29,11 +31,12 @@ const SIDES: { side: Side; label: string }[] = [
 
 export interface CallRoutingCardProps extends CardProps<ForwardingRule> {
   hours: DayHours
+  zone: LineZone
   /** Undefined while it isn't known. */
   assistant: AiAssistantConfig | undefined
 }
 
-export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: CallRoutingCardProps) {
+export function CallRoutingCard({ lineId, from, hours, zone, assistant, onSaved }: CallRoutingCardProps) {
   const stored = from.data
   const before = sidesOf(stored)
   const { form: modes, change: changeModes, inNewest } = useCardForm(stored, modesOf)
@@ -61,8 +64,12 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
           {(control) => <PhoneField {...control} placeholder="(555) 123-4567" value={shown} onChange={setTyped} />}
         </Field>
       )}
-      {hours.days.length === 0 && (
+      {hours.days.length === 0 ? (
         <Hint>No business hours are set in Practice Information, so calls are treated alike at all times.</Hint>
+      ) : (
+        zone.zone && (
+          <Hint>{`Business hours are in ${timezoneName(zone.zone)}. Change them in Practice Information.`}</Hint>
+        )
       )}
       {silence && (
         <Banner>
@@ -80,12 +87,13 @@ export function CallRoutingCard({ lineId, from, hours, assistant, onSaved }: Cal
             ? 'Enter the 10-digit number to forward to.'
             : endsTooEarly(hours) && 'The business hours in Practice Information end before they start.'
         }
-        write={() =>
-          from.save(
+        write={async () => {
+          await zone.save()
+          await from.save(
             (newest) => routingRule(newest, { ...choice, ...inNewest(newest) }, hours),
             (rule) => window.kivo.lines.updateForwarding(lineId, rule),
           )
-        }
+        }}
         onSaved={onSaved}
       />
     </>

@@ -20,6 +20,7 @@ import { RingbackMusicCard } from './RingbackMusicCard.tsx'
 import { StoredForm } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
 import { useLineRecords } from './useLineRecords.ts'
+import { useLineZone } from './useLineZone.ts'
 import { VoicemailCard } from './VoicemailCard.tsx'
 
 export interface ConfigureLineStepProps {
@@ -42,6 +43,7 @@ export function ConfigureLineStep({
 }: ConfigureLineStepProps) {
   const records = useLineRecords(lineId)
   const business = useBusinessDetails()
+  const zone = useLineZone(lineId)
   const [chosen, setChosen] = useState<Partial<Record<FeatureKey, CardStatus>>>({})
   const [edited, setEdited] = useState<EditedInfo>({})
   // As it was at first: saving one feature doesn't set up another.
@@ -90,6 +92,7 @@ export function ConfigureLineStep({
                 from={from}
                 info={info}
                 infoIn={infoIn}
+                zone={zone}
                 business={business}
                 hoursEdited={!!edited.hours}
                 rule={rule}
@@ -111,7 +114,9 @@ export function ConfigureLineStep({
       case 'call_routing':
         return (
           <StoredForm from={rule}>
-            {(from) => <CallRoutingCard {...card} from={from} hours={info.hours} assistant={assistant.data} />}
+            {(from) => (
+              <CallRoutingCard {...card} from={from} hours={info.hours} zone={zone} assistant={assistant.data} />
+            )}
           </StoredForm>
         )
       case 'auto_reply':
@@ -123,6 +128,7 @@ export function ConfigureLineStep({
                 from={from}
                 waitsFor={waitsFor}
                 hours={info.hours}
+                zone={zone}
                 hoursEdited={!!edited.hours}
               />
             )}

@@ -9,6 +9,7 @@ import type { AutoReplyRules } from '#shared/lines/lineSettings.ts'
 import { DAY_KEYS, OPENING_TIMES, openingTimeLabel } from '#shared/lines/practiceHours.ts'
 import { changedBusinessInfo, type BusinessDetails } from '#shared/practice/businessDetails.ts'
 import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
+import { timezoneOptions } from '#shared/schedule/booking.ts'
 import { andList, capitalize } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { Labelled } from '#ui/Field.tsx'
@@ -31,12 +32,14 @@ import {
 import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
 import { savingIn, type CardProps } from './StoredForm.tsx'
 import type { LineRecordLoad } from './useLineRecords.ts'
+import type { LineZone } from './useLineZone.ts'
 
 const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
 
 export interface PracticeInfoCardProps extends CardProps<AiAssistantConfig> {
   info: PracticeInfo
   infoIn: InfoIn
+  zone: LineZone
   business: Load<BusinessDetails>
   hoursEdited: boolean
   /** What keeps hours of its own. */
@@ -48,7 +51,7 @@ export interface PracticeInfoCardProps extends CardProps<AiAssistantConfig> {
 
 /** The address belongs to the practice; the rest is kept with what the line's AI receptionist knows. */
 export function PracticeInfoCard(props: PracticeInfoCardProps) {
-  const { lineId, from, info, infoIn, business, hoursEdited, rule, replies, onChange, onSaved } = props
+  const { lineId, from, info, infoIn, zone, business, hoursEdited, rule, replies, onChange, onSaved } = props
   const { hours, street, city, state, postalCode } = info
   const stored = business.data
   const registered = stored?.brand_registered === true
@@ -61,6 +64,7 @@ export function PracticeInfoCard(props: PracticeInfoCardProps) {
 
   async function save() {
     const { lines } = window.kivo
+    await zone.save()
     await from.save(
       (newest) => withPracticeInfo(newest, infoIn(newest)),
       (config) => lines.updateAiAssistant(lineId, config),
@@ -143,6 +147,15 @@ export function PracticeInfoCard(props: PracticeInfoCardProps) {
         />
         <Row>
           {time('start', 'Opens')} to {time('end', 'Closes')}
+          {zone.zone && (
+            <Select
+              aria-label="Time zone"
+              popupMatchSelectWidth={false}
+              options={timezoneOptions(zone.zone)}
+              value={zone.zone}
+              onChange={zone.choose}
+            />
+          )}
         </Row>
         <ErrorLine>{tooEarly}</ErrorLine>
         {hoursEdited && otherNames.length > 0 && (

@@ -70,6 +70,7 @@ test('new opening hours reach what a line does outside them, and its night calle
   const weekdays = { days: ['mon', 'tue', 'wed', 'thu', 'fri'], start_time: '09:00', end_time: '17:00' }
   const routed = vi.fn<(line: string, rule: object) => Promise<void>>(async () => {})
   const replied = vi.fn<(line: string, rules: object) => Promise<void>>(async () => {})
+  const updated = vi.fn<(line: string, patch: object) => Promise<void>>(async () => {})
   const texted = vi.fn<(line: string, text: object) => Promise<void>>(async () => {})
   playKivo({
     lines: {
@@ -87,7 +88,10 @@ test('new opening hours reach what a line does outside them, and its night calle
       updateForwarding: routed,
       updateAutoReply: replied,
       updateMissedCallText: texted,
+      update: updated,
     } as never,
+    lineControls: { all: async () => [{ id: 'main', display_name: '', telnyx_number: '' }] },
+    settings: { getSnapshot: async () => ({ practice: { timezone: 'America/New_York' } }) as never },
   })
   render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
     wrapper: KivoThemeProvider,
@@ -99,6 +103,8 @@ test('new opening hours reach what a line does outside them, and its night calle
   await press('Save Practice Info')
   const slot = { ...weekdays, days: [...weekdays.days, 'sat'] }
   await waitFor(() => expect(replied).toHaveBeenCalledOnce())
+  // Without a time zone of its own, the line would take these hours for Chicago's.
+  expect(updated.mock.calls).toEqual([['main', { timezone: 'America/New_York' }]])
   expect(routed.mock.lastCall?.[1]).toMatchObject({ default_mode: 'voicemail', schedule: [{ ...slot, mode: 'ring' }] })
   expect(replied.mock.lastCall?.[1]).toMatchObject({ after_hours: { enabled: true, message: 'Bye', schedule: [slot] } })
 
