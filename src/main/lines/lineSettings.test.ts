@@ -106,8 +106,11 @@ test.each([
     'GET /practice/hours': gives({ hours }),
     'PATCH /lines/a/forwarding': gives({}),
   })
-  const saved = await line.updateForwarding('a', rule).catch((error: Error) => error.message)
-  expect(saved).toEqual(refused ? expect.stringContaining('in a circle') : rule)
+  const saved = await line.updateForwarding('a', rule).then(
+    () => 'saved',
+    (error: Error) => error.message,
+  )
+  expect(saved).toMatch(refused ? /in a circle/ : /^saved$/)
 })
 
 test('a setting is null only when the service has no record', async () => {

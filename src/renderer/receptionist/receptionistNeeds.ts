@@ -103,7 +103,7 @@ async function callbacksWithout(lineId: string, leaver: Leaver, { email }: Succe
 
 /** The practice build only takes these addresses over: the line-only build is where they are entered. */
 async function callbackNeed(line: ServerLine, leaver: Leaver): Promise<Need | false> {
-  const config = (await window.kivo.aiPanel.config(line.id)) ?? {}
+  const config: AiAssistantConfig = (await window.kivo.aiPanel.config(line.id)) ?? {}
   const isSent = config.team_contacts?.some(({ emails }) => textsIn(emails).some((one) => sameEmail(one, leaver.email)))
   return (
     callbacksOn(config) &&

@@ -120,7 +120,7 @@ test.each([
       <DeviceLinking lineId="a" lineLabel="Front desk" canRotate={false} />
     </KivoThemeProvider>,
   )
-  await screen.findByText(text)
+  expect(await screen.findByText(text)).toBeTruthy()
 })
 
 test.each([

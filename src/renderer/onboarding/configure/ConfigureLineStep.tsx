@@ -51,7 +51,7 @@ export function ConfigureLineStep({
   const { settings, rule, replies, missedCall, assistant } = records
   const stored = { business: business.data ?? {}, rule: rule.data ?? {}, assistant: assistant.data ?? {} }
   const { form: info, change: changeInfo, inNewest } = useCardForm(stored, practiceInfoFrom)
-  if (Object.values(records).some(({ loading }) => loading))
+  if (zone.loading || Object.values(records).some(({ loading }) => loading))
     return (
       <p className="kivo-configure-line-step__loading" role="status">
         <KivoLoader size={48} decorative />

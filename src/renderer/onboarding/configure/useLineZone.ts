@@ -4,6 +4,7 @@ import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 export interface LineZone {
+  loading: boolean
   /** Null while it can't be told whether the line has one. */
   zone: string | null
   choose: (zone: string) => void
@@ -17,7 +18,7 @@ export interface LineZone {
  */
 export function useLineZone(lineId: string): LineZone {
   const [chosen, choose] = useState<string | null>(null)
-  const { data, set } = useLoad({
+  const { data, loading, set } = useLoad({
     key: ['onboarding', 'zone', lineId, useId()],
     load: async () => {
       const [lines, practiceZone] = await Promise.all([window.kivo.lineControls.all(), readPracticeZone()])
@@ -34,5 +35,5 @@ export function useLineZone(lineId: string): LineZone {
     await window.kivo.lines.update(lineId, { timezone: zone })
     set({ stored: zone, zone })
   }
-  return { zone, choose, save }
+  return { loading, zone, choose, save }
 }
