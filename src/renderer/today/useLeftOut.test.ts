@@ -24,21 +24,30 @@ test.each([
     const [moved, movedSince, hasItAgain] = ['+15035550146', '+15035550147', '+15035550148']
     const movedTo = '+15035550149'
     const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
+    const family = '+15035550140'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
       caller_number,
+      caller_name: null as string | null,
       status,
       created_at: iso(created),
       starts_at: iso(Date.now() + DAY_MS),
       ends_at: iso(Date.now() + DAY_MS + HOUR_MS),
     })
-    const cancelled = [untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain].map((phone) =>
-      visit(phone),
-    )
+    const mother = { ...visit(family), caller_name: 'Anna' }
+    const cancelled = [
+      ...[untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain].map((phone) => visit(phone)),
+      { ...visit(undefined), caller_name: 'Without a phone' },
+      { ...visit(undefined), id: 'of a line whose key is elsewhere', key_version: 1 },
+      // One text names one hour, here of a visit that is over.
+      mother,
+      { ...mother, id: 'son', caller_name: 'Ben', starts_at: iso(Date.now() - 2 * DAY_MS) },
+    ]
     const item = {
       id: 'bulk',
       line_id: 'front',
       moment,
+      body: 'We can’t see you at {time}',
       status: standing,
       created_at: iso(sentAt),
       finished_at: iso(sentAt),
@@ -75,7 +84,7 @@ test.each([
       },
       messages: {
         listDecrypted: async (id) =>
-          [told, bookedOnPage, moved, movedSince, hasItAgain].some((phone) => id.endsWith(phone ?? ''))
+          [told, bookedOnPage, moved, movedSince, hasItAgain, family].some((phone) => id.endsWith(phone ?? ''))
             ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
             : [],
         lastContactAt: async (phones) =>
@@ -84,9 +93,11 @@ test.each([
     })
     const lines = [{ id: 'front' }] as KnownLine[]
     const { result } = renderHook(() => useLeftOut(lines, []))
-    await waitFor(() =>
-      expect(result.current.groups).toMatchObject([{ ids: ['bulk'], phones: [untold, movedTo, bookedOnPage] }]),
-    )
+    await waitFor(() => {
+      const [group] = result.current.groups
+      const clients = group?.visits.map(({ phone, client }) => phone ?? client)
+      expect(clients?.toSorted()).toEqual([family, untold, bookedOnPage, movedTo, 'Without a phone'])
+    })
     act(() => result.current.markDone(['bulk']))
     expect(result.current.groups).toEqual([])
   },

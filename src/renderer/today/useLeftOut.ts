@@ -2,16 +2,19 @@ import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
-import { withPhonesNow } from '#renderer/data/visits/phonesNow.ts'
+import { withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForms.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
+import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
+import { untoldBy } from '#shared/clients/clientReach.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
+import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkStatus, type BulkText } from '#shared/messages/bulkTexts.ts'
 import type { UnreachedByText } from '#shared/messages/messages.ts'
@@ -22,7 +25,20 @@ import { textsIn } from '#shared/values/read.ts'
 /** The ids of group texts. */
 const doneIds = storedValue('kivo.today.leftOutDone', textsIn, { outlivesSignOut: true })
 
-interface LeftOut extends UnreachedByText {
+/** A visit that can't take place, and whose client may not know. */
+export interface UntoldVisit {
+  id: string
+  client: string | null
+  /** Where the client is reached now. */
+  phone: string | null
+  email: string | null
+  hour: string
+  /** False for one that is still booked on a closed day. */
+  isCancelled: boolean
+}
+
+interface LeftOut extends Omit<UnreachedByText, 'phones'> {
+  visits: UntoldVisit[]
   /** Until then, what reached a phone may be the group text itself, to somebody else in the family. */
   sentUntil: number
 }
@@ -130,46 +146,65 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   // The copies of the last texts tell who got one.
   await Promise.allSettled(cancelling.map(({ line_id }) => window.kivo.lineSync.sync(line_id)))
 
-  const ends = cancelling.flatMap(({ audience, cancelled_appointments: { items } }) => [
+  const times = cancelling.flatMap(({ audience, cancelled_appointments }) => [
     Date.parse(audience?.to ?? ''),
-    ...items.map(startOf),
+    ...cancelled_appointments.items.map(startOf),
   ])
-  const last = Math.max(...ends.filter(Boolean))
-  const { rows } = await readVisits(lines, { from: dayOf(now - DAY_MS), to: dayOf(last + DAY_MS) })
-  const ahead = await withPhonesNow(rows.filter(({ start }) => start > now))
+  const days = [now, ...times.filter(Boolean)]
+  const range = { from: dayOf(Math.min(...days) - DAY_MS), to: dayOf(Math.max(...days) + DAY_MS) }
+  const rows = await withPhonesNow((await readVisits(lines, range)).rows)
+  const ahead = rows.filter(({ start }) => start > now)
+  const hourOf = await readHourWords(await readCalendars(ahead, lines))
   const groups = cancelling.map(async (item): Promise<LeftOut> => {
     const created_at = Date.parse(item.created_at ?? '')
-    const hasNewTime = ({ clientPhone, clientName }: ScheduleItem) =>
+    const hasNewTime = (visit: VisitNow) =>
       ahead.some(
-        ({ status, createdAt, ...visit }) =>
-          isLive(status) &&
-          Date.parse(createdAt ?? '') > created_at &&
-          samePhone(visit.clientPhone, clientPhone) &&
-          mayBeSamePerson(visit.clientName, clientName),
+        (other) =>
+          isLive(other.status) &&
+          Date.parse(other.createdAt ?? '') > created_at &&
+          (samePhone(other.clientPhone, visit.clientPhone) || sameEmail(other.clientEmail, visit.clientEmail)) &&
+          mayBeSamePerson(other.clientName, visit.clientName),
       )
-    const cancelled = ahead.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
-    const staying = await readStaying(item, ahead, cancelled, lines)
-    const phonesOf = (visits: ScheduleItem[]) => [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
-    const onPages = staying.filter(({ kind }) => kind === 'booking')
-    const others = staying.filter((visit) => !onPages.includes(visit))
-    const waiting = [...cancelled.filter((visit) => !hasNewTime(visit)), ...others]
+    const cancelled = rows.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
+    const cancelledAhead = cancelled.filter((visit) => ahead.includes(visit))
+    const staying = await readStaying(item, ahead, cancelledAhead, lines)
+    const waiting = [...cancelledAhead.filter((visit) => !hasNewTime(visit)), ...staying].filter(
+      // Whether these were told is seen only where their line's key is.
+      ({ phoneShut }) => !phoneShut,
+    )
     // What can't be read here is no reason to say that somebody wasn't told.
     const told = await Promise.all(waiting.map((visit) => wasTold(item, visit).catch(() => true)))
-    // No text is about these. One on the same phone was about the visit of somebody else in the family.
-    const phones = phonesOf([...waiting.filter((_visit, place) => !told[place]), ...onPages])
+    // A text that names the hour names one, though several of these visits may have the same phone.
+    const sharing = item.body?.includes('{time}')
+      ? untoldBy(cancelled, ({ clientPhone, gaveUp }) => clientPhone !== null && !gaveUp).sharing.flat()
+      : []
+    // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
+    const untold = waiting.filter((visit, place) => !told[place] || visit.kind === 'booking' || sharing.includes(visit))
     return {
       ids: [item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
       created_at,
-      phones,
+      visits: untold
+        .toSorted((one, other) => one.start - other.start)
+        .map((visit) => ({
+          id: visit.key,
+          client: visit.clientName,
+          phone: visit.clientPhone || null,
+          email: visit.clientEmail,
+          hour: hourOf(visit),
+          isCancelled: !isLive(visit.status),
+        })),
       sentUntil: (Date.parse(item.finished_at ?? '') || created_at) + MINUTE_MS,
     }
   })
   return { groups: await Promise.all(groups), paused }
 }
 
-/** Clients of days that a group text cancelled, and whom it wasn't sent to. They come to a closed door if nobody calls them. */
+/**
+ * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told another hour. Whoever
+ * isn't called comes to a closed door.
+ */
 export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
   const lines = currentLines(knownLines)
   const {
@@ -184,19 +219,21 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
     freshMs: MINUTE_MS,
   })
   const done = useStore(doneIds, (ids) => ids)
-  const phones = [...new Set(groups.flatMap((group) => group.phones))]
+  const phones = [...new Set(groups.flatMap(({ visits }) => visits.flatMap(({ phone }) => phone ?? [])))]
   const { lastContactAt, knows } = useLastContact(phones, Math.min(...groups.map(({ created_at }) => created_at)))
   return {
     paused,
     groups: groups
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
-      .map((group): UnreachedByText => ({
+      .map((group) => ({
         ...group,
-        phones: group.phones.filter(
-          (phone) => knows(phone) && lastContactAt(phone) <= group.sentUntil && !refused.includes(phone),
+        visits: group.visits.filter(
+          ({ phone }) =>
+            !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil && !refused.includes(phone)),
         ),
       }))
-      .filter((group) => group.phones.length > 0),
+      .filter(({ visits }) => visits.length > 0)
+      .map((group) => ({ ...group, phones: group.visits.flatMap(({ phone }) => phone ?? []) })),
     loading,
     failed: failed || stale,
     markDone: (ids: readonly string[]) => doneIds.set((known) => [...known, ...ids]),

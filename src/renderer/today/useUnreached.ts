@@ -3,11 +3,16 @@ import type { ShellProps } from '#renderer/frame/shell/feature.ts'
 import { linesOfOthers } from '#shared/lines/lines.ts'
 import type { UnreachedByText } from '#shared/messages/messages.ts'
 
-import { useLeftOut } from './useLeftOut.ts'
+import { useLeftOut, type UntoldVisit } from './useLeftOut.ts'
 
 const KEY = ['today', 'unreached'] as const
 
 const NONE: UnreachedByText[] = []
+
+export interface UnreachedGroup extends UnreachedByText {
+  /** Of a group text that cancelled visits. Not all of these clients have a phone. */
+  visits?: UntoldVisit[]
+}
 
 export type Unreached = ReturnType<typeof useUnreached>
 
@@ -29,14 +34,14 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     data.flatMap(({ phones }) => phones),
   )
   const others = linesOfOthers(knownLines, admin)
+  const groups: UnreachedGroup[] = [...data, ...leftOut.groups]
   return {
-    groups: [...data, ...leftOut.groups].filter(({ line_id }) => !others.has(line_id)),
+    groups: groups.filter(({ line_id }) => !others.has(line_id)),
     paused: leftOut.paused,
     loading: loading || leftOut.loading,
     failed: failed || stale || leftOut.failed,
-    markDone: async (group: UnreachedByText) => {
-      const { ids } = group
-      if (leftOut.groups.includes(group)) return leftOut.markDone(ids)
+    markDone: async ({ ids, visits }: UnreachedGroup) => {
+      if (visits) return leftOut.markDone(ids)
       await window.kivo.messages.markUnreachedDone(ids)
       await reload()
     },

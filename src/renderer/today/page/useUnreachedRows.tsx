@@ -8,10 +8,9 @@ import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { groupTitle, pausedText } from '#renderer/messages/group/groupTextWords.ts'
 import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { spineWhen } from '#renderer/today/day/dayModel.ts'
-import type { Unreached } from '#renderer/today/useUnreached.ts'
+import type { Unreached, UnreachedGroup } from '#renderer/today/useUnreached.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
-import type { UnreachedByText } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { dots, peopleCount } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
@@ -46,7 +45,7 @@ export function useUnreachedRows(
   lines: readonly LineRecord[],
   { groups, paused, markDone }: Unreached,
 ) {
-  const [opened, setOpened] = useState<UnreachedByText | null>(null)
+  const [opened, setOpened] = useState<UnreachedGroup | null>(null)
   const { data: visits = NONE } = useLoad({
     key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id)],
     load: () => readVisitsAhead(lines, now),
@@ -63,8 +62,19 @@ export function useUnreachedRows(
         (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
     )
 
+  const nameOf = (name: string | null | undefined, way: string | null) =>
+    `${name ?? ''} ${way || '(no phone number)'}`.trim()
+
   /** Whoever has a visit comes first. */
-  const peopleOf = ({ phones, created_at }: UnreachedByText) =>
+  const peopleOf = ({ phones, visits: untold, created_at }: UnreachedGroup) =>
+    untold?.map(({ id, client, phone, email, hour, isCancelled }) => ({
+      id,
+      phone,
+      who: phone
+        ? nameOf(client ?? names.saved(phone, created_at), formatPhone(phone))
+        : nameOf(client ?? 'A client', email),
+      visit: `visit ${hour}${isCancelled ? ' (cancelled)' : ''}`,
+    })) ??
     phones
       .map((phone) => {
         // Somebody else may have the number by now.
@@ -72,15 +82,17 @@ export function useUnreachedRows(
         return { phone, reach, next: nextVisit(reach, created_at) }
       })
       .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
-      .map(({ phone, reach, next }) => {
-        const name = names.saved(phone, created_at) ?? next?.clientName ?? ''
-        return {
-          phone,
-          reach,
-          who: `${name} ${formatPhone(reach) || '(no phone number)'}`.trim(),
-          visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
-        }
-      })
+      .map(({ phone, reach, next }) => ({
+        id: phone,
+        phone: reach,
+        who: nameOf(names.saved(phone, created_at) ?? next?.clientName, formatPhone(reach)),
+        visit: next && `visit ${next.hour}${next.cancelled === null ? '' : ' (cancelled)'}`,
+      }))
+
+  const titleOf = ({ phones, visits: untold }: UnreachedGroup) => {
+    if (untold) return `${untold.length > 1 ? 'Some clients' : 'A client'} may not know that you can’t see them`
+    return `${phones.length > 1 ? 'A group text' : 'A text'} didn’t reach ${peopleCount(phones.length)}`
+  }
 
   const pausedRows = paused.map((item) => {
     const open = () => onNavigate(`/messages/group/${encodeURIComponent(item.id)}`)
@@ -110,7 +122,7 @@ export function useUnreachedRows(
           {...spineWhen(group.created_at, now)}
           status="attention"
           icon={MessageGroupIcon}
-          title={`${group.phones.length > 1 ? 'A group text' : 'A text'} didn’t reach ${peopleCount(group.phones.length)}`}
+          title={titleOf(group)}
           subtitle={dots(
             ...peopleOf(group).map(({ who, visit }) => (visit ? `${who}, ${visit}` : who)),
             // Several texts may not have reached the same client.
@@ -124,25 +136,25 @@ export function useUnreachedRows(
     ],
     dialog: current && (
       <Dialog
-        title={`This text didn’t reach ${peopleCount(current.phones.length)}`}
+        title={titleOf(current)}
         cancelLabel={null}
         action={{ label: 'Close', onClick: () => setOpened(null) }}
         onClose={() => setOpened(null)}
       >
         <div className="kivo-flow-stack">
           <p className="kivo-text-quiet">“{current.body}”</p>
-          {peopleOf(current).map(({ phone, reach, who, visit }) => (
-            <div key={phone} className="kivo-flow-row">
+          {peopleOf(current).map(({ id, phone, who, visit }) => (
+            <div key={id} className="kivo-flow-row">
               <span className="kivo-flow-grow">{dots(who, visit)}</span>
-              {reach && (
-                <ActionButton aria-label={`Call ${who}`} onClick={() => openDialer(reach, current.line_id)}>
+              {phone && (
+                <ActionButton aria-label={`Call ${who}`} onClick={() => openDialer(phone, current.line_id)}>
                   Call
                 </ActionButton>
               )}
             </div>
           ))}
           <p className="kivo-text-quiet">
-            Whoever you talk with leaves this list, unless several clients share the phone.
+            Whoever you talk with on the phone leaves this list, unless several clients share it.
           </p>
         </div>
       </Dialog>
