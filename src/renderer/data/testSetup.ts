@@ -1,6 +1,6 @@
-// Test files share one document, so each test takes down what it drew and cached.
+// Test files share one document and one clock, so each test takes down what it drew and cached, and sets the clock right.
 import { cleanup, configure } from '@testing-library/react'
-import { afterEach } from 'vitest'
+import { afterEach, vi } from 'vitest'
 
 import { forgetRunningWork } from '#ui/beforeLeaving.ts'
 
@@ -13,6 +13,7 @@ afterEach(() => {
   cleanup()
   resetPage()
   forgetRunningWork()
+  vi.useRealTimers()
 })
 
 // The test DOM lacks the browser's `reportError`. An error reported through it fails the run.
