@@ -30,6 +30,8 @@ test('what a card has stored isn’t stored again over what a colleague made of 
         if (losesAnswer) throw new Error('UNKNOWN')
       },
     } as never,
+    lineControls: { all: async () => [{ id: 'main', timezone: 'America/New_York' }] as never },
+    settings: { getSnapshot: async () => ({}) as never },
   })
   const saved = (times: number) => waitFor(() => expect(saves).toHaveBeenCalledTimes(times))
   render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
@@ -72,6 +74,7 @@ test('new opening hours reach what a line does outside them, and its night calle
   const replied = vi.fn<(line: string, rules: object) => Promise<void>>(async () => {})
   const updated = vi.fn<(line: string, patch: object) => Promise<void>>(async () => {})
   const texted = vi.fn<(line: string, text: object) => Promise<void>>(async () => {})
+  let outages = 2
   playKivo({
     lines: {
       getSettings: async () => ({}),
@@ -91,7 +94,12 @@ test('new opening hours reach what a line does outside them, and its night calle
       update: updated,
     } as never,
     lineControls: { all: async () => [{ id: 'main', display_name: '', telnyx_number: '' }] },
-    settings: { getSnapshot: async () => ({ practice: { timezone: 'America/New_York' } }) as never },
+    settings: {
+      getSnapshot: async () => {
+        if (outages-- > 0) throw new Error('UNKNOWN')
+        return { practice: { timezone: 'America/New_York' } } as never
+      },
+    },
   })
   render(<ConfigureLineStep lineId="main" lineNumber="+15035550100" practiceName="Willow" onFinish={() => {}} />, {
     wrapper: KivoThemeProvider,
@@ -101,9 +109,12 @@ test('new opening hours reach what a line does outside them, and its night calle
   await userEvent.click(await screen.findByRole('checkbox', { name: 'Sat' }))
   screen.getByRole('checkbox', { name: /^Use these hours for call routing and the after-hours reply/ })
   await press('Save Practice Info')
+  // Without a time zone of its own, the line would take these hours for Chicago's.
+  await screen.findByText('Nothing was sent. Check your connection and try again.')
+  expect(routed).not.toHaveBeenCalled()
+  await press('Save Practice Info')
   const slot = { ...weekdays, days: [...weekdays.days, 'sat'] }
   await waitFor(() => expect(replied).toHaveBeenCalledOnce())
-  // Without a time zone of its own, the line would take these hours for Chicago's.
   expect(updated.mock.calls).toEqual([['main', { timezone: 'America/New_York' }]])
   expect(routed.mock.lastCall?.[1]).toMatchObject({ default_mode: 'voicemail', schedule: [{ ...slot, mode: 'ring' }] })
   expect(replied.mock.lastCall?.[1]).toMatchObject({ after_hours: { enabled: true, message: 'Bye', schedule: [slot] } })

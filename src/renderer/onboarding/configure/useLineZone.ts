@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 
 export interface LineZone {
@@ -8,7 +9,7 @@ export interface LineZone {
   /** Null while it can't be told whether the line has one. */
   zone: string | null
   choose: (zone: string) => void
-  /** Before hours are saved. */
+  /** Before hours are saved. Rejects if it still can't be told whether the line has one. */
   save: () => Promise<void>
 }
 
@@ -20,20 +21,22 @@ export function useLineZone(lineId: string): LineZone {
   const [chosen, choose] = useState<string | null>(null)
   const { data, loading, set } = useLoad({
     key: ['onboarding', 'zone', lineId, useId()],
-    load: async () => {
-      const [lines, practiceZone] = await Promise.all([window.kivo.lineControls.all(), readPracticeZone()])
-      const line = lines.find(({ id }) => id === lineId)
-      if (!line) throw new Error('This line has been removed.')
-      const stored = line.timezone || null
-      return { stored, zone: stored ?? practiceZone ?? new Intl.DateTimeFormat().resolvedOptions().timeZone }
-    },
+    load: () => readZone(lineId),
   })
-  const zone = data ? (chosen ?? data.zone) : null
 
   async function save() {
-    if (!zone || zone === data?.stored) return
-    await window.kivo.lines.update(lineId, { timezone: zone })
+    const known = data ?? (await beforeSending(readZone(lineId)))
+    const zone = chosen ?? known.zone
+    if (zone !== known.stored) await window.kivo.lines.update(lineId, { timezone: zone })
     set({ stored: zone, zone })
   }
-  return { loading, zone, choose, save }
+  return { loading, zone: data ? (chosen ?? data.zone) : null, choose, save }
+}
+
+async function readZone(lineId: string) {
+  const [lines, practiceZone] = await Promise.all([window.kivo.lineControls.all(), readPracticeZone()])
+  const line = lines.find(({ id }) => id === lineId)
+  if (!line) throw new Error('This line has been removed.')
+  const stored = line.timezone || null
+  return { stored, zone: stored ?? practiceZone ?? new Intl.DateTimeFormat().resolvedOptions().timeZone }
 }
