@@ -48,7 +48,13 @@ export function everRings(rule: ForwardingRule): boolean {
 export const ringsComputers = (ringTargets: unknown): boolean => ringTargets === 'desktop' || ringTargets === 'both'
 
 /** Whether a phone that is linked to the line rings at any time of the week. */
-export const ringsPhones = (rule: ForwardingRule): boolean => everRings(rule) && rule.ring_targets !== 'desktop'
+export function ringsPhones(rule: ForwardingRule): boolean {
+  if (rule.ring_targets === 'desktop') return false
+  if (rule.hours !== 'practice') return everRings(rule)
+  // The default mode, which computers log in for, doesn't count during practice hours or after them.
+  const { open, closed } = sidesOf(rule)
+  return open.mode === 'ring' || closed.mode === 'ring'
+}
 
 const DEFAULT_ZONE = 'America/Chicago'
 

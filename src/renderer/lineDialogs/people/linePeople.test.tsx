@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { FAILURE_COPY } from '#renderer/data/reading/failure.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { SessionContext } from '#shared/account/session.ts'
+import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -101,16 +102,24 @@ test('once a phone shows as linked, nothing says that Kivo can’t tell', async 
   expect(screen.queryByText(FAILURE_COPY.unknown)).toBeNull()
 })
 
-test.each([
-  { ring_targets: 'both' as const, text: /^Calls and texts ring there/ },
-  { ring_targets: 'desktop' as const, text: /^Calls don’t ring there/ },
-])('a linked phone’s page says whether calls ring there: $ring_targets', async ({ ring_targets, text }) => {
+const ringsOnMondays: ForwardingRule = {
+  default_mode: 'voicemail',
+  schedule: [{ days: ['mon'], start_time: '09:00', end_time: '17:00', mode: 'ring' }],
+}
+test.each<{ why: string; forwarding_rule: ForwardingRule; text: RegExp }>([
+  { why: 'on Mondays', forwarding_rule: ringsOnMondays, text: /^Calls and texts ring there/ },
+  {
+    why: 'only on computers',
+    forwarding_rule: { ...ringsOnMondays, ring_targets: 'desktop' },
+    text: /^Calls don’t ring there/,
+  },
+  {
+    why: 'never during practice hours or after them',
+    forwarding_rule: { default_mode: 'ring', hours: 'practice', open_mode: 'ai', closed_mode: 'voicemail' },
+    text: /^Calls don’t ring there/,
+  },
+])('a linked phone’s page says whether calls ring there: $why', async ({ forwarding_rule, text }) => {
   const phone = { link_id: 'l', status: 'active', platform: 'ios', device_name: 'iPhone', sub: 'Sam' } as never
-  const forwarding_rule = {
-    default_mode: 'voicemail' as const,
-    schedule: [{ days: ['mon'], start_time: '09:00', end_time: '17:00', mode: 'ring' as const }],
-    ring_targets,
-  }
   playKivo({
     deviceLinks: { listPending: async () => [], list: async () => [phone] },
     lineControls: { all: async () => [{ id: 'a', display_name: '', telnyx_number: '', forwarding_rule }] },
