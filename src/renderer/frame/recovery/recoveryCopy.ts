@@ -51,7 +51,7 @@ export const RECOVERY_COPY = {
   promptNever: 'Don’t ask again',
   unnotedTitle: 'Do you have your new recovery code?',
   unnotedText:
-    'Kivo made one, but was closed before you had noted it. Earlier codes no longer work. If you don’t have the new one, make another.',
+    'Kivo made one, but you may not have noted it. Earlier codes may no longer work. If you don’t have the new one, make another.',
   unnotedHave: 'I have it',
   label: 'Recovery code',
   placeholder: 'XXXX-XXXX-XXXX-XXXX',
