@@ -30,10 +30,13 @@ export function remindersAhead(due: number, now: number): string {
     : 'Email reminders go out 3 days and 1 day before it’s due, until it’s done.'
 }
 
+/** While Kivo has paused the practice's email, a link reaches the client in no other way. */
+export const SEND_LINK_YOURSELF = 'Email is paused, so copy the link and send it yourself.'
+
 /** What is true once the service has taken the forms. */
 export function sentNotice(clientName: string, due: number, now: number, emailPaused: boolean): string {
+  if (emailPaused) return SEND_LINK_YOURSELF
   const first = firstName(clientName)
-  if (emailPaused) return `Email is paused, so ${first ?? 'the client'} gets nothing until it’s cleared.`
   return `Sent${first ? ` to ${first}` : ''}.${isReminded(due, now) ? ' Reminders go out by themselves.' : ''}`
 }
 

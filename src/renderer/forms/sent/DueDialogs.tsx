@@ -2,7 +2,7 @@ import { Input } from 'antd'
 import { useState, type ReactNode } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import { defaultDueDate, dueHint } from '#renderer/forms/send/invitation.ts'
+import { defaultDueDate, dueHint, SEND_LINK_YOURSELF } from '#renderer/forms/send/invitation.ts'
 import { dueAt, minDueDate, SEND_PROBLEMS } from '#shared/forms/formsSending.ts'
 import { isDay } from '#shared/time/day.ts'
 import { labelInZone, momentOfText, momentText } from '#shared/time/wallClock.ts'
@@ -49,15 +49,24 @@ export function DueTimeDialog({ initial, unreminded, onSave, ...dialog }: DueDia
   )
 }
 
+interface ReactivateDialogProps extends DueDialogProps {
+  firstName: string | undefined
+  email: string | undefined
+  now: number
+  emailPaused: boolean
+  children: ReactNode
+}
+
 export function ReactivateDialog({
   firstName,
   email,
   now,
+  emailPaused,
   unreminded,
   onSave,
   children,
   ...dialog
-}: DueDialogProps & { firstName: string | undefined; email: string | undefined; now: number; children: ReactNode }) {
+}: ReactivateDialogProps) {
   const zone = usePracticeZone()
   const [picked, setDay] = useState<string | null>(null)
   const day = picked ?? defaultDueDate(now, zone)
@@ -68,12 +77,14 @@ export function ReactivateDialog({
   return (
     <Dialog
       {...dialog}
-      title={`Send ${firstName ?? 'the client'} a new link?`}
+      title={emailPaused ? 'Make a new link?' : `Send ${firstName ?? 'the client'} a new link?`}
       action={{ label: 'Reactivate', onClick: save }}
     >
       <p className="kivo-dialog__text">
-        {firstName ?? 'The client'} gets a new email{email && ` at ${email}`} with a new link. The old link stays off.
-        Forms already done stay done{!none && ', and reminders start again for the new date'}.
+        {emailPaused
+          ? `This makes a new link. ${SEND_LINK_YOURSELF}`
+          : `${firstName ?? 'The client'} gets a new email${email ? ` at ${email}` : ''} with a new link.`}{' '}
+        The old link stays off. Forms already done stay done{!none && ', and reminders start again for the new date'}.
       </p>
       {children}
       <Field

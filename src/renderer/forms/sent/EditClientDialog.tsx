@@ -6,6 +6,7 @@ import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { editedSince } from '#renderer/data/saving/editedSince.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { ClientDetailsFields } from '#renderer/forms/send/ClientDetailsFields.tsx'
+import { SEND_LINK_YOURSELF } from '#renderer/forms/send/invitation.ts'
 import { useFieldErrors } from '#renderer/forms/send/useFieldErrors.ts'
 import { normalEmail, validateClient } from '#shared/forms/formsSending.ts'
 import type { ClientDetails, SentDetail } from '#shared/forms/formsSent.ts'
@@ -23,8 +24,9 @@ const COPY = {
   overdue: 'These forms are past due, so a new link may not open. Change the due date first, then the email.',
   emailLocked: 'Completed forms keep the email they were sent to.',
   newLink: 'A new link goes here. The old one stops working.',
-  paused:
-    'Kivo has paused your practice’s email, so a new link wouldn’t arrive. The email stays as it is until that’s cleared. You can still fix the name or mobile.',
+  paused: `Changing the email turns off the old link and makes a new one. ${SEND_LINK_YOURSELF}`,
+  oldLinkOff: 'The old link stops working.',
+  saved: `Details saved. The old link no longer works. ${SEND_LINK_YOURSELF}`,
 }
 
 const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDetail): ClientDetails => ({
@@ -33,11 +35,11 @@ const clientOf = ({ recipient_name, recipient_email, recipient_phone }: SentDeta
   phone: phoneFieldText(recipient_phone ?? ''),
 })
 
-function textOf(detail: SentDetail, keepsLink: boolean): string {
+function textOf(detail: SentDetail, emailPaused: boolean): string {
   if (detail.status === 'completed') return COPY.completed
-  if (keepsLink) return COPY.paused
   if (isEnded(detail)) return COPY.ended
-  return tabOf(detail, Date.now()) === 'waiting' ? COPY.live : COPY.overdue
+  if (tabOf(detail, Date.now()) !== 'waiting') return COPY.overdue
+  return emailPaused ? COPY.paused : COPY.live
 }
 
 interface EditClientDialogProps {
@@ -50,10 +52,9 @@ interface EditClientDialogProps {
 export function EditClientDialog({ detail, newAddress, onClose }: EditClientDialogProps) {
   const toast = useToast()
   const [opened] = useState(() => clientOf(detail))
-  const [edited, setClient] = useState({ ...opened, ...(newAddress && { email: newAddress }) })
-  // A changed email turns off the old link, and the email with the new one wouldn't arrive.
-  const keepsLink = useEmailPaused() === true && isLive(detail)
-  const client = keepsLink ? { ...edited, email: opened.email } : edited
+  const [client, setClient] = useState({ ...opened, ...(newAddress && { email: newAddress }) })
+  const emailPaused = useEmailPaused() === true
+  const makesNewLink = isLive(detail) && normalEmail(client.email) !== normalEmail(opened.email)
   const errors = useFieldErrors(validateClient(client))
 
   /** A colleague may have corrected the email meanwhile, and the old one would get a new link. */
@@ -68,13 +69,14 @@ export function EditClientDialog({ detail, newAddress, onClose }: EditClientDial
     failure: 'The details weren’t saved. Check your connection and try again.',
     onDone({ notice, warning }) {
       onClose()
-      if (warning) toast.warning(notice, { seconds: 10 })
+      if (emailPaused && makesNewLink) toast.warning(COPY.saved, { seconds: 10 })
+      else if (warning) toast.warning(notice, { seconds: 10 })
       else toast.success(notice)
       void reloadQueries(SENT_KEY)
     },
   })
   const completed = detail.status === 'completed'
-  const sendsNewLink = isLive(detail) && normalEmail(client.email) !== normalEmail(opened.email)
+  const linkHint = emailPaused ? COPY.oldLinkOff : COPY.newLink
 
   return (
     <Dialog
@@ -82,15 +84,18 @@ export function EditClientDialog({ detail, newAddress, onClose }: EditClientDial
       onClose={onClose}
       busy={save.busy}
       error={!errors.atField && save.error}
-      action={{ label: sendsNewLink ? 'Save and send new link' : 'Save', onClick: () => errors.check() && save.run() }}
+      action={{
+        label: makesNewLink && !emailPaused ? 'Save and send new link' : 'Save',
+        onClick: () => errors.check() && save.run(),
+      }}
     >
-      <p className="kivo-dialog__text">{textOf(detail, keepsLink)}</p>
+      <p className="kivo-dialog__text">{textOf(detail, emailPaused)}</p>
       <ClientDetailsFields
         client={client}
         onChange={setClient}
         errors={errors}
-        emailDisabled={completed || keepsLink}
-        emailHint={completed ? COPY.emailLocked : sendsNewLink ? COPY.newLink : undefined}
+        emailDisabled={completed}
+        emailHint={completed ? COPY.emailLocked : makesNewLink ? linkHint : undefined}
       />
     </Dialog>
   )

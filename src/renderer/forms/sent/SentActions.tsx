@@ -6,7 +6,7 @@ import { useEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { reloadQueries } from '#renderer/data/reading/queryClient.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { dueLabel, noReminder } from '#renderer/forms/send/invitation.ts'
+import { dueLabel, noReminder, SEND_LINK_YOURSELF } from '#renderer/forms/send/invitation.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { EMAIL_PAUSED } from '#renderer/practice/reminders/sending.ts'
 import { permitFor } from '#shared/clients/clientReach.ts'
@@ -78,7 +78,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   })
   const wish = permitFor('email', { pref: useChannelPref(normalizeEmail(email)) }).reason
   const emailPaused = useEmailPaused()
-  const emailed = (notice: string) => (emailPaused ? EMAIL_PAUSED.detail : notice)
+  const emailed = (notice: string) => (emailPaused ? SEND_LINK_YOURSELF : notice)
   const unreminded = (due: number) => (emailPaused ? EMAIL_PAUSED.detail : noReminder(due, now))
   const remind = () =>
     action.run(() => formsSent.sendReminder(id), emailed(`Reminder emailed${email ? ` to ${email}` : ''}.`))
@@ -174,6 +174,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           firstName={first}
           email={email}
           now={now}
+          emailPaused={emailPaused === true}
           unreminded={unreminded}
           onSave={(day) => void reactivate(day)}
         >
@@ -204,7 +205,10 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         >
           <p className="kivo-dialog__text">
             {first ?? 'The client'} has another email in Contacts: {newAddress}. If {email} is someone else’s, they
-            would learn who your client is. Changing it here sends a new link to the right one.
+            would learn who your client is.{' '}
+            {emailPaused
+              ? `Changing it here turns off the link that went there. ${SEND_LINK_YOURSELF}`
+              : 'Changing it here sends a new link to the right one.'}
           </p>
           <LinkButton disabled={busy} onClick={remind}>
             Send it to {email} all the same
