@@ -1,6 +1,6 @@
 import './toast.css'
 import { App } from 'antd'
-import { createElement, useMemo, type ReactNode } from 'react'
+import { createElement, useEffect, useMemo, type ReactNode } from 'react'
 
 export interface ToastOptions {
   /** 0 keeps the toast until `dismiss`. */
@@ -10,7 +10,7 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void }
 }
 
-/** For a failure that must not pass unseen, as it would behind a lock. */
+/** For a failure that must not pass unseen. A lock covers it, and it is there again after the unlock. */
 export const UNTIL_READ: ToastOptions = { seconds: 0, action: { label: 'OK', onClick: () => {} } }
 
 type Tone = 'success' | 'info' | 'warning' | 'error'
@@ -25,13 +25,16 @@ const SECONDS_WITH_ACTION = 8
 const HELD_SECONDS = 3600
 
 /** Toasts on screen, by the key that they were shown with. */
-const onScreen = new Map<string, string>()
+const onScreen = new Map<string, { id: string; untilRead: boolean }>()
 
-/** Short messages at the top of the window. Inside the shell, a lock covers and dismisses them. */
+/** Short messages at the top of the window. Inside the shell, a lock covers them. */
 export function useToast(): Toast {
   const { message } = App.useApp()
   return useMemo(() => {
-    const dismiss = (key: string) => message.destroy(onScreen.get(key) ?? key)
+    const dismiss = (key: string) => {
+      message.destroy(onScreen.get(key)?.id ?? key)
+      onScreen.delete(key)
+    }
     const show =
       (type: Tone): Toast[Tone] =>
       (text, { seconds, action, key = typeof text === 'string' ? text : crypto.randomUUID() } = {}) => {
@@ -57,15 +60,24 @@ export function useToast(): Toast {
           void message.open({
             type,
             key: id,
-            onClose: () => void (onScreen.get(key) === id && onScreen.delete(key)),
+            onClose: () => void (onScreen.get(key)?.id === id && onScreen.delete(key)),
             content: createElement('span', null, text, button),
             duration,
           })
         // The framework never closes a toast that is shown again while it fades out, so each is a new one.
         dismiss(key)
-        onScreen.set(key, id)
+        onScreen.set(key, { id, untilRead: seconds === 0 })
         open(seconds ?? (action ? SECONDS_WITH_ACTION : SECONDS[type]))
       }
     return { success: show('success'), info: show('info'), warning: show('warning'), error: show('error'), dismiss }
   }, [message])
+}
+
+/** Mounted when a lock covers the page, it closes the toasts that would have gone by themselves. */
+export function DismissToasts() {
+  const { message } = App.useApp()
+  useEffect(() => {
+    for (const { id, untilRead } of onScreen.values()) if (!untilRead) message.destroy(id)
+  }, [message])
+  return null
 }

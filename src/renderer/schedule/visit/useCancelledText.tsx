@@ -6,16 +6,17 @@ import { settle } from '#renderer/data/reading/failure.ts'
 import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
 import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
-import { clientFirstName } from '#renderer/schedule/model/scheduleWords.ts'
+import { clientFirstName, clientLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
+import { apptInZone } from '#shared/time/day.ts'
 import { firstName } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
-const NOT_TEXTED = 'The visit is cancelled, but the text didn’t go out. Let them know yourself.'
-const PERHAPS_TEXTED = 'The visit is cancelled. Kivo can’t tell whether the text went out: look in Messages.'
+const NOT_TEXTED = 'is cancelled, but the text didn’t go out. Let them know yourself.'
+const PERHAPS_TEXTED = 'is cancelled, but Kivo can’t tell whether the text went out. Look in Messages.'
 
 /**
  * Tells a client that the practice cancels their visit. Left for later it is easily forgotten, and then the client comes.
@@ -50,7 +51,8 @@ export function useCancelledText(
   const words = rescheduled ? visit : `${visit} Text us here to find another time.`
   async function send(lineId: string, to: string) {
     const { failure } = await settle(() => textOutcome(lineId, to, words))
-    if (failure) toast.warning(failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED, UNTIL_READ)
+    const cancelled = `The visit of ${clientLabel(item)} on ${apptInZone(item.start, zone)}`
+    if (failure) toast.warning(`${cancelled} ${failure.kind === 'unknown' ? PERHAPS_TEXTED : NOT_TEXTED}`, UNTIL_READ)
   }
   return {
     note: null,

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import { Select } from 'antd'
 import { useEffect } from 'react'
 import { expect, test } from 'vitest'
@@ -6,7 +6,7 @@ import { expect, test } from 'vitest'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { useConfirm } from '#ui/dialogs/useConfirm.ts'
 import { DrawerPanel } from '#ui/page/DrawerPanel.tsx'
-import { useToast } from '#ui/useToast.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import { KivoThemeProvider } from './KivoThemeProvider.tsx'
 import { OverlayHost } from './OverlayHost.tsx'
@@ -39,4 +39,29 @@ test('whatever opens above a page stays inside its host', async () => {
     const [found] = await screen.findAllByText(words)
     expect([words, found?.closest('.kivo-overlay-host') !== null]).toEqual([words, true])
   }
+})
+
+function Failures() {
+  const toast = useToast()
+  useEffect(() => {
+    toast.info('Saved')
+    toast.warning('Ana wasn’t told', UNTIL_READ)
+  }, [toast])
+  return null
+}
+
+test('after a lock, only what still has to be read is on screen', async () => {
+  const shell = (locked: boolean) => (
+    <KivoThemeProvider>
+      <OverlayHost inert={locked}>
+        <Failures />
+      </OverlayHost>
+    </KivoThemeProvider>
+  )
+  const { rerender } = render(shell(false))
+  await screen.findByText('Saved')
+  rerender(shell(true))
+  await waitFor(() => expect(screen.queryByText('Saved')).toBeNull())
+  rerender(shell(false))
+  await screen.findByText('Ana wasn’t told')
 })

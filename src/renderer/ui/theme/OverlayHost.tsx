@@ -1,8 +1,9 @@
 import './overlayHost.css'
 import { App, ConfigProvider } from 'antd'
-import { useEffect, useState, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 
 import { ConfirmHost } from '#ui/dialogs/ConfirmHost.tsx'
+import { DismissToasts } from '#ui/useToast.ts'
 
 import { CoveredContext } from './covered.ts'
 
@@ -11,7 +12,7 @@ const TOAST_TOP = 'calc(8px + var(--kivo-trouble-height, 0px))'
 
 export interface OverlayHostProps {
   children: ReactNode
-  /** Takes everything inside away from pointer, keyboard and screen reader, and closes its dialogs and toasts. */
+  /** Takes everything inside away from pointer, keyboard and screen reader, and closes its dialogs and passing toasts. */
   inert?: boolean
 }
 
@@ -33,10 +34,4 @@ export function OverlayHost({ children, inert = false }: OverlayHostProps) {
       </ConfigProvider>
     </div>
   )
-}
-
-function DismissToasts() {
-  const { message } = App.useApp()
-  useEffect(() => message.destroy(), [message])
-  return null
 }
