@@ -11,6 +11,7 @@ import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 import { SchedulePage } from './SchedulePage.tsx'
 import { march, testAppointment } from './testSchedule.ts'
 import type { ScheduleProps } from './useSchedule.ts'
+import { isOfferOpen } from './waitlist/offerAttempts.ts'
 
 const LINES = [
   { id: 'front', display_name: 'Front desk' },
@@ -378,6 +379,14 @@ test('nobody is told of open times in a week that has none', async () => {
   await press('Offer this time')
   await screen.findByText('No time is open within a week.')
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' }).disabled).toBe(true)
+})
+
+test.each([
+  { practice_role: 'member', may: true },
+  { practice_role: 'admin', may: false },
+])('on a line that isn’t listed, a time may be offered by a $practice_role: $may', async ({ practice_role, may }) => {
+  playKivo({ lines: { list: async () => [] }, auth: { getSession: async () => ({ practice_role }) as never } })
+  expect(await isOfferOpen({ line_id: 'hidden' }, null)).toBe(may)
 })
 
 test('an offer stops if a colleague has offered a time meanwhile, and one that nobody was told of isn’t just closed', async () => {

@@ -8,12 +8,11 @@ import { createBookableReader, readPracticeHours } from './calendarSettings.ts'
 
 /**
  * Whether a client could book that time now, or any up to `until`: the day may be closed, or the time taken. Whoever offers a
- * time asks first.
+ * time asks first. Null if that can't be read, because the line was removed or is hidden from the person.
  */
-export async function isTimeOpen(on: Bookable, at: number, until = at): Promise<boolean> {
+export async function isTimeOpen(on: Bookable, at: number, until = at): Promise<boolean | null> {
   if ('form_id' in on) return isOpenOnPage(on.form_id, at, until)
-  // The calendar of a line that was removed can't be read.
-  if (!(await window.kivo.lines.list()).some(({ id }) => id === on.line_id)) return false
+  if (!(await window.kivo.lines.list()).some(({ id }) => id === on.line_id)) return null
   const readBookable = createBookableReader()
   const { config, enabled } = await readBookable(on.line_id)
   if (!config || !enabled) return false
@@ -26,7 +25,7 @@ export async function isTimeOpen(on: Bookable, at: number, until = at): Promise<
 }
 
 /** Of a page with hours of its own, only the service knows what is taken. */
-async function isOpenOnPage(formId: string, at: number, until: number): Promise<boolean> {
+async function isOpenOnPage(formId: string, at: number, until: number): Promise<boolean | null> {
   const page = (await readBookingForms()).find(({ form_id }) => form_id === formId)
   if (!page) return false
   const lineId = linkedCalendarId(page.settings)

@@ -9,6 +9,7 @@ import type {
   OfferOpeningResult,
   WaitlistEntry,
 } from '#shared/schedule/schedule.ts'
+import { isAdmin } from '#shared/team/roles.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
 /** A colleague has offered a time since the dialog showed the list: a client would be told twice, or the wrong one told. */
@@ -51,9 +52,13 @@ export async function offerToOneAttempt(shown: Offers, text: boolean): Promise<A
 }
 
 /** Whether clients could book what is offered: that time or, for null, any within a week. */
-export function isOfferOpen(on: Bookable, at: number | null): Promise<boolean> {
+export async function isOfferOpen(on: Bookable, at: number | null): Promise<boolean> {
   const now = Date.now()
-  return at === null ? isTimeOpen(on, now, now + 7 * DAY_MS) : isTimeOpen(on, at)
+  const isOpen = await (at === null ? isTimeOpen(on, now, now + 7 * DAY_MS) : isTimeOpen(on, at))
+  if (isOpen !== null) return isOpen
+  // Admins see every line that the practice has. For others the service decides, since the line may only be hidden from them.
+  const session = await window.kivo.auth.getSession()
+  return !!session && !isAdmin(session)
 }
 
 /**
