@@ -182,12 +182,14 @@ test('a group text from elsewhere contacts nobody', async () => {
 
 test('a client was reached when somebody wrote to them alone or talked with them', async () => {
   const { answers, text, call } = practice()
-  const reached = async () => ((await answers.lastContactAt(['(503) 555-0142'], 0))['(503) 555-0142'] ?? 0) - NOON
+  const reached = async (about?: string[]) =>
+    ((await answers.lastContactAt(['(503) 555-0142'], 0, about))['(503) 555-0142'] ?? 0) - NOON
   text(ANA, 1, { sender_id: SERVICE })
   call(ANA, 2, 'answered', 20)
   expect(await reached()).toBe(-NOON)
   text(ANA, 3)
   expect(await reached()).toBe(3)
+  expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(-NOON)
   call(ANA, 4, 'answered', 300)
   expect(await reached()).toBe(4)
 })
@@ -219,8 +221,12 @@ test('a client who never read that their visit is cancelled is named after a hol
   text(ANA, MINUTE, { body: 'A time on January 7 is free.', status: 'rejected', sender_id: SERVICE })
   text(ANA, 2 * MINUTE, { body: 'Your bill is ready.', status: 'scheduled' })
   call(ANA, 3 * MINUTE, 'answered', 300)
+  text(ANA, 4 * MINUTE, { body: 'Thanks for the form.' })
   time.now = NOON + 13 * DAY_MS
-  expect((await answers.unreachedByTexts()).map(({ body }) => body)).toContain(cancelled)
+  const unreached = async () => (await answers.unreachedByTexts()).map(({ body }) => body)
+  expect(await unreached()).toContain(cancelled)
+  text(ANA, DAY_MS, { body: cancelled })
+  expect(await unreached()).not.toContain(cancelled)
 })
 
 test('what a blocked number sends waits for nobody, until the number is allowed again, perhaps days later', async () => {

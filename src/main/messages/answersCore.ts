@@ -104,38 +104,53 @@ export function createAnswers(deps: AnswersDeps) {
   }
 
   /**
-   * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. A talk on a
-   * shared phone may have been with somebody else.
+   * When somebody last wrote to each number's client alone, or talked with them, on any line; 0 for not since then. With
+   * `about`, only texts like one of those count. A talk on a shared phone may have been with somebody else.
    */
-  async function lastContactAt(phones: readonly string[], earliest: number): Promise<Record<string, number>> {
+  async function lastContactAt(
+    phones: readonly string[],
+    earliest: number,
+    about?: readonly string[],
+  ): Promise<Record<string, number>> {
     const since = await followUps()
     const times: Record<string, number> = {}
-    for (const phone of phones) times[phone] = await reachedAt(since, phone, earliest)
+    for (const phone of phones)
+      times[phone] = Math.max(talkedAt(since, phone, earliest), await writtenAt(phone, earliest, about))
     return times
   }
 
-  async function reachedAt(since: FollowUpsOf, phone: string, earliest: number): Promise<number> {
-    const talk = since(phone, earliest).calls.find((call) => endOf('unreached', [call]))
-    return Math.max(talk?.at ?? 0, await writtenAt(phone, earliest))
-  }
+  const talkedAt = (since: FollowUpsOf, phone: string, earliest: number): number =>
+    since(phone, earliest).calls.find((call) => endOf('unreached', [call]))?.at ?? 0
+
+  const conversationsWith = (phone: string) => store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
 
   /** The same for texts alone. */
-  async function writtenAt(phone: string, earliest: number): Promise<number> {
-    const conversations = store.conversationsWith(toE164Number(phone) ?? bareNumber(phone))
-    const texts = conversations
+  async function writtenAt(phone: string, earliest: number, about?: readonly string[]): Promise<number> {
+    const texts = conversationsWith(phone)
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
-    for (const text of texts) if (!(await isGroupText(text))) return text.at
+    for (const text of texts) {
+      const body = about && (await open(text.body_enc))
+      const isAbout = body === undefined || about?.some((words) => areAlike(words, body))
+      if (isAbout && !(await isGroupText(text))) return text.at
+    }
     return 0
   }
 
-  /** Whoever sends the same words again knows that they didn't arrive. Other words leave the client without these. */
-  async function isSentAgain(text: WrittenText, body: string): Promise<boolean> {
-    for (const later of store.unsentAfter(text)) if (fold(await open(later)) === fold(body)) return true
+  /**
+   * Whoever sends the same words again, from whichever line, knows that they didn't arrive. Other words leave the client
+   * without these, even if they arrive.
+   */
+  async function isSentAgain({ phone, at }: { phone: string; at: number }, body: string): Promise<boolean> {
+    const later = conversationsWith(phone).flatMap((id) => store.triedAfter(id, at))
+    for (const words of later) if (fold(await open(words)) === fold(body)) return true
     return false
   }
 
-  /** Whom texts didn't reach, and nobody has written to or talked with since. The texts of a group text stay together. */
+  /**
+   * Whom texts didn't reach, until somebody has talked with them or sent the same again. The texts of a group text stay
+   * together.
+   */
   async function unreachedByTexts(): Promise<UnreachedByText[]> {
     const unreached: UnreachedByText[] = []
     const groups: UnreachedByText[] = []
@@ -143,7 +158,7 @@ export function createAnswers(deps: AnswersDeps) {
     for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS, deps.releasedLines())) {
       const { id, line_id, at, phone } = text
       if (at < waitsSince('unreached', now(), knownSince(line_id))) continue
-      if (isNamedSender(phone) || emergencyCodeOf(phone) || (await reachedAt(since, phone, at)) > at) continue
+      if (isNamedSender(phone) || emergencyCodeOf(phone) || talkedAt(since, phone, at) > at) continue
       const body = await open(text.body_enc)
       if (await isSentAgain(text, body)) continue
       const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }

@@ -91,10 +91,10 @@ const prepareStatements = (db: Database) => ({
      ${UNREACHED('INDEXED BY idx_messages_personal', STRANDED)}
      ORDER BY at`,
   ),
-  unsentAfter: db
-    .prepare<[WrittenText], Buffer>(
-      `SELECT body_enc FROM messages WHERE conversation_id = @conversation_id AND created_at > @at
-         AND direction = 'outbound' AND automatic IS NULL AND status IN ('scheduled', 'pending', 'failed', 'rejected')`,
+  triedAfter: db
+    .prepare<[string, number], Buffer>(
+      `SELECT body_enc FROM messages WHERE conversation_id = ? AND created_at > ?
+         AND direction = 'outbound' AND automatic IS NULL AND status <> 'cancelled'`,
     )
     .pluck(),
   besides: db.prepare<[WrittenText], WrittenText>(
@@ -143,8 +143,8 @@ export function createAnswersStore(getDb: () => Database) {
      */
     refused: (since: number, unsentBefore: number, releasedLines: string[]) =>
       statements().refused.all({ since, unsentBefore, releasedLines: JSON.stringify(releasedLines) }),
-    /** The words of the practice's later texts to the same client that haven't arrived either. */
-    unsentAfter: (text: WrittenText) => statements().unsentAfter.all(text),
+    /** The words of the practice's later texts in a conversation, whether or not they arrived. */
+    triedAfter: (conversationId: string, at: number) => statements().triedAfter.all(conversationId, at),
     markHandled: (ids: string[], at: number): void => {
       for (const id of ids) keepSettled(getDb(), id, at, 'handled')
     },

@@ -39,6 +39,8 @@ export interface UntoldVisit {
 
 interface LeftOut extends Omit<UnreachedByText, 'phones'> {
   visits: UntoldVisit[]
+  /** With its placeholders. */
+  text: string
   /** Until then, what reached a phone may be the group text itself, to somebody else in the family. */
   sentUntil: number
 }
@@ -184,6 +186,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       ids: [item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
+      text: item.body ?? '',
       created_at,
       visits: untold
         .toSorted((one, other) => one.start - other.start)
@@ -220,7 +223,12 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
   })
   const done = useStore(doneIds, (ids) => ids)
   const phones = [...new Set(groups.flatMap(({ visits }) => visits.flatMap(({ phone }) => phone ?? [])))]
-  const { lastContactAt, knows } = useLastContact(phones, Math.min(...groups.map(({ created_at }) => created_at)))
+  const { lastContactAt, knows } = useLastContact(
+    phones,
+    Math.min(...groups.map(({ created_at }) => created_at)),
+    // A text about something else leaves the client without these.
+    groups.map(({ text }) => text),
+  )
   return {
     paused,
     groups: groups

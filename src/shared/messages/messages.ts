@@ -135,7 +135,7 @@ export interface ListedConversation extends ConversationRecord {
 
 /**
  * A text never arrived at these people, as at landlines, or a group text cancelled their visits and wasn't sent to them. Nobody
- * has reached them since.
+ * has told them since.
  */
 export interface UnreachedByText {
   /** Of the texts that never arrived, or of the group text. */
