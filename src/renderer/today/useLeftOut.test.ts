@@ -23,6 +23,13 @@ test.each([
     const bookedOnPage = '+15035550145'
     const [moved, movedSince, hasItAgain] = ['+15035550146', '+15035550147', '+15035550148']
     const movedTo = '+15035550149'
+    // Their copy was refused, which Today lists apart.
+    const landline = '+15035550151'
+    const refusedText = { ids: ['text'], line_id: 'front', body: 'Bring your card' }
+    const refused = [
+      { ...refusedText, created_at: sentAt - 9 * DAY_MS, phones: [untold] },
+      { ...refusedText, created_at: sentAt, phones: [landline] },
+    ]
     const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
     const family = '+15035550140'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
@@ -36,7 +43,9 @@ test.each([
     })
     const mother = { ...visit(family), caller_name: 'Anna' }
     const cancelled = [
-      ...[untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain].map((phone) => visit(phone)),
+      ...[untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain, landline].map((phone) =>
+        visit(phone),
+      ),
       { ...visit(undefined), caller_name: 'Without a phone' },
       { ...visit(undefined), id: 'of a line whose key is elsewhere', key_version: 1 },
       // One text names one hour, here of a visit that is over.
@@ -92,7 +101,7 @@ test.each([
       },
     })
     const lines = [{ id: 'front' }] as KnownLine[]
-    const { result } = renderHook(() => useLeftOut(lines, []))
+    const { result } = renderHook(() => useLeftOut(lines, refused))
     await waitFor(() => {
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)

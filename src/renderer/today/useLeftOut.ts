@@ -205,10 +205,28 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
 }
 
 /**
- * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told another hour. Whoever
- * isn't called comes to a closed door.
+ * Whether the client is listed already, because their copy of the group text never arrived. That row names one visit of a phone,
+ * which a family may share.
  */
-export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly string[]) {
+const isListed = (
+  { line_id, created_at, sentUntil, visits }: LeftOut,
+  phone: string,
+  refused: readonly UnreachedByText[],
+): boolean =>
+  visits.filter((visit) => samePhone(visit.phone, phone)).length === 1 &&
+  refused.some(
+    (text) =>
+      text.line_id === line_id &&
+      text.created_at >= created_at &&
+      text.created_at <= sentUntil &&
+      text.phones.some((one) => samePhone(one, phone)),
+  )
+
+/**
+ * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told another hour. Whoever
+ * isn't called comes to a closed door. `refused` are the texts that never arrived.
+ */
+export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly UnreachedByText[]) {
   const lines = currentLines(knownLines)
   const {
     data: { groups, paused } = NONE,
@@ -237,7 +255,7 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly s
         ...group,
         visits: group.visits.filter(
           ({ phone }) =>
-            !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil && !refused.includes(phone)),
+            !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil && !isListed(group, phone, refused)),
         ),
       }))
       .filter(({ visits }) => visits.length > 0)
