@@ -31,9 +31,14 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
   })
   const leftOut = useLeftOut(knownLines, data)
   const others = linesOfOthers(knownLines, admin)
-  const groups: UnreachedGroup[] = [...data, ...leftOut.groups]
+  // Perhaps only the people who were on a line have its texts, and no admin is among them.
+  const released = knownLines.flatMap((line) => (line.gone && line.released ? line.id : []))
+  const groups: UnreachedGroup[] = [
+    ...data.filter(({ line_id }) => !others.has(line_id) || released.includes(line_id)),
+    ...leftOut.groups.filter(({ line_id }) => !others.has(line_id)),
+  ]
   return {
-    groups: groups.filter(({ line_id }) => !others.has(line_id)),
+    groups,
     paused: leftOut.paused,
     loading: loading || leftOut.loading,
     failed: failed || stale || leftOut.failed,
