@@ -78,8 +78,10 @@ export const reachable = (row: NeedYouRow, { names }: RowContext): NeedYouRow =>
 
 export function detailFor(row: NeedYouRow, context: RowContext): string {
   const { names, now } = context
-  const callAt = row.phone && knownBy(row, context) !== row.phone && `Call ${formatPhone(row.phone)}`
-  const detail = dots(callAt, kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
+  // The title names the client, who may have asked for an answer elsewhere.
+  const reachAt = row.phone ? `Call ${formatPhone(row.phone)}` : row.callback?.email
+  const elsewhere = knownBy(row, context) !== row.phone && reachAt
+  const detail = dots(elsewhere, kivoWords(rowDetail(row)), row.shut && names.whyShut(row))
   if (row.kind !== 'journey' || !row.journey) return dots(detail, names.lineAmongSeveral(row.lineId))
   return dots(row.journey.formTitle ?? 'New client inquiry', detail, waitingFor(row.journey.since, now))
 }

@@ -10,10 +10,12 @@ const [MAYA, WORK, OMAR] = ['+15035550150', '+15035550199', '+15035550151']
 test.each([
   { askedAt: WORK, title: 'Maya', contact: MAYA, detail: 'Call (503) 555-0199 · Wants a call back' },
   { askedAt: OMAR, title: 'Omar', contact: OMAR, detail: 'Wants a call back' },
-])('who rang from Maya’s phone and asked for a call at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
+  { askedAt: '', title: 'Maya', contact: MAYA, detail: 'maya@example.com · Wants an email back' },
+])('who rang from Maya’s phone and asked for a reply at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
   const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar' })[phone]
   const names = { saved, person: saved, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
   const context = { names, now: 0 } as unknown as RowContext
-  const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback: { calledFrom: MAYA } } as NeedYouRow
+  const callback = { calledFrom: MAYA, email: 'maya@example.com' }
+  const row = { kind: 'callback', phone: askedAt, at: 0, missedCount: 0, callback } as NeedYouRow
   expect([titleOf(row, context), contactOf(row, context), detailFor(row, context)]).toEqual([title, contact, detail])
 })
