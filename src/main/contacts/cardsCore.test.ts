@@ -15,11 +15,12 @@ const ANA = '+15125550143'
 /** Computers whose lines' feeds keep what they send to each other. */
 function practice() {
   const feed: { line?: string | undefined; type: string; ciphertext_b64: string }[] = []
-  const clock = { now: 1000, refuses: false, isOffline: false }
+  const clock = { now: 1000, refuses: 0, isOffline: false }
   function computer(name: string, lines = ['l1']) {
     const { getDb } = createTestDatabase()
     const meta = createMetaStore(getDb)
     const logged: string[] = []
+    let linesBefore: string[] | null = null
     let ids = 0
     let told = 0
     const cards = createCards({
@@ -38,10 +39,11 @@ function practice() {
       },
       deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
       lineIds: () => lines,
+      linesBefore: { get: () => linesBefore, set: (_practice, now) => void (linesBefore = [...now]) },
       startSending: () => {},
       request: async (path, call) => {
         if (clock.isOffline) return { status: 0, outcome: 'notSent', data: null }
-        if (clock.refuses) return { status: 403, outcome: 'refused', data: null }
+        if (clock.refuses) return { status: clock.refuses, outcome: 'refused', data: { error: {} } }
         feed.push({ line: path.split('/')[2], ...(call?.body as { type: string; ciphertext_b64: string }) })
         return { status: 200, outcome: 'done', data: {} }
       },
@@ -132,13 +134,16 @@ test('a card with a damaged name gets it back from the feed, and nobody loses it
 test('a change that the service refuses is given up; one that didn’t arrive is sent later, in its newest version', async () => {
   const { feed, clock, computer } = practice()
   const one = computer('a')
-  clock.refuses = true
+  clock.refuses = 401
   await one.create('p', { phoneNorm: ANA, displayName: 'Ana' })
+  // The session had ended, and the next one sends it.
+  expect([await one.sendChanges('p'), one.countUnsent()]).toEqual([false, 1])
+  clock.refuses = 403
   expect([await one.sendChanges('p'), one.countUnsent(), feed]).toEqual([true, 0, []])
   expect(await one.pushAll('p', 'l1')).toBe(0)
   expect(await one.listAll('p')).toHaveLength(1)
 
-  Object.assign(clock, { refuses: false, isOffline: true })
+  Object.assign(clock, { refuses: 0, isOffline: true })
   await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz' })
   expect([await one.sendChanges('p'), one.countUnsent()]).toEqual([false, 1])
   await one.create('p', { phoneNorm: ANA, displayName: 'Ana Ruiz-Lee' })
@@ -177,6 +182,18 @@ test('a change reaches colleagues on each line, and undoes nothing that its writ
   await nora.sendChanges('p')
   await dana.read()
   expect(await dana.getByPhone('p', ANA)).toMatchObject({ notes: '' })
+})
+
+test('colleagues on a line that somebody joins get the contacts of that person’s other lines', async () => {
+  const { computer } = practice()
+  const lines = ['l1']
+  const [dana, lee] = [computer('d', lines), computer('l', ['l2'])]
+  await dana.create('p', { phoneNorm: ANA, displayName: 'Ana', notes: 'Call her sister first' })
+  await dana.sendChanges('p')
+  lines.push('l2')
+  await dana.sendChanges('p')
+  await lee.read()
+  expect(await lee.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana', notes: 'Call her sister first' })
 })
 
 test('a note on a number whose name hasn’t arrived yet leaves the name as it is', async () => {

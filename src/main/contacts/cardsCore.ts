@@ -2,7 +2,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import type { ApiRequest, Outcome } from '#main/core/signedInRequest.ts'
+import { isDecision, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/clients/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
@@ -17,6 +17,8 @@ export interface CardsDeps {
   request: ApiRequest
   /** Those that the person is on. Colleagues may be on any of them. */
   lineIds: () => string[]
+  /** The lines as they were at the last look; null before the first one. */
+  linesBefore: { get: (practiceId: string) => string[] | null; set: (practiceId: string, lineIds: string[]) => void }
   /** Starts `sendChanges`, and repeats it until all are sent. */
   startSending: () => void
   /** Null without the line's key. */
@@ -135,21 +137,34 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     }
   }
 
-  async function send(lineId: string, type: string, payload: unknown): Promise<Outcome | 'noKey'> {
+  async function send(lineId: string, type: string, payload: unknown): Promise<'done' | 'refused' | 'open' | 'noKey'> {
     const ciphertext_b64 = deps.sealToLine(lineId, payload)
     if (!ciphertext_b64) {
       warn('contacts_push_no_keypair', { line_id: lineId })
       return 'noKey'
     }
     const call = { method: 'POST', body: { type, ciphertext_b64 } }
-    const { outcome, status } = await deps.request(linePath(lineId, '/envelopes'), call)
-    if (outcome !== 'done') warn('contacts_push_failed', { line_id: lineId, status, outcome })
-    return outcome
+    const answer = await deps.request(linePath(lineId, '/envelopes'), call)
+    const { outcome, status } = answer
+    if (outcome === 'done') return 'done'
+    warn('contacts_push_failed', { line_id: lineId, status, outcome })
+    return isDecision(answer) ? 'refused' : 'open'
   }
 
   function share(phone_norm: string, changed_at: number): void {
     for (const line_id of deps.lineIds()) store.noteChange({ phone_norm, line_id, changed_at })
     deps.startSending()
+  }
+
+  /** Colleagues on a line that the person has just joined may be on no other, and know none of the cards. */
+  function shareWithNewLines(practiceId: string): void {
+    const lineIds = deps.lineIds()
+    if (lineIds.length === 0) return
+    const before = deps.linesBefore.get(practiceId) ?? lineIds
+    for (const line_id of lineIds.filter((id) => !before.includes(id)))
+      for (const { phone_norm, updated_at } of store.all())
+        store.noteChange({ phone_norm, line_id, changed_at: updated_at })
+    deps.linesBefore.set(practiceId, lineIds)
   }
 
   /**
@@ -159,6 +174,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
    */
   async function sendChanges(practiceId: string): Promise<boolean> {
     const isCurrent = deps.epochGuard()
+    shareWithNewLines(practiceId)
     let isDone = true
     for (const change of store.changes()) {
       const { phone_norm, line_id, changed_at } = change

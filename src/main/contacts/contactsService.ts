@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 import { bodyOrThrow, byStatus } from '#main/core/api/bodyOrThrow.ts'
 import { attempt } from '#main/core/async/attempt.ts'
-import { getDb } from '#main/core/database/db.ts'
+import { getDb, meta } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { contactEvents, contactNameFor } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
@@ -14,6 +14,7 @@ import { onSessionEnd } from '#main/core/session/sessionEnd.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { untilDone } from '#main/core/session/untilDone.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
+import { CONTACT_LINES_META_KEY } from '#main/core/wipeClasses.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { onKeysOpened } from '#main/keys/keysOpened.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
@@ -49,6 +50,10 @@ export const contactsService = createCards({
   deletions: deletionNotes,
   request: signedInRequest,
   lineIds: () => myLines(linesService.list()).map(({ id }) => id),
+  linesBefore: {
+    get: (practiceId) => meta.get(CONTACT_LINES_META_KEY + practiceId)?.split(' ') ?? null,
+    set: (practiceId, lineIds) => meta.set(CONTACT_LINES_META_KEY + practiceId, lineIds.join(' ')),
+  },
   startSending: () => startSendingCards(),
   sealToLine,
   readAgain: () => readCardsAgain(),

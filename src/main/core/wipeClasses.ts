@@ -22,6 +22,7 @@ export const PEOPLE_META_KEYS = {
   consent: registerMetaKeys('people_consent:', 'practice'),
 }
 export const DELETED_CONTACTS_META_KEY = registerMetaKeys('contact_deleted:', 'practice')
+export const CONTACT_LINES_META_KEY = registerMetaKeys('contact_lines:', 'practice')
 export const TEAM_CHAT_META_KEYS = {
   feedCursor: registerMetaKeys('team_feed_cursor:', 'practice'),
   passedOver: registerMetaKeys('team_feed_passed_over:', 'practice'),

@@ -52,6 +52,7 @@ export const CARRIED_META_KEYS: Record<string, 'all' | 'fetched'> = {
   answering_conversation: 'all',
   'callable_lines:': 'fetched',
   'contact_deleted:': 'all',
+  'contact_lines:': 'fetched',
   fax_resends: 'all',
   'line_feed_history:': 'fetched',
   'line_feed_newest:': 'fetched',
