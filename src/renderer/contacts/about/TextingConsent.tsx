@@ -65,7 +65,7 @@ function NumberConsent(props: TextingConsentProps & { number: string }) {
       <p>{title}</p>
       {detail && <AboutSub>{detail}</AboutSub>}
       <AboutActions>
-        {hasReply && <LinkButton onClick={() => navigateTo(textsPath(number))}>See the reply</LinkButton>}
+        {hasReply && <LinkButton onClick={() => navigateTo(textsPath(number, null))}>See the reply</LinkButton>}
         {canRecord && <LinkButton onClick={() => setRecording(true)}>Record consent</LinkButton>}
         {canAsk && (
           <LinkButton disabled={ask.busy} onClick={ask.run}>

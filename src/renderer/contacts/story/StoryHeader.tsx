@@ -130,7 +130,7 @@ export function StoryHeader(props: StoryHeaderProps) {
         <ActionButton
           disabled={!reach.text.enabled}
           title={reach.text.reason ?? undefined}
-          onClick={() => navigateTo(textsPath(reach.phone ?? ''))}
+          onClick={() => navigateTo(textsPath(reach.phone ?? '', null))}
         >
           <MessageIcon size={16} />
           Text

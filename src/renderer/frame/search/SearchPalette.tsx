@@ -72,7 +72,7 @@ function Search({ id, routes, sources, onClose, ...shell }: PartProps['SearchPal
     else if ('path' in result) shell.onNavigate(result.path)
     else if (result.kind === 'send-fax') data.fax?.openSendFax()
     else if (result.kind === 'call') openDialer(result.phone)
-    else shell.onNavigate(textsPath(result.phone))
+    else shell.onNavigate(textsPath(result.phone, null))
   }
 
   function onKeyDown(event: KeyboardEvent) {

@@ -26,8 +26,11 @@ export const contactPath = (personId: string): string => `/contacts/${encodeURIC
 /** An answered form. By the form's id, the inbox can say who else has it. */
 export const submissionPath = (submissionId: string, formId?: string | null): string =>
   `/forms/inbox/${[submissionId, ...(formId ? [formId] : [])].map((id) => encodeURIComponent(id)).join('/')}`
-/** The client's texts. Whoever reached one of the lines is answered from that one, if it can text. */
-export const textsPath = (phone: string, lineId?: string | null): string =>
+/**
+ * The client's texts. Whoever reached one of the lines, or has a visit there, is answered from that one, if it can text. Null
+ * where no line is concerned.
+ */
+export const textsPath = (phone: string, lineId: string | null | undefined): string =>
   `/messages/${encodeURIComponent(phone)}${lineId ? `?${new URLSearchParams({ line: lineId })}` : ''}`
 /** Exactly that conversation; a number alone leads to any of the client's. */
 export const conversationPath = (conversationId: string): string => `/messages/${encodeURIComponent(conversationId)}`

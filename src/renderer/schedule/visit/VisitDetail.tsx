@@ -197,7 +197,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
             <PhoneIcon size={15} />
             Call
           </ActionButton>
-          <ActionButton onClick={() => navigateTo(textsPath(phone))}>
+          <ActionButton onClick={() => navigateTo(textsPath(phone, item.actionLineId))}>
             <MessageIcon size={15} />
             Text
           </ActionButton>

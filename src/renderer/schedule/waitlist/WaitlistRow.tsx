@@ -69,7 +69,11 @@ export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, on
             <ActionButton look="icon" aria-label={`Call ${name}`} busy={calling.busy} onClick={calling.run}>
               <PhoneIcon size={16} />
             </ActionButton>
-            <ActionButton look="icon" aria-label={`Text ${name}`} onClick={() => navigateTo(textsPath(phone))}>
+            <ActionButton
+              look="icon"
+              aria-label={`Text ${name}`}
+              onClick={() => navigateTo(textsPath(phone, entry.action_line_id))}
+            >
               <MessageIcon size={16} />
             </ActionButton>
           </>
