@@ -145,6 +145,15 @@ test('a possible crisis is announced when it begins and when it leaves the calle
   vi.useRealTimers()
 })
 
+test('a call that the AI receptionist took is no talk with a person, whatever its log says', async () => {
+  const { feed, row } = history()
+  await feed('call_log', { meta: { outcome: 'answered', duration_s: 180 } })
+  await feed('call_log', { envelope_id: 'sam', meta: { outcome: 'answered', answered_by: { name: 'Sam' } } })
+  for (const call_id of ['e1', 'sam'])
+    await feed('ai_call_transcript', { envelope_id: `of ${call_id}`, ciphertext_b64: '{}', meta: { call_id } })
+  expect([row('calls'), row('calls', 'sam')]).toMatchObject([{ outcome: 'ai_handled' }, { outcome: 'answered' }])
+})
+
 test('an outbound call’s recording can arrive on the feed before the call', async () => {
   const { feed, row } = history()
   await feed('recording', { envelope_id: 'r1', call_id: 'e1', audio_b64: 'SUQz' })

@@ -169,7 +169,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
     const numbers = eitherOf(contactNumbers(item), numbersIn(meta))
     return store.storeItem(() => {
       const call = { line_id, direction: 'inbound', ...numbers, duration_s: numberOrNull(meta.duration_s), created_at }
-      store.saveCall({ id: callId, outcome: 'ai_handled', ...call })
+      store.saveAiCall({ id: callId, outcome: 'ai_handled', ...call })
       return store.addTranscript(id, callId, ciphertext_b64, item.nonce_b64 ?? '') ? 'new' : 'known'
     })
   }

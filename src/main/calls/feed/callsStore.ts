@@ -83,8 +83,14 @@ export function createCallsStore(getDb: () => Database) {
     /** A possible crisis stays one, also when the caller left a message. */
     saveVoicemailCall: (row: CallRow): void =>
       void upsert(row, `iif(calls.outcome LIKE 'crisis\\_%' ESCAPE '\\', calls.outcome, excluded.outcome)`),
-    /** For a call's recording or transcript; the call's outcome arrives separately. */
+    /** For a call's recording; the call's outcome arrives separately. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
+    /** The call log may only say "answered". Nobody here has talked with the caller then. */
+    saveAiCall: (row: CallRow): void =>
+      void upsert(
+        row,
+        `iif(calls.outcome = 'answered' AND calls.answered_by_name IS NULL, excluded.outcome, calls.outcome)`,
+      ),
     /** The columns come from the code's own builders, never from outside. */
     setColumns(id: string, columns: Readonly<Record<string, string | number | null>>): boolean {
       const names = Object.keys(columns).filter((name) => /^[a-z_]+$/.test(name))

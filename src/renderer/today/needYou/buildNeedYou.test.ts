@@ -50,6 +50,7 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     { calls: [left], voicemails: [voicemail], conversations: [text('5035550142')] },
     ['“Hello” · Missed call · voicemail 0:42'],
   ],
+  ['a voicemail that can’t be played here yet is named', { calls: [left] }, ['Missed call · voicemail']],
   [
     'a crisis outranks the same client’s later text',
     { calls: [crisis], conversations: [text(TEST_CALLER)] },
