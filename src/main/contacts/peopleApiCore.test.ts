@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { samePhone } from '#shared/clients/phone.ts'
-import { ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
+import { leaverOf, ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { recordOf } from '#shared/values/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
@@ -103,12 +103,20 @@ test('a number that passes on is still its first client’s for what happened be
   const { people, api } = await office()
   const ana = await people.create(newPayload({ first_name: 'Ana', phones: [ANA] }))
   await api.update(ana.person_id, { phones: [BEN] })
-  await people.create(newPayload({ first_name: 'Eve', phones: [ANA] }))
+  const eve = await people.create(newPayload({ first_name: 'Eve', phones: [ANA] }))
   const at = (hours: number) => new Date(NOW + hours * 3_600_000).toISOString()
   expect(await people.findByPhone(ANA, at(-1))).toMatchObject({ first_name: 'Ana' })
   expect(await people.findByPhone(ANA, at(1))).toMatchObject({ first_name: 'Eve' })
   const owners = await api.pastOwners()
   expect(ownersNameAt(owners, ANA, NOW - 1, 'Eve')).toBe('Ana')
+  // Eve may have booked with it while it was saved under her mother.
+  expect(['Ana', 'Eve', 'Ida', null].map((client) => leaverOf(owners, ANA, NOW - 1, client)?.name)).toEqual([
+    'Ana',
+    undefined,
+    'Ana',
+    'Ana',
+  ])
+  expect([null, 'Eve'].map((client) => wasTheirsOf(eve, owners)(ANA, NOW - 1, client))).toEqual([false, true])
   // A new computer reads earlier replies anew.
   const yes = { v: 1, number: ANA, kind: 'recorded_consent', wording_version: 'w1', source: 'yes_reply' } as const
   expect(await people.applyConsent({ ...yes, date: at(-1) })).toBe('unchanged')

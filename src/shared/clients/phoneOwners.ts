@@ -1,6 +1,7 @@
 import { groupBy } from '#shared/values/groupBy.ts'
 
-import { displayName, type PersonRecord } from './contacts.ts'
+import { displayName, fullName, type PersonRecord } from './contacts.ts'
+import { mayBeSamePerson } from './nameSearch.ts'
 import { phoneKey, samePhone } from './phone.ts'
 
 /** Someone who had a number until then. Carriers reuse numbers and families hand them on; what happened stays theirs. */
@@ -15,6 +16,8 @@ export interface PastOwner {
   phoneNow: string
   /** Somebody else had it too, and kept it. So it didn't change hands. */
   shared: boolean
+  /** Where only a mark tells that somebody had it: the name of whoever got it next and still has it. */
+  takenBy?: string
 }
 
 export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
@@ -35,6 +38,7 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
     name: '',
     phoneNow: phone,
     shared: false,
+    takenBy: contact.phones.some((own) => samePhone(own, phone)) ? fullName(contact) : '',
   })),
 ]
 
@@ -50,27 +54,38 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
-/** Who had the number at that moment, if it has changed hands since. */
-export const pastOwnerAt = (
+/**
+ * Who had the number at that moment, if it has changed hands since. `client` is the name that came with the number, as in a
+ * booking: whoever gave a parent's phone may have it to themselves by now, and then it was never another's.
+ */
+export function pastOwnerAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
-): PastOwner | undefined =>
-  owners.filter((owner) => !owner.shared && owner.until > at && samePhone(owner.phone, phone)).toSorted(byEnd)[0]
+  client?: string | null,
+): PastOwner | undefined {
+  const [owner] = owners.filter((one) => !one.shared && one.until > at && samePhone(one.phone, phone)).toSorted(byEnd)
+  if (!owner || !client || (owner.name && mayBeSamePerson(owner.name, client))) return owner
+  const hasItNow = owners.some(
+    ({ takenBy, phone: taken }) => takenBy && samePhone(taken, phone) && mayBeSamePerson(takenBy, client),
+  )
+  return hasItNow ? undefined : owner
+}
 
 /** Who gave the number up since that moment, and didn't get it back. Nobody writes to them there. */
 export function leaverOf(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
+  client: string | null,
 ): PastOwner | undefined {
-  const owner = pastOwnerAt(owners, phone, at)
+  const owner = pastOwnerAt(owners, phone, at, client)
   return owner?.name && samePhone(owner.phoneNow, phone) ? undefined : owner
 }
 
 /** Where whoever had the number at that moment is reached now. Empty if they have no number any more. */
-export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number): string =>
-  pastOwnerAt(owners, phone, at)?.phoneNow ?? phone
+export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number, client?: string | null): string =>
+  pastOwnerAt(owners, phone, at, client)?.phoneNow ?? phone
 
 /** Who had the number at that moment beside whoever kept it. */
 export const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
@@ -102,13 +117,13 @@ export const phonesEverOf = ({ phones, former_phones = [] }: PersonRecord): stri
   ...former_phones.map(({ phone }) => phone),
 ]
 
-/** Tells whether what happened at a number at some moment concerned this contact. */
-export type WasTheirs = (phone: string | null | undefined, at: number) => boolean
+/** Tells whether what happened at a number at some moment concerned this contact. `client` is the name that came with it. */
+export type WasTheirs = (phone: string | null | undefined, at: number, client?: string | null) => boolean
 
 export function wasTheirsOf(contact: PersonRecord, owners: readonly PastOwner[]): WasTheirs {
-  return (phone, at) => {
+  return (phone, at, client) => {
     if (sharersAt(owners, phone, at).some(({ personId }) => personId === contact.person_id)) return true
-    const owner = pastOwnerAt(owners, phone, at)
+    const owner = pastOwnerAt(owners, phone, at, client)
     return owner ? owner.personId === contact.person_id : contact.phones.some((own) => samePhone(own, phone))
   }
 }

@@ -76,10 +76,11 @@ export function createAudienceBody({ request, openSealedForLine, pastOwners, nee
       const [lineId, ciphertext_b64] = [textOrNull(row.line_id), textOrNull(row.contact_sealed_b64)]
       if (!lineId || !ciphertext_b64 || (onlyLine && lineId !== onlyLine)) continue
       const contact = quietly(() => openSealedForLine(lineId, { ciphertext_b64 }, numberOrNull(row.key_version)))
-      const number = textOrNull(recordOf(contact).from_number)
+      const { from_number, name } = recordOf(contact)
+      const number = textOrNull(from_number)
       const givenAt = Date.parse(textOf(row.held_at ?? row.created_at))
       // Whoever has the number now isn't meant.
-      if (number && !leaverOf(ownersOf(number), number, givenAt)) numbers.add(number)
+      if (number && !leaverOf(ownersOf(number), number, givenAt, textOrNull(name))) numbers.add(number)
     }
     return numbers.size > 0 ? { line_numbers: [...numbers] } : {}
   }

@@ -87,7 +87,7 @@ export function visitsOf(
   return items
     .filter(
       (item) =>
-        wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start) ||
+        wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start, item.clientName) ||
         (contact && isBookedByPayer(item, contact)),
     )
     .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => ({

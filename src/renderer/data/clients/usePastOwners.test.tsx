@@ -13,9 +13,9 @@ test('a number that a client gave goes on leading to that client, once somebody 
   const anna = { phone: old, until, personId: 'anna', name: 'Anna', phoneNow: now, shared: false }
   playKivo({ people: { pastOwners: async () => [anna] } })
   const { result } = renderHook(() => [
-    usePhoneNow('(503) 555-0201', '2026-03-01T18:00:00Z'),
-    usePhoneNow(old, '2026-03-05T18:00:00Z'),
-    usePhoneNow(null, null),
+    usePhoneNow('(503) 555-0201', '2026-03-01T18:00:00Z', null),
+    usePhoneNow(old, '2026-03-05T18:00:00Z', null),
+    usePhoneNow(null, null, null),
   ])
   await waitFor(() => expect(result.current).toEqual([now, old, '']))
 })

@@ -13,8 +13,12 @@ export function usePastOwners(): readonly PastOwner[] {
   return data ?? NONE
 }
 
-/** Where whoever gave that number at that moment is reached now. Empty without a number. */
-export function usePhoneNow(phone: string | null | undefined, givenAt: string | number | null): string {
+/** Where the client who gave that number at that moment is reached now. Empty without a number. */
+export function usePhoneNow(
+  phone: string | null | undefined,
+  givenAt: string | number | null,
+  client: string | null | undefined,
+): string {
   const owners = usePastOwners()
-  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime()) : ''
+  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client) : ''
 }

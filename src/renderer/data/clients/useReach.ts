@@ -68,12 +68,12 @@ async function readStops(phone: string, lineId: string | undefined): Promise<Rea
 interface ReachOptions {
   /** The line that a text would go out from; any that can text if it isn't given. */
   lineId?: string | undefined
-  /** When the client gave the number. Somebody else may have it by now. */
-  givenAt?: number | undefined
+  /** When the client gave the number, and their name. Somebody else may have it by now. */
+  given?: { at: number; by: string | null }
 }
 
 /** Whether a number can be called and texted. A line that can't be asked stops nothing: the service checks every text. */
-export function useReach(raw: string | null, { lineId, givenAt }: ReachOptions = {}): ReachActions {
+export function useReach(raw: string | null, { lineId, given }: ReachOptions = {}): ReachActions {
   const phone = reachNumber(raw)
   const pref = useChannelPref(phone)
   const owners = usePastOwners()
@@ -82,6 +82,6 @@ export function useReach(raw: string | null, { lineId, givenAt }: ReachOptions =
     load: () => readStops(phone ?? '', lineId),
     enabled: phone !== null,
   })
-  const givenUp = givenAt !== undefined && leaverOf(owners, phone, givenAt) !== undefined
+  const givenUp = given !== undefined && leaverOf(owners, phone, given.at, given.by) !== undefined
   return reachActions(raw, { pref: stops && pref, givenUp, ...stops })
 }

@@ -40,7 +40,7 @@ export function whoMayHaveWritten(
   const hadPhone = (contact: PersonRecord) =>
     key.length === 10 &&
     phonesEverOf(contact).some((own) => own.endsWith(key)) &&
-    wasTheirsOf(contact, owners)(phone, at)
+    wasTheirsOf(contact, owners)(phone, at, name)
   /** A parent, say, writes from a phone of their own, in the client's name. */
   const isPaidFrom = ({ usually_paid_by }: PersonRecord) =>
     !!name && !!usually_paid_by && samePhone(tidyPayer(usually_paid_by)?.phone, phone)

@@ -11,8 +11,8 @@ export interface VisitNow extends ScheduleItem {
 export async function withPhonesNow(visits: readonly ScheduleItem[]): Promise<VisitNow[]> {
   const ownersOf = ownersByPhone(await window.kivo.people.pastOwners())
   return visits.map((visit) => {
-    const { clientPhone: phone } = visit
-    const leaver = leaverOf(ownersOf(phone), phone, bookedAt(visit))
+    const { clientPhone: phone, clientName } = visit
+    const leaver = leaverOf(ownersOf(phone), phone, bookedAt(visit), clientName)
     if (!phone || !leaver) return visit
     return { ...visit, clientPhone: leaver.phoneNow || null, gaveUp: { phone, until: leaver.until } }
   })

@@ -68,7 +68,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const { formsSent } = window.kivo
   const { busy, error } = action
   const first = firstName(row.recipient_name)
-  const phone = toE164Number(usePhoneNow(detail?.recipient_phone, row.sent_at))
+  const phone = toE164Number(usePhoneNow(detail?.recipient_phone, row.sent_at, row.recipient_name))
   const email = detail?.recipient_email
   const { data: newAddress } = useLoad({
     key: [...SENT_KEY, 'newAddress', id, email],

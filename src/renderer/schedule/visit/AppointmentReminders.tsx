@@ -28,7 +28,10 @@ export function AppointmentReminders({ item, now, canText }: AppointmentReminder
     key: ['schedule', 'reminders', item.id],
     load: () => window.kivo.messaging.appointmentReminders(item.id),
   })
-  const { text } = useReach(item.clientPhone, { lineId: item.actionLineId ?? undefined, givenAt: bookedAt(item) })
+  const { text } = useReach(item.clientPhone, {
+    lineId: item.actionLineId ?? undefined,
+    given: { at: bookedAt(item), by: item.clientName },
+  })
   const email = permitFor('email', { pref: useChannelPref(item.clientEmail) })
   // Null: the service keeps no reminders for this kind of visit.
   if (data === null) return null

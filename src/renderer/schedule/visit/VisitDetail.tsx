@@ -151,7 +151,7 @@ function VisitActions({ item, schedule, contactLabel }: VisitProps & { contactLa
   const givenAt = bookedAt(item)
   const calling = useCallBack(item.actionLineId, phone ?? '')
   // Whoever answers there now may be another client.
-  const movedOn = leaverOf(usePastOwners(), phone, givenAt)
+  const movedOn = leaverOf(usePastOwners(), phone, givenAt, item.clientName)
 
   async function openContact() {
     const client = { name: item.clientName, phone, email: item.clientEmail, at: givenAt }

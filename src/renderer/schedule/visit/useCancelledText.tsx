@@ -31,7 +31,10 @@ export function useCancelledText(
   const practice = usePracticeName()
   const toast = useToast()
   const line = textLineFor(item)
-  const { phone, text } = useReach(item.clientPhone, { lineId: line?.id, givenAt: bookedAt(item) })
+  const { phone, text } = useReach(item.clientPhone, {
+    lineId: line?.id,
+    given: { at: bookedAt(item), by: item.clientName },
+  })
   if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
 
   const first = clientFirstName(item)

@@ -103,7 +103,8 @@ function TextFromHere({
   )
 
   const lineId = entry?.action_line_id ?? undefined
-  const { phone, text: permit } = useReach(usePhoneNow(entry?.client_phone, entry?.created_at ?? null), { lineId })
+  const reach = usePhoneNow(entry?.client_phone, entry?.created_at ?? null, entry?.client_name)
+  const { phone, text: permit } = useReach(reach, { lineId })
   if (offer.dry_run)
     return (
       <>

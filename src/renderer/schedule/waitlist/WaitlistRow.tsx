@@ -36,7 +36,7 @@ interface WaitlistRowProps {
 
 export function WaitlistRow({ entry, calendarName, actions, visits, canOffer, onBook }: WaitlistRowProps) {
   const { id, client_name, client_email, submission_id } = entry
-  const phone = usePhoneNow(entry.client_phone, entry.created_at)
+  const phone = usePhoneNow(entry.client_phone, entry.created_at, client_name)
   const { name, known, hint, openForm } = waitlistWho(entry)
   const zone = usePracticeZone()
   const isOffered = entry.status === 'offered'

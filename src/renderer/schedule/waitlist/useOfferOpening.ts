@@ -134,9 +134,9 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
   const owners = usePastOwners()
   /** The service texts the number with which they joined, which is somebody else's by now. */
   const movedOn = entries.filter(
-    ({ id, client_phone, created_at }) =>
+    ({ id, client_phone, client_name, created_at }) =>
       preview.shown?.results.some((one) => one.id === id && SERVICE_TEXTS.includes(one.sms.status)) &&
-      leaverOf(owners, client_phone, Date.parse(created_at ?? '')),
+      leaverOf(owners, client_phone, Date.parse(created_at ?? ''), client_name),
   )
 
   const sendOnce = useSendOnce<OfferOpeningResult | null>()

@@ -7,7 +7,7 @@ export function useOfferPermit(entry: WaitlistEntry | undefined): Permit {
   const phone = entry?.client_phone ?? null
   const { text } = useReach(phone, {
     lineId: entry?.action_line_id ?? undefined,
-    givenAt: Date.parse(entry?.created_at ?? '') || undefined,
+    given: { at: Date.parse(entry?.created_at ?? ''), by: entry?.client_name ?? null },
   })
   return phone ? text : { may: 'yes', reason: null }
 }

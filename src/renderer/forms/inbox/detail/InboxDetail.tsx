@@ -50,7 +50,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   const ids = submissionIdsOf(item)
   const sender = useMemo(() => senderOf(item), [item])
   const contact = useWhoWrote(sender)
-  const given = usePhoneNow(item.phone, item.receivedAt)
+  const given = usePhoneNow(item.phone, item.receivedAt, item.name)
   const known = contact?.phones[0] ?? ''
   const { phone, call, text, hint } = useReach(given || known)
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
