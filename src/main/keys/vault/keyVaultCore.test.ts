@@ -87,7 +87,7 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers())
 
 const copy = encryptField(testEntry().priv, right)
-const [OPEN, SHUT, RECOVERY, OPEN_RECOVERY] = ['wraps open', '', 'wraps recovery', 'wraps open recovery']
+const [OPEN, SHUT, RECOVERY, OPEN_RECOVERY] = ['wraps makes open', '', 'wraps recovery', 'wraps open recovery']
 test.each([
   { why: 'a copy opens', copies: [copy], password: 'right', gives: 'line', state: OPEN },
   { why: 'a new person', copies: [], password: 'right', account: 'accepted', gives: 'account', state: OPEN },
@@ -120,7 +120,12 @@ test.each([
     ({ via }) => via,
     (error: Error) => error.message,
   )
-  const now = [vault.canWrap() && 'wraps', vault.isOpen() && 'open', vault.needsRecovery() && 'recovery']
+  const now = [
+    vault.canWrap() && 'wraps',
+    vault.mayMakeKeys() && 'makes',
+    vault.isOpen() && 'open',
+    vault.needsRecovery() && 'recovery',
+  ]
   expect([outcome, now.filter(Boolean).join(' ')]).toEqual([gives, state])
 })
 

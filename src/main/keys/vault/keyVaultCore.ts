@@ -374,8 +374,11 @@ export function createKeyVault(deps: KeyVaultDeps) {
     shut,
     close,
     canWrap: () => passwordKey !== null,
-    /** A key made while others wait for their old password would prove the new one, and open them all. */
-    mayMakeKeys: () => passwordKey !== null && guarded.size === 0,
+    /**
+     * A key made while others wait for their old password would prove the new one, and open them all: those that are here,
+     * and after a sign-out those that were once handed to this computer.
+     */
+    mayMakeKeys: () => passwordKey !== null && !passwordStale,
     /** Keys from before a forgotten password are still kept here. They may be the last copies. */
     keysWait: () => guarded.size > 0,
     isOpen: () => opened,
