@@ -6,6 +6,7 @@ import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { Box, ControlRow, MasterSwitch, Row, type SwitchProps } from '#renderer/lineDialogs/FormParts.tsx'
 import { autoTextNote, LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
 import { CooldownRow, DayButtons, Moment, TimeField } from '#renderer/lineDialogs/TimeFields.tsx'
+import { useLineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import { ZoneNote } from '#renderer/lineDialogs/ZoneNote.tsx'
 import {
   DEFAULT_COOLDOWN_MINUTES,
@@ -75,12 +76,13 @@ function refusalOf(rules: AutoReplyRules, admin: boolean) {
   return admin ? awayProblem(away) : null
 }
 
-export interface AutoReplyModalProps extends LineModalProps {
-  admin: boolean
-  line: LineModalProps['line'] & { timezone?: string | null }
-}
+/** Hours of a line's own. The practice build's lines follow the practice's. */
+const hasHours = ({ after_hours: closed }: AutoReplyRules) =>
+  !kivoConfig.practiceScope && closed.enabled && !!closed.schedule?.length
 
-export function AutoReplyModal({ admin, ...props }: AutoReplyModalProps) {
+export function AutoReplyModal({ admin, ...props }: LineModalProps & { admin: boolean }) {
+  const { id } = props.line
+  const zone = useLineZone(id)
   return (
     <LineDialog
       {...props}
@@ -88,9 +90,12 @@ export function AutoReplyModal({ admin, ...props }: AutoReplyModalProps) {
       width={600}
       savedText="Auto-reply settings saved"
       failure="Failed to save auto-reply settings"
-      read={() => readRules(props.line.id)}
+      read={() => readRules(id)}
       refusalOf={(rules) => refusalOf(rules, admin)}
-      write={(rules) => window.kivo.lines.updateAutoReply(props.line.id, rules)}
+      write={async (rules) => {
+        if (hasHours(rules)) await zone.save()
+        return window.kivo.lines.updateAutoReply(id, rules)
+      }}
     >
       {(rules, change) => (
         <>
@@ -100,7 +105,7 @@ export function AutoReplyModal({ admin, ...props }: AutoReplyModalProps) {
             checked={rules.enabled}
             onChange={(enabled) => change({ enabled })}
           />
-          {rules.enabled && <Replies rules={rules} change={change} admin={admin} timezone={props.line.timezone} />}
+          {rules.enabled && <Replies rules={rules} change={change} admin={admin} zone={zone.zone} />}
         </>
       )}
     </LineDialog>
@@ -111,10 +116,10 @@ interface RepliesProps {
   rules: AutoReplyRules
   change: (fields: Partial<AutoReplyRules>) => void
   admin: boolean
-  timezone: string | null | undefined
+  zone: string | null
 }
 
-function Replies({ rules, change, admin, timezone }: RepliesProps) {
+function Replies({ rules, change, admin, zone }: RepliesProps) {
   const { acknowledgment: every, after_hours: closed, out_of_office: away } = rules
   const [slot, ...laterSlots] = closed.schedule ?? []
   const changeAway = (fields: Partial<typeof away>) => change({ out_of_office: { ...away, ...fields } })
@@ -157,7 +162,7 @@ function Replies({ rules, change, admin, timezone }: RepliesProps) {
             onChange={(next) => change({ after_hours: { ...closed, schedule: [next, ...laterSlots] } })}
           />
         )}
-        {slot && !kivoConfig.practiceScope && <ZoneNote timezone={timezone} />}
+        {hasHours(rules) && <ZoneNote zone={zone} />}
       </ReplySection>
       {admin && (
         <ReplySection

@@ -6,6 +6,7 @@ import './routing.css'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
 import { LineDialog, type LineModalProps } from '#renderer/lineDialogs/LineDialog.tsx'
+import { useLineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import { ZoneNote } from '#renderer/lineDialogs/ZoneNote.tsx'
 import { hasLinkedPhone } from '#renderer/lines/useThisComputer.ts'
 import { Tiles } from '#renderer/numbers/Tiles.tsx'
@@ -53,13 +54,13 @@ const modeLabels = MODE_OPTIONS.map(({ value, label }) => ({ value, label }))
 
 export interface CallRoutingModalProps extends LineModalProps {
   admin: boolean
-  line: LineModalProps['line'] & { timezone: string | null }
   /** Opens the set-up of the line's AI receptionist. */
   onSetUpAi: () => void
 }
 
 export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModalProps) {
-  const { id, timezone } = props.line
+  const { id } = props.line
+  const zone = useLineZone(id)
   const phone = useLoad({ key: ['numbers', 'phoneLinked', id], load: () => hasLinkedPhone(id) })
   const phoneLinked = phone.data ?? null
   return (
@@ -71,7 +72,8 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
       failure="Failed to update call routing"
       read={async () => routingOf(await window.kivo.lines.getForwarding(id))}
       refusalOf={(routing) => refusalOf(routing, Date.now())}
-      write={(routing) => {
+      write={async (routing) => {
+        if (routing.schedule.length > 0) await zone.save()
         const rule = mapNewest(routing, (newest) => ruleOf(newest, phoneLinked))
         return window.kivo.lines.updateForwarding(id, rule)
       }}
@@ -124,7 +126,7 @@ export function CallRoutingModal({ admin, onSetUpAi, ...props }: CallRoutingModa
             tag={routing.schedule.length > 0 && <StatusTag>{plural(routing.schedule.length, 'rule')}</StatusTag>}
             startsOpen={routing.schedule.length > 0}
           >
-            <ZoneNote timezone={timezone} />
+            <ZoneNote zone={zone.zone} />
             <WeeklySchedule
               slots={routing.schedule}
               modes={modeLabels}

@@ -2,6 +2,7 @@ import { Switch } from 'antd'
 
 import { ReplyField } from '#renderer/lineDialogs/autoReply/ReplyField.tsx'
 import { Box, ControlRow } from '#renderer/lineDialogs/FormParts.tsx'
+import type { LineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { DEFAULT_REPLIES, isWordless, WORDLESS, type AutoReplyRules } from '#shared/lines/lineSettings.ts'
 import { Hint } from '#ui/Hint.tsx'
@@ -10,7 +11,6 @@ import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, neverOpen, repliesOf, replyRules } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
-import type { LineZone } from './useLineZone.ts'
 
 const REPLIES = [
   {

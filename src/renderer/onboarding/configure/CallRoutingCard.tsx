@@ -1,6 +1,7 @@
 import { Select } from 'antd'
 import { useState } from 'react'
 
+import type { LineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import type { DayHours } from '#renderer/receptionist/hoursString.ts'
 import { formatPhoneTyping, toUsE164 } from '#shared/clients/phone.ts'
 import { sidesOf, type CallFlowMode, type ForwardingRule, type Side } from '#shared/lines/lineRouting.ts'
@@ -15,7 +16,6 @@ import { CardSave } from './CardSave.tsx'
 import { endsTooEarly, forwardNumber, modesOf, routingRule } from './practiceInfo.ts'
 import type { CardProps } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
-import type { LineZone } from './useLineZone.ts'
 
 const MODE_OPTIONS: { value: CallFlowMode; label: string }[] = [
   { value: 'ring', label: 'Ring on this device' },

@@ -2,6 +2,7 @@ import './configureLineStep.css'
 import { Button } from 'antd'
 import { useState } from 'react'
 
+import { useLineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import { useBusinessDetails } from '#renderer/practice/useBusinessDetails.ts'
 import { isTollFreeE164 } from '#shared/clients/phone.ts'
 import { ArrowRightIcon, CheckCircleIcon, ChevronsRightIcon } from '#ui/icons/icons.ts'
@@ -20,7 +21,6 @@ import { RingbackMusicCard } from './RingbackMusicCard.tsx'
 import { StoredForm } from './StoredForm.tsx'
 import { useCardForm } from './useCardForm.ts'
 import { useLineRecords } from './useLineRecords.ts'
-import { useLineZone } from './useLineZone.ts'
 import { VoicemailCard } from './VoicemailCard.tsx'
 
 export interface ConfigureLineStepProps {

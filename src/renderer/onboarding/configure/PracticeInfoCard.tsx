@@ -3,6 +3,7 @@ import { useState } from 'react'
 
 import type { Load } from '#renderer/data/reading/useLoad.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
+import type { LineZone } from '#renderer/lineDialogs/useLineZone.ts'
 import { brandRegisteredNote } from '#renderer/onboarding/number/brandRegisteredNote.ts'
 import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
 import type { AutoReplyRules } from '#shared/lines/lineSettings.ts'
@@ -32,7 +33,6 @@ import {
 import { INSURANCE_OPTIONS, SERVICE_OPTIONS, withoutDoubles } from './practiceOptions.ts'
 import { savingIn, type CardProps } from './StoredForm.tsx'
 import type { LineRecordLoad } from './useLineRecords.ts'
-import type { LineZone } from './useLineZone.ts'
 
 const DAYS = DAY_KEYS.map((value) => ({ value, label: capitalize(value) }))
 

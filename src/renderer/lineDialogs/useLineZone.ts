@@ -20,7 +20,7 @@ export interface LineZone {
 export function useLineZone(lineId: string): LineZone {
   const [chosen, choose] = useState<string | null>(null)
   const { data, loading, set } = useLoad({
-    key: ['onboarding', 'zone', lineId, useId()],
+    key: ['lineDialogs', 'zone', lineId, useId()],
     load: () => readZone(lineId),
   })
 
