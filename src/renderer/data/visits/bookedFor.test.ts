@@ -11,7 +11,13 @@ test.each([
   },
   { why: 'one that a caller without a contact booked', name: 'Elena Diaz', owner: undefined, is: 'Elena Diaz' },
   { why: 'the client’s own', name: ' rosa  diaz', owner: 'Rosa Diaz', is: null },
-  { why: 'one of a family that shares the number', name: 'Rosa Diaz or Elena Diaz', owner: 'Elena Diaz', is: null },
+  {
+    why: 'one of a family that shares the number',
+    name: 'Rosa Diaz or Elena Diaz',
+    owner: 'Elena Diaz',
+    is: 'Rosa Diaz or Elena Diaz',
+  },
+  { why: 'the same, for a call of that family', name: 'Ana or Ben', owner: 'Ana or Ben', is: null },
   {
     why: 'one booked before she changed her name',
     name: 'Rosa Vega',

@@ -1,8 +1,8 @@
 const tidy = (name: string) => name.trim().replaceAll(/\s+/g, ' ').toLowerCase()
 
 /**
- * Whom a visit is for, if it was booked from a client's number in another name, as a mother books for her daughter. A
- * number that several contacts share is named after all of them, and then nobody can tell.
+ * Whom a visit is for, if it was booked from a client's number in another name, as a mother books for her daughter. Where
+ * several contacts share the number and nobody can tell, all of them are named.
  */
 export function bookedFor(
   clientName: string | null,
@@ -11,6 +11,5 @@ export function bookedFor(
 ): string | null {
   if (!clientName?.trim()) return null
   const theirs = [owner ?? '', ...formerNames].map(tidy)
-  const named = tidy(clientName).split(' or ')
-  return named.some((name) => theirs.includes(name)) ? null : clientName.trim()
+  return theirs.includes(tidy(clientName)) ? null : clientName.trim()
 }
