@@ -79,10 +79,10 @@ export function ContactStory(props: ContactStoryProps) {
       .map((other) => ({ ...other, wasTheirs: wasTheirsOf(other, owners) }))
   }, [contact, contacts, owners])
   const visits = useMemo(() => withoutSharers(booked, contact, sharers), [booked, contact, sharers])
-  const nextVisit = nextVisitOf(visits, now)
-  // Those of a family show for each of them, but forms are due when the client comes.
+  // Those of a family show for each of them, but first comes the client's own, and forms are due then.
   const own = visits.filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
   const nextVisitAt = nextVisitOf(own, now)?.start
+  const nextVisit = nextVisitOf(nextVisitAt ? own : visits, now)
   const story = useMemo(
     () =>
       buildStory({
