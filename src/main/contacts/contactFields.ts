@@ -6,6 +6,7 @@ import {
   tidyTags,
   type ContactFields,
   type ContactInput,
+  type FormerEmail,
   type FormerPhone,
   type TakenPhone,
 } from '#shared/clients/contacts.ts'
@@ -65,6 +66,14 @@ function takenPhonesIn(value: unknown): TakenPhone[] | undefined {
   return formerPhonesIn(value)?.map(({ phone, until }) => ({ phone, until }))
 }
 
+function formerEmailsIn(value: unknown): FormerEmail[] | undefined {
+  if (value === undefined) return undefined
+  return listOf(value).flatMap((entry) => {
+    const { email, until } = recordOf(entry)
+    return textOrNull(email) && timeOrNull(until) !== null ? { email: textOf(email), until: textOf(until) } : []
+  })
+}
+
 const kept = <Value>(value: Value): Value => value
 const firstFilled = (value: string, other: string): string => value || other
 /** An initial gives way to the name that it stands for. */
@@ -74,11 +83,9 @@ function fullerName(name: string, other: string): string {
 }
 const firstHeld = <Value>(value: Value, other: Value): Value => value ?? other
 /** A repeated merge adds nothing. */
-function bothLists<Entry extends TakenPhone>(entries?: Entry[], others?: Entry[]): Entry[] | undefined {
+function bothLists<Entry>(entries?: Entry[], others?: Entry[]): Entry[] | undefined {
   const all = [...(entries ?? []), ...(others ?? [])]
-  return all.length > 0
-    ? [...new Map(all.map((entry) => [`${entry.phone} ${entry.until}`, entry])).values()]
-    : undefined
+  return all.length > 0 ? [...new Map(all.map((entry) => [JSON.stringify(entry), entry])).values()] : undefined
 }
 const joined = (values: string[] = [], others: string[] = []): string[] => [...new Set([...values, ...others])]
 
@@ -111,6 +118,7 @@ export const CONTACT_FIELDS: {
   former_phones: { read: formerPhonesIn, merge: bothLists },
   taken_phones: { read: takenPhonesIn, merge: bothLists },
   emails: { read: textsIn, tidy: normalized(normalizeEmail), merge: joined },
+  former_emails: { read: formerEmailsIn, merge: bothLists },
   status: { read: (value) => oneOf(CONTACT_STATUSES, value) ?? 'new', merge: kept },
   status_changed_at: { read: (value, { created_at }) => textOr(value, textOf(created_at)), merge: kept },
   status_source: { read: (value) => (value === 'person' ? 'person' : 'event'), merge: kept },

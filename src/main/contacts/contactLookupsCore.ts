@@ -1,6 +1,6 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
 import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { hadEmail } from '#shared/clients/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
 import type { PhoneClient } from './peopleCache.ts'
@@ -84,7 +84,7 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
   ): Promise<string | null> {
     if (email && phone && practiceScope()) {
       const sharing = await people.findAllByPhone(phone)
-      const [owner, ...others] = sharing.filter(({ emails }) => emails.some((one) => sameEmail(one, email)))
+      const [owner, ...others] = sharing.filter((one) => hadEmail(one, email, Date.parse(at ?? '')))
       if (owner && others.length === 0 && sharing.length > 1) return fullName(owner) || null
     }
     const current = phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null

@@ -77,10 +77,15 @@ export function applyPatch(
     ...(contact.former_phones ?? []),
     ...givenUp.map((phone) => ({ phone, until: now, ...(shared.includes(phone) && { shared: true as const }) })),
   ]
+  const former_emails = [
+    ...(contact.former_emails ?? []),
+    ...contact.emails.flatMap((email) => (edited.emails.includes(email) ? [] : { email, until: now })),
+  ]
   const former = fullName(contact)
   const patched = {
     ...edited,
     ...(givenUp.length > 0 && { former_phones }),
+    ...(former_emails.length > 0 && { former_emails }),
     ...(former && former !== fullName(edited) && { former_names: [...(contact.former_names ?? []), former] }),
   }
   const status = oneOf(CONTACT_STATUSES, patch.status)

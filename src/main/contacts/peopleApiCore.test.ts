@@ -190,6 +190,11 @@ test('a visit that was booked with an email address names whose of a family it i
     display_name: 'Ana or Ben',
     email: '',
   })
+  // A visit keeps the address with which it was booked.
+  if (ben.ok) await api.update(ben.contact.person_id, { emails: ['ben@new.example'] })
+  const bookedAt = [NOW - 1, NOW + 1].map((at) => new Date(at).toISOString())
+  const later = bookedAt.map((at) => nameFor('p', ANA, at, 'ben@example.com'))
+  expect(await Promise.all(later)).toEqual(['Ben', 'Ana or Ben'])
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {

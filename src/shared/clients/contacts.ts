@@ -17,6 +17,13 @@ export interface FormerPhone {
 /** A number that another client had before. */
 export type TakenPhone = Pick<FormerPhone, 'phone' | 'until'>
 
+/** An email address that a contact no longer has. */
+export interface FormerEmail {
+  email: string
+  /** ISO-8601 */
+  until: string
+}
+
 /** What this version knows of a contact. `main/contacts/contactFields.ts` has the rules of each field. */
 export interface ContactFields {
   v: 1
@@ -32,6 +39,8 @@ export interface ContactFields {
   taken_phones?: TakenPhone[] | undefined
   /** In lower case. */
   emails: string[]
+  /** Visits keep the address with which they were booked: `hadEmail` tells whose they are. */
+  former_emails?: FormerEmail[] | undefined
   status: ContactStatus
   status_changed_at: string
   /** "event": a call, a text or a visit moved it. */

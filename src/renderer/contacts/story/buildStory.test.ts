@@ -165,8 +165,12 @@ test('a visit booked for the daughter isn’t shown as her mother’s', () => {
       [],
     )
   })
-  const [mother, lena] = [{ emails: [] }, { emails: ['lena@example.com'] }]
-  expect([withoutSharers(booked, mother, [lena]).length, withoutSharers(booked, lena, [mother]).length]).toEqual([1, 2])
+  const mother = { emails: [] }
+  const former_emails = [{ email: 'lena@example.com', until: new Date(hours(1)).toISOString() }]
+  for (const lena of [{ emails: ['lena@example.com'] }, { emails: ['lena@new.example'], former_emails }]) {
+    const shown = [withoutSharers(booked, mother, [lena]), withoutSharers(booked, lena, [mother])]
+    expect(shown.map(({ length }) => length)).toEqual([1, 2])
+  }
 })
 
 test('a number that passes to another client takes no history along', () => {

@@ -11,7 +11,7 @@ import { tidyPayer } from '#shared/clients/contactPayments.ts'
 import { fullName, type ClinicianOption, type PersonRecord } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { phonesEverOf, type WasTheirs } from '#shared/clients/phoneOwners.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { hadEmail } from '#shared/clients/sameEmail.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { SAID, type ConversationRecord } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
@@ -103,14 +103,15 @@ export function visitsOf(
     }))
 }
 
-interface Reachable {
-  emails: readonly string[]
-}
+type Reachable = Pick<PersonRecord, 'emails' | 'former_emails'>
 
 /** Leaves out those that were booked with the email address of somebody else on the same phone. */
 export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers: readonly Reachable[]): StoryVisit[] {
-  const isOf = (email: string | null) => (one: Reachable) => one.emails.some((own) => sameEmail(own, email))
-  const kept = visits.filter(({ email }) => isOf(email)(contact) || !sharers.some(isOf(email)))
+  const isOf =
+    ({ email, bookedAt, start }: StoryVisit) =>
+    (one: Reachable) =>
+      hadEmail(one, email, bookedAt ?? start)
+  const kept = visits.filter((visit) => isOf(visit)(contact) || !sharers.some(isOf(visit)))
   return kept.length < visits.length ? kept : visits
 }
 
