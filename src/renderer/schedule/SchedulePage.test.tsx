@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 
+import { testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
@@ -118,6 +119,9 @@ test.each([
 ] as const)('a client whose visit the practice cancels $client', async ({ pref, other = null }) => {
   const visits = ['Ana Diaz', other ?? []].flat().map((id) => testAppointment(id, march(5, 9), march(5, 10)))
   const isTexted = pref === 'none' && !other
+  const family = ['Ana', 'Rosa'].map((first_name) =>
+    testContact({ person_id: first_name, first_name, last_name: 'Diaz', phones: ['+15035550142'] }),
+  )
   const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'failed' }) as never)
   open(
     {
@@ -131,7 +135,11 @@ test.each([
         checkRecipients: async () => ({ opted_out: [], blocked: [] }),
         getSchedulingAppointments: async (id) => (id === 'front' ? visits : []),
       },
-      people: { channelPrefs: async () => ({ '+15035550142': pref }) },
+      people: {
+        channelPrefs: async () => ({ '+15035550142': pref }),
+        state: async () => 'ready',
+        changes: async () => ({ fromStart: true, contacts: family, removed: [], cursor: '1', more: false }),
+      },
       messages: { optOutHints: async () => [], send },
     },
   )
@@ -140,7 +148,8 @@ test.each([
   dialog.getByText(/Ana isn’t told automatically/)
   await press('The practice', 'radio')
   expect(dialog.queryByText(/told automatically/)).toBeNull()
-  if (other) dialog.getByText(/^Ben Diaz has the same phone/)
+  // The client's mother may not know of the visits.
+  await dialog.findByText(other ? /^Ben Diaz has the same phone/ : 'Rosa Diaz has this number too.')
   const text = dialog.getByRole('switch')
   await waitFor(() => expect(text.getAttribute('aria-checked')).toBe(String(isTexted)))
   fireEvent.click(dialog.getByRole('button', { name: 'Cancel appointment' }))

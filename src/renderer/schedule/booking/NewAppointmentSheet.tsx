@@ -6,7 +6,7 @@ import { slotTime } from '#renderer/schedule/model/openTimes.ts'
 import { visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { videoLinkInputProblem } from '#shared/schedule/videoLink.ts'
 import { formatDate, formatDay } from '#shared/time/day.ts'
-import { andList, dots, firstName } from '#shared/values/words.ts'
+import { dots, firstName } from '#shared/values/words.ts'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
 import { MapPinIcon, VideoIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
@@ -101,11 +101,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
             <span className="kivo-schedule__lines">
               <strong>Text {firstName(client.fullName) ?? 'the client'} a confirmation</strong>
               {form.textHint && <small>{form.textHint}</small>}
-              {form.sharers.length > 0 && (
-                <small>
-                  {andList(form.sharers)} {form.sharers.length > 1 ? 'have' : 'has'} this number too.
-                </small>
-              )}
+              {form.sharersNote && <small>{form.sharersNote} Any text reminders go there as well.</small>}
               <small>
                 From {line.display_name || 'this line'}
                 {form.video ? '. It includes the video link.' : '. Replies come back to the line.'}

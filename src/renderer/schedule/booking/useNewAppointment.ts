@@ -1,14 +1,13 @@
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 
-import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
-import { samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
 import { startOfDay } from '#shared/time/day.ts'
@@ -53,15 +52,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const [client, setClient] = useState<BookingClient | null>(opened.client ?? null)
   const [choice, setChoice] = useState<Choice>(opened.openTime ?? { calendarId: opened.initialCalendar })
   const [confirmChoice, setConfirm] = useState<boolean | null>(null)
-  const { data: directory } = useDirectory()
-  /** Who else reads what is texted to the client. */
-  const sharers = useMemo(() => {
-    const others = directory?.entries.filter(
-      ({ key, name, contact }) =>
-        key !== client?.id && name !== client?.name && contact.phones.some((phone) => samePhone(phone, client?.phone)),
-    )
-    return others?.map(({ name }) => name) ?? []
-  }, [directory, client])
+  const sharersNote = useSharersNote({ id: client?.id, name: client?.name, phone: client?.phone })
 
   const today = startOfDay(now)
   const calendar = calendars.find(({ id }) => id === choice.calendarId) ?? calendars[0]
@@ -150,7 +141,7 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
       setClient(next)
       setConfirm(null)
     },
-    sharers,
+    sharersNote,
     /** Why the client gets no text by default. */
     textHint: text.reason,
     calendar,

@@ -2,6 +2,7 @@ import { Switch } from 'antd'
 import { useState } from 'react'
 
 import { useReach } from '#renderer/data/clients/useReach.ts'
+import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { settle } from '#renderer/data/reading/failure.ts'
 import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
@@ -35,6 +36,7 @@ export function useCancelledText(
     lineId: line?.id,
     given: { at: bookedAt(item), by: item.clientName },
   })
+  const sharersNote = useSharersNote({ name: item.clientName, phone })
   if (who === 'client' || item.start <= now) return { card: null, note: null, send: null }
 
   const first = clientFirstName(item)
@@ -64,6 +66,7 @@ export function useCancelledText(
         <span className="kivo-schedule__lines">
           <strong>Text {firstName(item.clientName) ?? 'the client'} that it’s cancelled</strong>
           {text.reason && <small>{text.reason}</small>}
+          {!other && sharersNote && <small>{sharersNote}</small>}
           {other && (
             <small>
               {other.clientName ?? 'Somebody else'} has the same phone and a visit at the same time. The text doesn’t
