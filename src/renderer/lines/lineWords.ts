@@ -1,5 +1,5 @@
 import { formatPhone, isTollFreeE164 } from '#shared/clients/phone.ts'
-import type { ServerLine } from '#shared/lines/lines.ts'
+import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
 import type { PracticeUser } from '#shared/team/team.ts'
 import { firstName } from '#shared/values/words.ts'
 
@@ -12,6 +12,14 @@ export const namesOf =
   (users: readonly PracticeUser[] | undefined) =>
   (userId: string | null): string =>
     nameOfUser(users?.find(({ user_id }) => user_id === userId))
+
+/** For whoever closes something for days. Null while several people are on the line, or nobody could join them. */
+export function onlyReaderWords(people: readonly RingingPerson[], colleagues: readonly PracticeUser[]): string | null {
+  const [only, ...others] = people
+  if (!only || others.length > 0 || colleagues.length < 2) return null
+  const [reads, will] = only.me ? ['you read', 'you’ll'] : [`${firstName(only.name) ?? 'one person'} reads`, 'they’ll']
+  return `Only ${reads} this line’s texts and voicemails. If ${will} be away, add a colleague to the line.`
+}
 
 /** The user id of the person whose direct line it is. */
 export const ownerIdOf = ({ owner }: ServerLine): string | null =>

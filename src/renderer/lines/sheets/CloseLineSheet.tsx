@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { nameOfLine, onlyReaderWords } from '#renderer/lines/lineWords.ts'
 import { changeWords } from '#renderer/lines/routing/lineStatus.ts'
 import { reloadServerLines } from '#renderer/lines/useServerLines.ts'
 import { formatPhone, formatPhoneTyping, toUsE164 } from '#shared/clients/phone.ts'
@@ -12,7 +12,6 @@ import { sidesOf, temporaryForward } from '#shared/lines/lineRouting.ts'
 import type { RingingPerson, ServerLine } from '#shared/lines/lines.ts'
 import { addDay, dayOf } from '#shared/time/day.ts'
 import { instantOf, labelInZone } from '#shared/time/wallClock.ts'
-import { firstName } from '#shared/values/words.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, FieldPair, Fields, Labelled } from '#ui/Field.tsx'
 import { Hint } from '#ui/Hint.tsx'
@@ -54,9 +53,8 @@ export function CloseLineSheet({ line, people, aiOff, onClose }: CloseLineSheetP
   const mode = choice === 'same' ? usual : choice
   const number = mode === 'forward' ? toUsE164(typed) : null
   const colleagues = usePracticeUsers().data ?? []
-  const [onlyPerson, ...others] = people
   const isForDays = ends === 'none' || (date !== '' && date > addDay(dayOf(now, zone ?? undefined)))
-  const leavesNobody = isForDays && onlyPerson && others.length === 0 && colleagues.length > 1
+  const onlyReader = isForDays && onlyReaderWords(people, colleagues)
 
   const close = useAction(
     async () => {
@@ -119,12 +117,7 @@ export function CloseLineSheet({ line, people, aiOff, onClose }: CloseLineSheetP
             </Field>
           </FieldPair>
         )}
-        {leavesNobody && (
-          <Hint>
-            Only {onlyPerson.me ? 'you read' : `${firstName(onlyPerson.name) ?? 'one person'} reads`} this line’s texts
-            and voicemails. If {onlyPerson.me ? 'you’ll' : 'they’ll'} be away, add a colleague under “Who answers”.
-          </Hint>
-        )}
+        {onlyReader && <Hint>{onlyReader}</Hint>}
         <Labelled label="While closed">
           <RadioCardGroup
             aria-label="While closed"
