@@ -32,6 +32,8 @@ test.each([
     ]
     const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
     const family = '+15035550140'
+    /** Two of their visits were cancelled, of which the text named one. That one they have booked again. */
+    const rebookedOne = '+15035550139'
     const visit = (caller_number: string | undefined, status = 'cancelled', created = sentAt - DAY_MS) => ({
       id: `${status} ${caller_number}`,
       caller_number,
@@ -51,6 +53,8 @@ test.each([
       // One text names one hour, here of a visit that is over.
       mother,
       { ...mother, id: 'son', caller_name: 'Ben', starts_at: iso(Date.now() - 2 * DAY_MS) },
+      visit(rebookedOne),
+      { ...visit(rebookedOne), id: 'a week later', starts_at: iso(Date.now() + 8 * DAY_MS) },
     ]
     const item = {
       id: 'bulk',
@@ -69,7 +73,8 @@ test.each([
         get: async () => ({ ok: true, bulk_text: item }),
       },
       lines: {
-        getSchedulingAppointments: async () => [...cancelled, visit(rebooked, 'booked', Date.now())] as never,
+        getSchedulingAppointments: async () =>
+          [...cancelled, ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now()))] as never,
         getScheduling: async () => ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [] } }) as never,
         listSendableLinks: async () => [],
       },
@@ -93,7 +98,9 @@ test.each([
       },
       messages: {
         listDecrypted: async (id) =>
-          [told, bookedOnPage, moved, movedSince, hasItAgain, family].some((phone) => id.endsWith(phone ?? ''))
+          [told, bookedOnPage, moved, movedSince, hasItAgain, family, rebookedOne].some((phone) =>
+            id.endsWith(phone ?? ''),
+          )
             ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
             : [],
         lastContactAt: async (phones) =>
@@ -105,7 +112,15 @@ test.each([
     await waitFor(() => {
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
-      expect(clients?.toSorted()).toEqual([family, untold, bookedOnPage, movedTo, 'Without a phone'])
+      expect(clients?.toSorted()).toEqual([
+        rebookedOne,
+        rebookedOne,
+        family,
+        untold,
+        bookedOnPage,
+        movedTo,
+        'Without a phone',
+      ])
     })
     act(() => result.current.markDone(['bulk']))
     expect(result.current.groups).toEqual([])

@@ -157,29 +157,31 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const ahead = rows.filter(({ start }) => start > now)
   const hourOf = await readHourWords(await readCalendars(ahead, lines))
+  const zone = await readPracticeZone().catch(() => null)
   const groups = cancelling.map(async (item): Promise<LeftOut> => {
     const created_at = Date.parse(item.created_at ?? '')
-    const hasNewTime = (visit: VisitNow) =>
-      ahead.some(
-        (other) =>
-          isLive(other.status) &&
-          Date.parse(other.createdAt ?? '') > created_at &&
-          (samePhone(other.clientPhone, visit.clientPhone) || sameEmail(other.clientEmail, visit.clientEmail)) &&
-          mayBeSamePerson(other.clientName, visit.clientName),
-      )
     const cancelled = rows.filter((visit) => item.cancelled_appointments.items.some(({ id }) => id === visit.id))
     const cancelledAhead = cancelled.filter((visit) => ahead.includes(visit))
+    /** Of several cancelled visits, a client who books one again may know of that one only. */
+    const hasNewTimes = (visit: VisitNow) => {
+      const isTheirs = ({ clientPhone, clientEmail, clientName }: VisitNow) =>
+        (samePhone(clientPhone, visit.clientPhone) || sameEmail(clientEmail, visit.clientEmail)) &&
+        mayBeSamePerson(clientName, visit.clientName)
+      const since = ahead.filter(
+        (other) => isLive(other.status) && Date.parse(other.createdAt ?? '') > created_at && isTheirs(other),
+      )
+      return since.length > 0 && since.length >= cancelledAhead.filter(isTheirs).length
+    }
     const staying = await readStaying(item, ahead, cancelledAhead, lines)
-    const waiting = [...cancelledAhead.filter((visit) => !hasNewTime(visit)), ...staying].filter(
+    const waiting = [...cancelledAhead.filter((visit) => !hasNewTimes(visit)), ...staying].filter(
       // Whether these were told is seen only where their line's key is.
       ({ phoneShut }) => !phoneShut,
     )
     // What can't be read here is no reason to say that somebody wasn't told.
     const told = await Promise.all(waiting.map((visit) => wasTold(item, visit).catch(() => true)))
-    // A text that names the hour names one, though several of these visits may have the same phone.
-    const sharing = item.body?.includes('{time}')
-      ? untoldBy(cancelled, ({ clientPhone, gaveUp }) => clientPhone !== null && !gaveUp).sharing.flat()
-      : []
+    // A text names one visit, though several of these may have the same phone.
+    const getsText = ({ clientPhone, gaveUp }: VisitNow) => clientPhone !== null && !gaveUp
+    const sharing = untoldBy(cancelled, getsText, item.body, zone).sharing.flat()
     // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
     const untold = waiting.filter((visit, place) => !told[place] || visit.kind === 'booking' || sharing.includes(visit))
     return {
@@ -223,7 +225,7 @@ const isListed = (
   )
 
 /**
- * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told another hour. Whoever
+ * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told of another visit. Whoever
  * isn't called comes to a closed door. `refused` are the texts that never arrived.
  */
 export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly UnreachedByText[]) {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 
+import { DAY_MS } from '#shared/time/day.ts'
+
 import { hourForClient, permitFor, untoldBy } from './clientReach.ts'
 
 test.each([
@@ -17,7 +19,17 @@ test.each([
   { way: 'text', facts: {}, may: 'unknown' },
 ] as const)('$way to somebody with $facts: $may', ({ way, facts, may }) => expect(permitFor(way, facts).may).toBe(may))
 
-test('whoever gets no text has to be called, and so has a family whose one text names one of its hours', () => {
+test.each([
+  {
+    body: 'at {time} on {date}',
+    doubtful: [
+      ['mother', 'daughter'],
+      ['weekly', 'weekly'],
+    ],
+  },
+  { body: 'on {date}', doubtful: [['weekly', 'weekly']] },
+  { body: 'until March', doubtful: [] },
+])('whoever gets no text has to be called, and after “$body” so has $doubtful', ({ body, doubtful }) => {
   const visit = (id: string, clientPhone: string | null, start: number) => ({ id, clientPhone, start })
   const visits = [
     visit('no phone', null, 9),
@@ -26,10 +38,12 @@ test('whoever gets no text has to be called, and so has a family whose one text 
     visit('alone', '+15035550142', 10),
     visit('twins', '+15035550196', 12),
     visit('twins', '+15035550196', 12),
+    visit('weekly', '+15035550150', 10),
+    visit('weekly', '+15035550150', 10 + 7 * DAY_MS),
   ]
-  const { missed, sharing } = untoldBy(visits, ({ clientPhone }) => clientPhone !== null)
+  const { missed, sharing } = untoldBy(visits, ({ clientPhone }) => clientPhone !== null, body, null)
   expect(missed.map(({ id }) => id)).toEqual(['no phone'])
-  expect(sharing.map((visits) => visits.map(({ id }) => id))).toEqual([['mother', 'daughter']])
+  expect(sharing.map((visits) => visits.map(({ id }) => id))).toEqual(doubtful)
 })
 
 test('a client reads an hour on the calendar’s clock, with its zone where the practice has another', () => {

@@ -1,4 +1,4 @@
-import { apptLabel, timeLabel, zoneName } from '#shared/time/day.ts'
+import { apptLabel, dayOf, timeLabel, zoneName } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 
 // What everything that writes to clients has to know: whether it may, whom it doesn't reach, and which hour they read.
@@ -49,14 +49,21 @@ interface Visit {
 }
 
 /**
- * Who has to hear of it otherwise when each phone gets one text that names one hour: those whom it doesn't go to, and those who
- * share a phone but not the hour.
+ * Who has to hear of it otherwise when each phone gets one text that names one visit: those whom it doesn't go to, and those of
+ * a phone with several, unless all read alike. `body` may name the hour, the day in the practice's `zone`, or neither.
  */
-export function untoldBy<Item extends Visit>(visits: readonly Item[], getsText: (visit: Item) => boolean) {
+export function untoldBy<Item extends Visit>(
+  visits: readonly Item[],
+  getsText: (visit: Item) => boolean,
+  body: string | null,
+  zone: string | null,
+) {
+  const saidOf = ({ start }: Item) =>
+    body?.includes('{time}') ? start : body?.includes('{date}') && dayOf(start, zone ?? undefined)
   const told = groupBy(visits.filter(getsText), ({ clientPhone }) => phoneKey(clientPhone))
   return {
     missed: visits.filter((visit) => !getsText(visit)),
-    sharing: [...told.values()].filter((ofPhone) => ofPhone.some(({ start }) => start !== ofPhone[0]?.start)),
+    sharing: [...told.values()].filter((ofPhone) => new Set(ofPhone.map(saidOf)).size > 1),
   }
 }
 

@@ -7,7 +7,7 @@ export interface Untold {
   missed: string[]
   /** It goes out so late that they may be on their way, or there. */
   late: string[]
-  /** They share a phone, which gets one text with one of their hours. */
+  /** Several visits have their phone, which gets one text that names one of them. */
   sharing: string[]
   /** Their visit names no clinician, so nobody knows whether they are meant. */
   perhaps: string[]

@@ -1,3 +1,4 @@
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { phoneAt, withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
@@ -61,9 +62,9 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
       .toSorted((one, other) => one.start - other.start)[0]
 
   const cancelled = rows.filter((row) => items.some(({ id }) => id === row.id))
-  const sharing = item.body?.includes('{time}')
-    ? untoldBy(cancelled, ({ clientPhone, gaveUp }) => clientPhone !== null && !gaveUp).sharing.flat()
-    : []
+  const zone = await readPracticeZone().catch(() => null)
+  const getsText = ({ clientPhone, gaveUp }: VisitNow) => clientPhone !== null && !gaveUp
+  const sharing = untoldBy(cancelled, getsText, item.body, zone).sharing.flat()
 
   async function standingOf(visit: VisitNow): Promise<string> {
     const { clientPhone: phone } = visit
@@ -72,7 +73,7 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
     const isTold = await wasTold(item, visit).catch(() => null)
     if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
     if (!isTold) return dots(phone ? `Not told: call ${formatPhone(phone)}` : 'Not told: no phone number', then)
-    return dots(sharing.includes(visit) && `Perhaps told another hour: call ${formatPhone(phone)}`, then)
+    return dots(sharing.includes(visit) && `Perhaps told of another visit: call ${formatPhone(phone)}`, then)
   }
 
   return Promise.all(

@@ -129,7 +129,7 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const waits = draft.when === 'now' && lastPreview?.quiet_now && !lastPreview.quiet_hours_exception
   const untold = useUntold(line?.id, audience, concerned, preview, lines, {
     moment,
-    namesHour: body.includes('{time}'),
+    body,
     startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
   })
   const sending = useGroupSend(count.count, (item) => {

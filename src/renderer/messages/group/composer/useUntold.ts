@@ -37,11 +37,13 @@ function daysOf(audience: BulkTextAudience): [from: string, to: string] | null {
 }
 
 interface Found extends Untold {
+  /** Those of `sharing` who have visits on several days. */
+  onSeveralDays: string[]
   /** Those who get the text, by the start of their visit. */
   told: { start: number; client: string }[]
 }
 
-const NOBODY_FOUND: Found = { ...NOBODY, told: [] }
+const NOBODY_FOUND: Found = { ...NOBODY, onSeveralDays: [], told: [] }
 
 /** `text` is the audience that gets the text, and `concerned` everybody who has to hear of it. */
 async function untoldAmong(
@@ -59,7 +61,8 @@ async function untoldAmong(
   // The service takes a day for the practice's. Visits that were chosen one by one are on this computer's days.
   const chosen = text?.kind === 'appointment_ids' ? text.ids : []
   const isByDay = concerned.kind === 'appointments' || concerned.kind === 'clinician_day'
-  const zone = isByDay ? ((await readPracticeZone().catch(() => null)) ?? undefined) : undefined
+  const practiceZone = await readPracticeZone().catch(() => null)
+  const zone = (isByDay && practiceZone) || undefined
   const isOnDays = (day: string) => day >= from && day <= to
   const visits = (await withPhonesNow(rows))
     .filter(
@@ -90,20 +93,19 @@ async function untoldAmong(
   // The service knows only the number with which they booked.
   const getsText = (visit: VisitNow) =>
     !!visit.clientPhone && !visit.gaveUp && !skipped.has(visit.clientPhone) && isTaken(visit)
-  const { missed, sharing } = untoldBy(
-    visits.filter((visit) => about(visit) === true),
-    getsText,
-  )
+  const concernedVisits = visits.filter((visit) => about(visit) === true)
+  const untoldByText = (body: string) => untoldBy(concernedVisits, getsText, body, practiceZone)
 
   const nameOf = ({ clientName, clientPhone }: ScheduleItem) => clientName ?? names[clientPhone ?? ''] ?? 'A client'
   const wayTo = ({ clientPhone, clientEmail }: ScheduleItem) => formatPhone(clientPhone) || clientEmail
   const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? 'no phone number')
+  const familyRow = (family: readonly ScheduleItem[]) =>
+    dots(andList(family.map((visit) => `${nameOf(visit)} (${hourOf(visit)})`)), family[0] && wayTo(family[0]))
   const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourOf({ ...visit, calendarId: '' })
   return {
-    missed: missed.map(row),
-    sharing: sharing.map((family) =>
-      dots(andList(family.map((visit) => `${nameOf(visit)} (${hourOf(visit)})`)), family[0] && wayTo(family[0])),
-    ),
+    missed: untoldByText('').missed.map(row),
+    sharing: untoldByText('{time}').sharing.map(familyRow),
+    onSeveralDays: untoldByText('{date}').sharing.map(familyRow),
     perhaps: visits.filter((visit) => about(visit) === 'perhaps' && !getsText(visit)).map(row),
     otherClock: visits.filter((visit) => getsText(visit) && !onPracticeClock(visit)).map(row),
     staying: visits.filter((visit) => about(visit) === true && !isTaken(visit)).map(row),
@@ -133,7 +135,7 @@ async function untoldOf(
 
 interface TextPlan {
   moment: GroupMoment | null
-  namesHour: boolean
+  body: string
   /** Null for a text that goes out right away. */
   startsAt: number | null
 }
@@ -148,18 +150,19 @@ export function useUntold(
   concerned: BulkTextAudience | null,
   preview: BulkTextPreview | null,
   lines: readonly LineRecord[],
-  { moment, namesHour, startsAt }: TextPlan,
+  { moment, body, startsAt }: TextPlan,
 ): Untold {
   const { data, failed } = useLoad({
     key: ['messages', 'untold', lineId, text, concerned, moment],
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines, moment) : NOBODY_FOUND),
     enabled: !!lineId && concerned !== null,
   })
-  const { told, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
+  const { told, onSeveralDays, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
   const isLate = ({ start }: Found['told'][number]) =>
     isAbsence(moment) && startsAt !== null && start < startsAt + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
-  const untold: Untold = { ...all, late, ...(!namesHour && { sharing: [], otherClock: [] }) }
+  const sharing = body.includes('{date}') ? onSeveralDays : []
+  const untold: Untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }) }
   // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
   const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
   const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
