@@ -5,6 +5,7 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 
 import type { Need, Removable } from './removable.ts'
 import { useNeedsLoad, type Needs } from './useNeeds.ts'
+import { useSayHidden } from './useSayHidden.ts'
 
 /** For a dialog that removes something: what still needs it, each with the way there. Empty if nothing does. */
 export function NeededBy({ thing, onOpen }: { thing: Removable; onOpen?: () => void }) {
@@ -22,9 +23,14 @@ interface StillUsedProps {
 /** Beside a setting that was changed: what still goes by the former one. */
 export function StillUsed({ thing, onOpen, unsaved = false }: StillUsedProps) {
   const { data: found, reload } = useNeedsLoad(thing, { keepPrevious: true })
+  const parent = useSayHidden(found?.needs)
   if (!found || found.needs.length === 0) return null
   const needs = unsaved ? found.needs.map(({ path: _path, ...need }) => need) : found.needs
-  return <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
+  return (
+    <div ref={parent}>
+      <NeedList found={{ ...found, needs }} onOpen={onOpen} onFixed={() => void reload()} />
+    </div>
+  )
 }
 
 interface NeedListProps {
