@@ -1,7 +1,7 @@
 import type { Standings } from '#main/calls/waiting/standingsCore.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
-import type { PersonRecord } from '#shared/clients/contacts.ts'
+import type { ContactPayload } from '#shared/clients/contacts.ts'
 import { mayBeNamed } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import type { ChatWidgetConfig, WebChatContact, WebChatMessage, WebChatSession } from '#shared/messages/webChat.ts'
@@ -107,14 +107,14 @@ export interface ChatbotDeps {
   unsettle: (id: string) => void
   standings: () => Promise<Pick<Standings, 'ofCallback'>>
   /** Everybody in Contacts with the visitor's phone or email address. */
-  clientsOf: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<PersonRecord[]>
+  clientsOf: (visitor: Pick<WebChatContact, 'phone' | 'email'>) => Promise<ContactPayload[]>
 }
 
 /**
  * When somebody at the practice last said in Contacts that the client was contacted; 0 for never. Kivo sees no emails, and no
  * calls from other phones.
  */
-const contactedAt = (clients: readonly PersonRecord[]): number =>
+const contactedAt = (clients: readonly ContactPayload[]): number =>
   Math.max(
     0,
     ...clients
@@ -159,7 +159,7 @@ export function createChatbotCore({ request, settledAmong, settle, unsettle, sta
         const createdAt = Date.parse(created_at)
         const clients = await clientsOf(contact)
         // Visitors may leave the phone of a relative, whose own calls and status say nothing about them.
-        const isVisitor = (client: PersonRecord) => mayBeNamed(client, contact.visitor_name)
+        const isVisitor = (client: ContactPayload) => mayBeNamed(client, contact.visitor_name)
         const isOthersPhone = clients.some(
           (client) => !isVisitor(client) && client.phones.some((phone) => samePhone(phone, callerPhone)),
         )
