@@ -379,15 +379,17 @@ test('whom a colleague has booked from the waitlist meanwhile isn’t booked aga
   expect(book).not.toHaveBeenCalled()
 })
 
-test('nobody is told of open times in a week that has none', async () => {
+test.each([
+  { offer: 'Offer this time', send: 'Offer to 1 person', disabled: true },
+  // A time may have opened up later.
+  { offer: 'Offer a time', send: 'Send text', disabled: false },
+])('“$offer” says so in a week without open times', async ({ offer, send, disabled }) => {
   const openTimes = async () => ({ closed: true, slots: [] })
-  open(
-    { openWaitlist: true },
-    { schedule: { waitlist: async () => WAITING, openTimes }, lines: { list: async () => LINES } },
-  )
-  await press('Offer this time')
+  const waitlist = async () => WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone: null, can_text: true }))
+  open({ openWaitlist: true }, { schedule: { waitlist, openTimes }, lines: { list: async () => LINES } })
+  await press(offer)
   await screen.findByText('No time is open within a week.')
-  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Offer to 1 person' }).disabled).toBe(true)
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: send }).disabled).toBe(disabled)
 })
 
 test.each([

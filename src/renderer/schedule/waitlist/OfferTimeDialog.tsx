@@ -2,27 +2,37 @@ import { Checkbox } from 'antd'
 import { useState } from 'react'
 
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { Banner } from '#ui/Banner.tsx'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
+import { isOfferOpen, NO_TIME_OPEN } from './offerAttempts.ts'
 import { useOfferPermit } from './useOfferPermit.ts'
 import { waitlistWhen, waitlistWho } from './waitlistRules.ts'
 
 interface OfferTimeDialogProps {
   entry: WaitlistEntry
+  /** Whether this person can read the calendar, and so what is open there. */
+  isListed: boolean
   busy: boolean
   onOffer: (text: boolean) => void
   onClose: () => void
 }
 
-export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDialogProps) {
+export function OfferTimeDialog({ entry, isListed, busy, onOffer, onClose }: OfferTimeDialogProps) {
   const [choice, setChoice] = useState<boolean | null>(null)
   const permit = useOfferPermit(entry)
   const canText = entry.can_text && permit.may !== 'no'
   const text = canText && (choice ?? permit.may === 'yes')
   const { name, known } = waitlistWho(entry)
   const zone = usePracticeZone()
+  const { line_id, form_id } = entry
+  const { data: isOpen = true } = useLoad({
+    key: ['schedule', 'isOfferOpen', line_id ?? form_id],
+    load: () => isOfferOpen(line_id ? { line_id } : { form_id }, null),
+    enabled: text && isListed,
+  })
   return (
     <Dialog
       title="Offer a time"
@@ -49,6 +59,7 @@ export function OfferTimeDialog({ entry, busy, onOffer, onClose }: OfferTimeDial
             them yourself.
           </p>
         )}
+        {text && !isOpen && <Banner>{NO_TIME_OPEN}</Banner>}
         {text && (
           <p className="kivo-schedule__hint">
             The text says a time opened up and links to your booking page. It never includes their name or anything

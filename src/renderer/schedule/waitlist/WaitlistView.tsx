@@ -140,6 +140,7 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
       {actions.offering && (
         <OfferTimeDialog
           entry={actions.offering}
+          isListed={isListed(waitlistCalendarId(actions.offering))}
           busy={actions.offer.isBusy(actions.offering.id)}
           onOffer={(text) => actions.offering && actions.offer.run(actions.offering, text)}
           onClose={() => actions.setOffering(null)}

@@ -51,6 +51,8 @@ export async function offerToOneAttempt(shown: Offers, text: boolean): Promise<A
   }
 }
 
+export const NO_TIME_OPEN = 'No time is open within a week.'
+
 /** Whether clients could book what is offered: that time or, for null, any within a week. */
 export async function isOfferOpen(on: Bookable, at: number | null): Promise<boolean> {
   const now = Date.now()

@@ -18,7 +18,7 @@ import type {
 import { momentOfText, momentText } from '#shared/time/wallClock.ts'
 import { useNow } from '#ui/useNow.ts'
 
-import { isOfferOpen, OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'
+import { isOfferOpen, NO_TIME_OPEN, OFFER_STOPPED, offerOpeningAttempt } from './offerAttempts.ts'
 import { calendarTargets } from './offerWords.ts'
 import { WAITLIST_KEY } from './useWaitlist.ts'
 import { waitlistFor } from './waitlistRules.ts'
@@ -183,7 +183,7 @@ export function useOfferOpening({ calendarId, entries, slotStart, onOffered, onO
     opening: time === openingText ? opening : undefined,
     timeProblem:
       at <= now ? 'That time has passed.' : isOpen ? null : 'Clients can’t book that time: it’s taken, or closed.',
-    weekProblem: mode === 'week' && !isOpen ? 'No time is open within a week.' : null,
+    weekProblem: mode === 'week' && !isOpen ? NO_TIME_OPEN : null,
     preview: preview.shown,
     previewError: preview.error,
     retryPreview: () => setRetries(retries + 1),
