@@ -64,7 +64,7 @@ function seed(world: World): void {
     duration_s: 420,
     ...ago(399 * DAY),
   })
-  logCall(world, 'willow-bookkeeping', { phone: jordan.phone, outcome: 'missed', ...ago(60 * DAY) })
+  logCall(world, 'willow-bookkeeping', { phone: jordan.phone, outcome: 'missed', ...ago(39 * DAY) })
   logCall(world, eastside, { phone: theo.phone, outcome: 'missed', ...ago(DAY + 3 * HOUR) })
   leaveVoicemail(world, eastside, { phone: siobhan.phone, ...ago(DAY + 2 * HOUR) })
   const asked = logCall(world, eastside, { phone: grace.phone, outcome: 'ai_handled', ...ago(DAY + HOUR) })

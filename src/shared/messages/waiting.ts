@@ -13,8 +13,8 @@ interface Rule {
   endedOnSharedPhone?: boolean
 }
 
-/** Longer than a leave of six weeks: whoever is back still finds the clients of its first days. */
-export const WAITING_DAYS = 50
+/** Longer than anybody is on holiday. */
+export const WAITING_DAYS = 35
 
 const RULES = {
   /** May be in a crisis. Longer than others, but not for ever: old ones must not bury the one of tonight. */

@@ -27,11 +27,11 @@ export interface WebChatContact {
   email: string | null
   message: string | null
   created_at: string
-  /** Nobody has looked at it on this computer. False once it is older than `WAITING_DAYS`. */
+  /** Nobody has looked at it on this computer. False once it is older than five weeks. */
   is_new: boolean
   /**
    * Nobody has marked it done on this computer or, since it was looked at, the client as contacted. False once it is older
-   * than `WAITING_DAYS`.
+   * than five weeks.
    */
   is_open: boolean
 }

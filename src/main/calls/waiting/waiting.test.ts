@@ -230,12 +230,12 @@ test('what is marked, heard or too old no longer waits', async () => {
   const { getDb, time, wishes, waits } = practice()
   const [crisis, voicemail, missed] = [wishes.crisis(), wishes.voicemail(), wishes.missed()]
   const waiting = async () => [await waits(crisis), await waits(voicemail), await waits(missed)]
-  time.now = NOON + 43 * DAY_MS
+  time.now = NOON + 34 * DAY_MS
   expect(await waiting()).toEqual([true, true, true])
   getDb().exec(`UPDATE voicemails SET listened_at = 1; UPDATE calls SET done_at = 1 WHERE id = '${missed}'`)
   expect(await waiting()).toEqual([true, false, false])
   getDb().exec(`UPDATE voicemails SET listened_at = NULL; UPDATE calls SET done_at = NULL`)
-  time.now = NOON + 51 * DAY_MS
+  time.now = NOON + 36 * DAY_MS
   expect(await waiting()).toEqual([true, false, false])
   time.now = NOON + 91 * DAY_MS
   expect(await waiting()).toEqual([false, false, false])
