@@ -65,11 +65,13 @@ test.each([
   { stored: 'answered', told: 'no_answer', stays: 'answered' },
   { stored: 'ringing', told: 'answered', stays: 'answered' },
   { stored: 'ringing', told: 'missed', stays: 'missed' },
-])('a call stored as $stored and reported as $told is $stays', async ({ stored, told, stays }) => {
+  { stored: 'forwarded', told: 'missed', stays: 'forwarded' },
+  { stored: 'forwarded', seconds: 0, told: 'missed', stays: 'missed' },
+])('a call stored as $stored and reported as $told is $stays', async ({ stored, seconds = 60, told, stays }) => {
   const { feed, row } = history()
-  await feed('call_log', { meta: { outcome: stored, duration_s: 60, from_number: '+15550001111' } })
+  await feed('call_log', { meta: { outcome: stored, duration_s: seconds, from_number: '+15550001111' } })
   await feed('call_log', { meta: { outcome: told } })
-  expect(row('calls')).toMatchObject({ outcome: stays, duration_s: 60, from_number: '+15550001111' })
+  expect(row('calls')).toMatchObject({ outcome: stays, duration_s: seconds, from_number: '+15550001111' })
 })
 
 test('a call’s marks are kept until the service changes them', async () => {

@@ -81,8 +81,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
       }),
     )
     const talked = hasTalked(id)
-    const isNews = before !== outcome && (outcome !== 'missed' || before === 'ringing')
-    if (before === null || isNews || talked !== hadTalked)
+    if (store.outcomeOf(id) !== before || talked !== hadTalked)
       contactEvents()?.call({
         direction,
         outcome,

@@ -26,7 +26,8 @@ export interface VoicemailRow {
 }
 
 /** What the service says of a call that isn't over. */
-const UNFINISHED = `calls.outcome IN ('ringing', 'screening')`
+const UNFINISHED = `(calls.outcome IN ('ringing', 'screening')
+  OR calls.outcome = 'forwarded' AND ifnull(calls.duration_s, 0) = 0)`
 
 /**
  * A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. Who had the call
