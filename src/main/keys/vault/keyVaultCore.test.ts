@@ -141,12 +141,15 @@ test.each([true, false])(
   },
 )
 
-test('a sign-in during which the connection breaks off opens nothing that was here before', async () => {
+test.each([
+  { what: 'that was here before', keys: [testEntry()] },
+  { what: 'that was handed to a computer before a sign-out', keys: [] },
+])('a sign-in during which the connection breaks off opens nothing $what', async ({ keys }) => {
   const { scope, held } = fakeScope('line', () => 'failed')
-  held.set('l1', [testEntry()])
+  held.set('l1', keys)
   const vault = newVault([scope])
   await expect(vault.unlock('wrong', SALT, { checkPassword: false })).rejects.toThrow('KEY_SALT_UNAVAILABLE')
-  expect(await vault.rendererMayRead()).toBe(false)
+  expect([vault.isOpen(), await vault.rendererMayRead()]).toEqual([false, keys.length === 0])
 })
 
 test('a rejected password leaves an open vault as it was', async () => {

@@ -153,8 +153,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     try {
       const proof = await proving
       // Copies may exist that couldn't be fetched, and opening without them would treat the person as having none.
-      if (!proof.via && proof.wrapped === 0 && proof.failed && (checkPassword || contentKeys().size > 0))
-        throw new VaultError('KEY_SALT_UNAVAILABLE')
+      if (!proof.via && proof.wrapped === 0 && proof.failed) throw new VaultError('KEY_SALT_UNAVAILABLE')
       const via = proof.via ?? (checkPassword ? await accountProof(password, proof.wrapped) : null)
       if (closeCount !== closingsBefore) throw new VaultError('VAULT_LOCKED')
       if (checkPassword) info('key_vault_password_verified', { via })
