@@ -13,9 +13,9 @@ import { andList, plural } from '#shared/values/words.ts'
 
 import { tabOf } from './sent/sentWords.ts'
 
-/** Whether the client would still have to fill it out. Only a send without a packet has to be read whole. */
+/** Whether the client would still have to fill it out. A form may have been taken out of its packet since. */
 async function isIn({ id, packet_id }: SentRow, thing: Removable, packets: readonly Packet[]): Promise<boolean> {
-  if (packet_id) return packets.some(({ bundle_id }) => bundle_id === packet_id)
+  if (packets.some(({ bundle_id }) => bundle_id === packet_id)) return true
   const items = thing.kind === 'form' ? (await window.kivo.formsSent.get(id))?.items : []
   return !!items?.some(({ form_id, status }) => form_id === thing.id && status === 'pending')
 }

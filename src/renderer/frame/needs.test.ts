@@ -191,6 +191,20 @@ test('of a family with one phone and address, only what still goes to the delete
   expect(await needsOf(kate)).toEqual(theirs)
 })
 
+test('whoever deletes a form reads who is filling it out, also after it was taken out of its packet', async () => {
+  const sent = { id: 'send', packet_id: 'new', status: 'in_progress', deadline_at: '2999-01-01T00:00:00Z' }
+  playKivo({
+    formsPackets: { list: async () => [{ bundle_id: 'new', name: 'Welcome', items: [] }] as never },
+    formsSent: {
+      list: async () => [{ ...sent, recipient_name: 'Ana' }] as never,
+      get: async () => ({ items: [{ form_id: 'consent', status: 'pending' }] }) as never,
+    },
+  })
+  const needsOf = async (id: string) => (await formsFeature.needs?.({ kind: 'form', id }))?.map(({ text }) => text)
+  expect(await needsOf('consent')).toEqual(['Ana got it by email and can’t finish then.'])
+  expect(await needsOf('other')).toEqual([])
+})
+
 test('whoever changes the address of the forms, or turns off a packet’s, reads who still sends the old one', async () => {
   const old = 'https://forms.example/f/willow'
   const [ours, other] = [`Fill this out: ${old}/intake?x=1`, `Not ours: ${old}-2/intake`]
