@@ -14,6 +14,7 @@ const lena = member('lena', 'Lena', {
   phones: ['+15035550172'],
   emails: [],
   former_phones: [{ phone: PHONE, until: '2026-03-01T00:00:00Z', shared: true }],
+  former_emails: [{ email: EMAIL, until: '2026-03-01T00:00:00Z' }],
 })
 const zoe = member('zoe', 'Zoe', {
   phones: [],
@@ -35,6 +36,7 @@ test.each([
   { why: 'may be Nora Jane', name: 'Nora', who: undefined },
   { why: 'has a namesake with a longer name', name: 'Nora Ruiz', who: 'nora' },
   { why: 'while she had the phone', name: 'Lena Ruiz', who: 'lena' },
+  { why: 'while she had the address', name: 'Lena Ruiz', phone: null, who: 'lena' },
   { why: 'after she gave it up', name: 'Lena Ruiz', at: '2026-04-01', who: undefined },
   { why: 'by the address alone', name: 'Amy Ruiz', phone: null, who: 'amy' },
   { why: 'whose mother pays', name: 'Zoe Ruiz', email: null, who: 'zoe' },

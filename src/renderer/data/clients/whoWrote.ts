@@ -5,7 +5,7 @@ import { fullName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { mayBeNamed } from '#shared/clients/nameSearch.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import { phonesEverOf, wasTheirsOf, type PastOwner } from '#shared/clients/phoneOwners.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
 import type { FormsInboxRow } from '#shared/forms/formsInbox.ts'
 import { fold } from '#shared/values/words.ts'
 
@@ -47,8 +47,7 @@ export function whoMayHaveWritten(
 
   const fitting = contacts.filter(
     (contact) =>
-      (hadPhone(contact) || isPaidFrom(contact) || contact.emails.some((own) => sameEmail(own, email))) &&
-      mayBeNamed(contact, name),
+      (hadPhone(contact) || isPaidFrom(contact) || hadEmail(contact, email, at)) && mayBeNamed(contact, name),
   )
   const exact = fitting.filter((contact) => name && fold(fullName(contact)) === fold(name.trim()))
   return exact.length > 0 ? exact : fitting

@@ -44,7 +44,7 @@ async function clientOf(personId: string | null) {
   return contacts.find((contact) => idsOf(contact).some((id) => id === personId))
 }
 
-/** Contacts don't keep the email addresses that they gave up, so it is one that the client doesn't have. */
+/** Somebody else may have it, or it was never the client's. */
 async function hasNewAddress({ recipient, person_id }: PaymentRequestRow): Promise<boolean> {
   const client = await clientOf(person_id)
   return !!client && !client.emails.some((email) => sameEmail(email, recipient))
