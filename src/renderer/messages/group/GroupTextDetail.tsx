@@ -234,7 +234,9 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
       {item.cancel.requested && <StayingPeople {...untold} />}
       <UntoldPeople {...untold} />
-      <GroupHint>Everyone got their own text. Replies land in each person’s conversation.</GroupHint>
+      {counts.sent > 0 && (
+        <GroupHint>Each text went to one person alone. Replies land in each person’s conversation.</GroupHint>
+      )}
     </GroupPane>
   )
 }
