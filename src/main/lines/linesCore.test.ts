@@ -105,6 +105,8 @@ test('a line that the practice no longer has stays in the history alone until it
   routes['GET /lines?practice_id=p'] = gives([])
   await lines.refreshFromServer()
   expect(lines.listKnown('p').map((line) => line.gone && line.released)).toEqual([undefined, true])
+  // Whoever was on the second is perhaps the only one who can read what its clients still wait for.
+  expect([...linesOfOthers(lines.listKnown('p'), false)]).toEqual(['a'])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
   await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])

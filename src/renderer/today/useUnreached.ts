@@ -31,14 +31,9 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
   })
   const leftOut = useLeftOut(knownLines, data)
   const others = linesOfOthers(knownLines, admin)
-  // Perhaps only the people who were on a line have its texts, and no admin is among them.
-  const released = knownLines.flatMap((line) => (line.gone && line.released ? line.id : []))
-  const groups: UnreachedGroup[] = [
-    ...data.filter(({ line_id }) => !others.has(line_id) || released.includes(line_id)),
-    ...leftOut.groups.filter(({ line_id }) => !others.has(line_id)),
-  ]
+  const groups: UnreachedGroup[] = [...data, ...leftOut.groups]
   return {
-    groups,
+    groups: groups.filter(({ line_id }) => !others.has(line_id)),
     paused: leftOut.paused,
     loading: loading || leftOut.loading,
     failed: failed || stale || leftOut.failed,

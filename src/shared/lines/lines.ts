@@ -48,14 +48,16 @@ export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
 export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
   lines.filter((line): line is MyLine => line.mine === true)
 
-/**
- * The lines whose callers and texts wait for others. Those who run the practice also look after lines that nobody is on,
- * and after what a line that was given up has left undone.
- */
+/** Those who run the practice also look after lines that nobody is on, and after what past lines have left undone. */
+function isLookedAfter(line: KnownLine, admin: boolean): boolean {
+  // Perhaps only those who were on a line can read who waits there, and no admin is among them.
+  if (line.gone) return admin || line.released === true
+  return line.unattended ? admin : line.mine !== false
+}
+
+/** The lines whose callers and texts wait for others. */
 export const linesOfOthers = (lines: readonly KnownLine[], admin: boolean): ReadonlySet<string> =>
-  new Set(
-    lines.flatMap(({ id, gone, unattended, mine }) => ((gone || unattended ? admin : mine !== false) ? [] : [id])),
-  )
+  new Set(lines.flatMap((line) => (isLookedAfter(line, admin) ? [] : [line.id])))
 
 /** One of the person's lines whose new calls and texts this computer can't open, because it lacks the line's key. */
 export interface ShutLine {
