@@ -29,13 +29,16 @@ export interface VoicemailRow {
 const UNFINISHED = `(calls.outcome IN ('ringing', 'screening')
   OR calls.outcome = 'forwarded' AND ifnull(calls.duration_s, 0) = 0)`
 
+const isCrisis = (row: 'calls' | 'excluded') => `${row}.outcome LIKE 'crisis\\_%' ESCAPE '\\'`
+
 /**
- * A later, plainer outcome doesn't take back what the AI receptionist, screening or a crisis escalation did. Who had the call
- * before the caller left a voicemail doesn't take back the voicemail.
+ * A possible crisis stays one, whatever became of the call. A later, plainer outcome doesn't take back what the AI
+ * receptionist or screening did, nor who else had the call a voicemail.
  */
-const KEEPS_OUTCOME = `((calls.outcome IN ('ai_handled', 'screened_out') OR calls.outcome LIKE 'crisis\\_%' ESCAPE '\\')
-  AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')
-  OR calls.outcome = 'voicemail' AND excluded.outcome IN ('ai_handled', 'screened_out', 'forwarded', 'ringing'))`
+const KEEPS_OUTCOME = `(${isCrisis('calls')} AND NOT ${isCrisis('excluded')}
+  OR calls.outcome IN ('ai_handled', 'screened_out') AND excluded.outcome IN ('missed', 'no_answer', 'ringing', 'answered')
+  OR calls.outcome = 'voicemail'
+    AND excluded.outcome IN ('ai_handled', 'screened_out', 'forwarded', 'ringing', 'answered'))`
 
 const INSERT = `INSERT INTO calls (id, line_id, direction, from_number, to_number, duration_s, outcome, created_at, seen_at)
   VALUES (@id, @line_id, @direction, @from_number, @to_number, @duration_s, @outcome, @created_at, ${SETTLED_AT})
@@ -81,9 +84,8 @@ export function createCallsStore(getDb: () => Database) {
         .prepare(UPSERT_LOG)
         .run({ ...row, saysDirection: Number(saysDirection) }),
     saveFetched: (row: CallRow): void => void getDb().prepare(UPSERT_FETCHED).run(row),
-    /** A possible crisis stays one, also when the caller left a message. */
     saveVoicemailCall: (row: CallRow): void =>
-      void upsert(row, `iif(calls.outcome LIKE 'crisis\\_%' ESCAPE '\\', calls.outcome, excluded.outcome)`),
+      void upsert(row, `iif(${isCrisis('calls')}, calls.outcome, excluded.outcome)`),
     /** For a call's recording; the call's outcome arrives separately. */
     saveCall: (row: CallRow): void => void upsert(row, 'calls.outcome'),
     /** The call log may only say "answered". Nobody here has talked with the caller then. */
