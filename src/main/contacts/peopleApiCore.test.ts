@@ -127,6 +127,22 @@ test('a number that passes on is still its first client’s for what happened be
   expect(phoneNowOf(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
 })
 
+test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {
+  const { people, api } = await office()
+  const tom = await people.create(newPayload({ first_name: 'Tom', phones: [ANA] }))
+  await api.update(tom.person_id, { phones: [BEN] })
+  await api.create({ first_name: 'Sue', phones: [ANA] })
+  const owners = await api.pastOwners()
+  const seen = [1, 25].map((hours) => {
+    const at = NOW - hours * 3_600_000
+    return [ownersNameAt(owners, ANA, at, 'Sue'), phoneNowOf(owners, ANA, at), leaverOf(owners, ANA, at, 'Tom')?.name]
+  })
+  expect(seen).toEqual([
+    ['Sue or Tom', ANA, 'Tom'],
+    ['Tom', BEN, 'Tom'],
+  ])
+})
+
 test('a deleted client’s history and wishes don’t pass to whoever gets the number next', async () => {
   const { people, api, service } = await office()
   const named = async (first_name: string, phones: string[]) => {

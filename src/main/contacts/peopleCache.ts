@@ -14,6 +14,7 @@ import {
   pastOwnersOf,
   phonesEverOf,
   sharersAt,
+  withDoubts,
   type OwnersOf,
   type PastOwner,
 } from '#shared/clients/phoneOwners.ts'
@@ -106,7 +107,9 @@ export function createPeopleCache() {
   const allByPhone = (phone: string) =>
     everyone(matchKey(phone)).filter(({ phones }) => phones.some((one) => one === phone || samePhone(one, phone)))
 
-  const ownersOf: OwnersOf = (phone) => (findOwners ??= ownersByPhone([...pastOwners.values()].flat()))(phone)
+  const allPastOwners = () => withDoubts([...pastOwners.values()].flat())
+
+  const ownersOf: OwnersOf = (phone) => (findOwners ??= ownersByPhone(allPastOwners()))(phone)
 
   function clientAt(phone: string, at: number): PhoneClient {
     const owners = ownersOf(phone)
@@ -138,7 +141,7 @@ export function createPeopleCache() {
       const owner = pastOwnerAt(ownersOf(phone), phone, at)
       return owner ? (people.get(owner.personId) ?? null) : byPhone(phone)
     },
-    pastOwners: () => [...pastOwners.values()].flat(),
+    pastOwners: allPastOwners,
     isMerged: (id: string) => mergedInto.has(id),
     byEmail: (email: string | null | undefined) => first(normalizeEmail(email)),
     put(person: PersonRecord): void {

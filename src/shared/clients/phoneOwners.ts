@@ -1,3 +1,4 @@
+import { DAY_MS } from '#shared/time/day.ts'
 import { groupBy } from '#shared/values/groupBy.ts'
 
 import { displayName, fullName, type PersonRecord } from './contacts.ts'
@@ -18,6 +19,10 @@ export interface PastOwner {
   shared: boolean
   /** Where only a mark tells that somebody had it: the name of whoever got it next and still has it. */
   takenBy?: string
+  /** The same: whether that one may have been corrected in one go with the other contact. */
+  takenAtOnce?: boolean
+  /** Calls and texts between then and `until` may be from whoever got it next. Absent if there is no such doubt. */
+  sureUntil?: number
 }
 
 export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
@@ -39,8 +44,21 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
     phoneNow: phone,
     shared: false,
     takenBy: contact.phones.some((own) => samePhone(own, phone)) ? fullName(contact) : '',
+    takenAtOnce: !(Date.parse(contact.created_at) > Date.parse(until) + DAY_MS),
   })),
 ]
+
+/**
+ * Somebody who moves a number to another contact has often just heard from that client, whose call or text still waits under
+ * the wrong name.
+ */
+export function withDoubts(owners: readonly PastOwner[]): PastOwner[] {
+  const keyOf = ({ phone, until }: PastOwner) => `${phoneKey(phone)} ${until}`
+  const moved = new Set(owners.filter(({ takenAtOnce }) => takenAtOnce).map(keyOf))
+  // Of a deleted client nobody knows the name, so what happened stays nobody's.
+  const doubtful = new Set(owners.flatMap((owner) => (owner.name && moved.has(keyOf(owner)) ? keyOf(owner) : [])))
+  return owners.map((owner) => (doubtful.has(keyOf(owner)) ? { ...owner, sureUntil: owner.until - DAY_MS } : owner))
+}
 
 export type OwnersOf = (phone: string | null | undefined) => readonly PastOwner[]
 
@@ -54,9 +72,13 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
+const hadIt = (owner: PastOwner, at: number, client?: string | null) =>
+  at < (client === undefined ? (owner.sureUntil ?? owner.until) : owner.until)
+
 /**
  * Who had the number at that moment, if it has changed hands since. `client` is the name that came with the number, as in a
- * booking: whoever gave a parent's phone may have it to themselves by now, and then it was never another's.
+ * booking, or null: whoever gave a parent's phone may have it to themselves by now, and then it was never another's. Leave it out
+ * for calls and texts, which may be from anybody.
  */
 export function pastOwnerAt(
   owners: readonly PastOwner[],
@@ -64,7 +86,9 @@ export function pastOwnerAt(
   at: number,
   client?: string | null,
 ): PastOwner | undefined {
-  const [owner] = owners.filter((one) => !one.shared && one.until > at && samePhone(one.phone, phone)).toSorted(byEnd)
+  const [owner] = owners
+    .filter((one) => !one.shared && hadIt(one, at, client) && samePhone(one.phone, phone))
+    .toSorted(byEnd)
   if (!owner || !client || (owner.name && mayBeSamePerson(owner.name, client))) return owner
   const hasItNow = owners.some(
     ({ takenBy, phone: taken }) => takenBy && samePhone(taken, phone) && mayBeSamePerson(takenBy, client),
@@ -87,9 +111,17 @@ export function leaverOf(
 export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: number, client?: string | null): string =>
   pastOwnerAt(owners, phone, at, client)?.phoneNow ?? phone
 
-/** Who had the number at that moment beside whoever kept it. */
-export const sharersAt = (owners: readonly PastOwner[], phone: string | null | undefined, at: number): PastOwner[] =>
-  owners.filter((owner) => owner.shared && owner.until > at && samePhone(owner.phone, phone))
+/** Who had the number at that moment beside whoever kept it, or perhaps had it. */
+export const sharersAt = (
+  owners: readonly PastOwner[],
+  phone: string | null | undefined,
+  at: number,
+  client?: string | null,
+): PastOwner[] =>
+  owners.filter(
+    (owner) =>
+      owner.until > at && (owner.shared || (owner.name && !hadIt(owner, at, client))) && samePhone(owner.phone, phone),
+  )
 
 /** Names everyone who had the number at that moment. `current` names those who have it now. */
 export function ownersNameAt(
@@ -122,7 +154,7 @@ export type WasTheirs = (phone: string | null | undefined, at: number, client?: 
 
 export function wasTheirsOf(contact: PersonRecord, owners: readonly PastOwner[]): WasTheirs {
   return (phone, at, client) => {
-    if (sharersAt(owners, phone, at).some(({ personId }) => personId === contact.person_id)) return true
+    if (sharersAt(owners, phone, at, client).some(({ personId }) => personId === contact.person_id)) return true
     const owner = pastOwnerAt(owners, phone, at, client)
     return owner ? owner.personId === contact.person_id : contact.phones.some((own) => samePhone(own, phone))
   }

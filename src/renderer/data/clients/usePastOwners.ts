@@ -20,5 +20,5 @@ export function usePhoneNow(
   client: string | null | undefined,
 ): string {
   const owners = usePastOwners()
-  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client) : ''
+  return phone ? phoneNowOf(owners, phone, new Date(givenAt ?? NaN).getTime(), client ?? null) : ''
 }

@@ -50,7 +50,7 @@ export function SmsThread({ conv, lines, name, saved, onOpenContact, onSecureCha
   const isAnothers =
     thread.data?.some(
       ({ direction, automatic, created_at }) =>
-        created_at >= (owner?.until ?? 0) && (direction === 'inbound' || (saved && !automatic)),
+        created_at >= (owner?.sureUntil ?? owner?.until ?? 0) && (direction === 'inbound' || (saved && !automatic)),
     ) ?? true
   const moved = owner?.name && owner.phoneNow && !samePhone(owner.phoneNow, phone) && !isAnothers ? owner : null
   const gate = textingGate(line, name)

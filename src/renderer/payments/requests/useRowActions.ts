@@ -35,7 +35,7 @@ async function hasNewNumber({ recipient, created_at, person_id }: PaymentRequest
   const leftFamily = owners.find(
     (one) => one.shared && one.personId === person_id && one.until > at && samePhone(one.phone, recipient),
   )
-  const owner = leftFamily ?? pastOwnerAt(owners, recipient, at)
+  const owner = leftFamily ?? pastOwnerAt(owners, recipient, at, null)
   return !!owner && !samePhone(owner.phoneNow, recipient)
 }
 
