@@ -2,6 +2,7 @@ import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { formsOf } from '#renderer/data/clients/whoWrote.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { mayBeNamed, mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
@@ -9,6 +10,7 @@ import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { ALL_ROWS } from '#shared/forms/formsInbox.ts'
 import type { SentRow } from '#shared/forms/formsSent.ts'
 import type { Packet } from '#shared/forms/packets.ts'
+import { apptInZone } from '#shared/time/day.ts'
 import { andList, plural } from '#shared/values/words.ts'
 
 import { tabOf } from './sent/sentWords.ts'
@@ -41,15 +43,16 @@ interface Reminded {
 /** The service goes on reminding whoever was sent forms. */
 async function remindersTo(
   clients: readonly Reminded[],
-  text: (packet: string, client: string) => string,
+  text: (packet: string, client: string, due: number) => string,
 ): Promise<Need[]> {
   const reachable = clients.filter(({ emails }) => emails.length > 0)
   if (reachable.length === 0) return []
-  return needsOfEach(await openSends(), async ({ id, packet_name, recipient_name }) => {
+  return needsOfEach(await openSends(), async ({ id, packet_name, recipient_name, deadline_at }) => {
     const emails = reachable.filter(({ isNamed }) => isNamed(recipient_name)).flatMap((client) => client.emails)
     const to = emails.length > 0 && (await window.kivo.formsSent.get(id))?.recipient_email
     const path = `/forms/sent/${encodeURIComponent(id)}`
-    return !!to && emails.some((email) => sameEmail(email, to)) && { text: text(packet_name, recipient_name), path }
+    const isTheirs = !!to && emails.some((email) => sameEmail(email, to))
+    return isTheirs && { text: text(packet_name, recipient_name, Date.parse(deadline_at)), path }
   })
 }
 
@@ -90,11 +93,14 @@ export const sendingNeeds: NeedSource = async (thing) => {
     )
     return (await Promise.all([reminders, answersOf(thing.person)])).flat()
   }
-  if (thing.kind === 'visits' && kivoConfig.practiceScope)
+  if (thing.kind === 'visits' && kivoConfig.practiceScope) {
+    const zone = await readPracticeZone().catch(() => null)
     return remindersTo(
       await visitorsOf(thing.clients),
-      (packet, name) => `${name} still gets email reminders to fill out “${packet}”. To stop them, turn off the link.`,
+      (packet, name, due) =>
+        `${name} still has “${packet}” to fill out by ${apptInZone(due, zone)}. Change that date if they come later, or turn off the link.`,
     )
+  }
   if (thing.kind === 'unwantedEmail')
     return remindersTo(
       await reminded(thing.person, thing.person.emails),

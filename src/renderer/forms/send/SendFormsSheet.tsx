@@ -79,6 +79,8 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
         : !row.packet_id && row.packet_name === choice.form?.name) &&
       row.recipient_name.trim().toLowerCase() === client.name.trim().toLowerCase(),
   )
+  // The visit may have been moved since.
+  const isDueTooSoon = !!unfinished && !!preset.visitAt && Date.parse(unfinished.deadline_at) < preset.visitAt
   const reminders = remindersAhead(due, now)
   const preview = invitationPreview(practiceName, client.name, (choice.packet ?? choice.form)?.name, dueDate, reminders)
   const sendLabel = send.failure?.kind === 'unknown' ? 'Check and send' : 'Send'
@@ -125,8 +127,10 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
                 navigateTo(`/forms/sent/${encodeURIComponent(unfinished.id)}`)
               }}
             >
-              {firstName(client.name)} already has “{unfinished.packet_name}” to fill out. Sent again, it comes with a
-              second link and more reminders.
+              {firstName(client.name)} already has “{unfinished.packet_name}” to fill out.{' '}
+              {isDueTooSoon
+                ? 'It’s due before this visit. If they need longer, change its due date.'
+                : 'Sent again, it comes with a second link and more reminders.'}
             </Banner>
           )}
         </Section>
