@@ -64,3 +64,31 @@ test.each([
   const text = 'Only Sam reads this line’s texts and voicemails. If they’ll be away, add a colleague to the line.'
   expect(needs).toEqual(is ? [{ text, path: '/lines/sam' }] : [])
 })
+
+test('whoever changes the open hours reads which automatic texts and greetings name others', async () => {
+  const custom_rules = [
+    'We’re open Mon–Fri.',
+    'Open 9-5.',
+    'Until 6 pm',
+    // These say nothing of the hours.
+    'We answer in 1-2 business days. In a crisis, call 988.',
+    'Your sunny place is at 12 Month Street.',
+  ].map((message) => ({ enabled: true, message }))
+  const off = { enabled: false, message: 'Open on Mondays.' }
+  playKivo({
+    lineControls: {
+      all: async () => [{ id: 'desk', display_name: 'Desk', voicemail_greeting: 'We’re here from 8 to 4.' }] as never,
+    },
+    lines: {
+      getAutoReply: async () => ({ enabled: true, acknowledgment: off, custom_rules }),
+      getMissedCallText: async () => off,
+    },
+  })
+  const needs = await lineNeeds({ kind: 'practiceHours', id: '', hours: {} as never })
+  expect(needs.map(({ text }) => /“(.*)”/.exec(text)?.[1])).toEqual([
+    'We’re open Mon–Fri.',
+    'Open 9-5.',
+    'Until 6 pm',
+    'We’re here from 8 to 4.',
+  ])
+})

@@ -5,7 +5,7 @@ import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { forwardNumbers } from '#shared/lines/lineRouting.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
 import { addDay, dayOf } from '#shared/time/day.ts'
-import { listOf, recordOf } from '#shared/values/read.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
 import { calendarInTurn, readCalendarSettings } from './hours/calendarSettings.ts'
@@ -54,6 +54,33 @@ async function textsLinkingTo(thing: Removable): Promise<Need[]> {
   })
 }
 
+const WEEKDAY = String.raw`(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:days?)?`
+/** "9 am", "9-5", but not "1-2 days" */
+const NAMES_TIMES = new RegExp(
+  String.raw`\b${WEEKDAY}\b|\d ?[ap]\.?m\b|\b\d\d?(?::\d\d)? ?(?:[-–]|to) ?\d\d?\b(?!\D{0,10}(?:day|hour|minute|week))`,
+  'i',
+)
+
+/** Automatic texts and greetings may name the hours in words, which stay as they are when the hours change. */
+async function hoursInWords(): Promise<Need[]> {
+  const { lineControls, lines } = window.kivo
+  const ofLines = (await lineControls.all()).map(async (line) => {
+    const [rules, missed] = await Promise.all([lines.getAutoReply(line.id), lines.getMissedCallText(line.id)])
+    const { enabled, acknowledgment, after_hours, custom_rules } = recordOf(rules)
+    const replies = enabled === true ? [acknowledgment, after_hours, ...listOf(custom_rules)] : []
+    const texts = [...replies, missed]
+      .map(recordOf)
+      .map((one) => ({ what: 'An automatic text', words: one.enabled === true ? textOf(one.message) : '' }))
+    return [...texts, { what: 'The voicemail greeting', words: textOf(line.voicemail_greeting) }]
+      .filter(({ words }) => NAMES_TIMES.test(words))
+      .map(({ what, words }) => ({
+        text: `${what} of ${nameOfLine(line)} names times. Check that they’re still right: “${words}”`,
+        path: pathOf(line),
+      }))
+  })
+  return (await Promise.all(ofLines)).flat()
+}
+
 async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   const first = firstName(name) ?? name
   const lines = await window.kivo.lineControls.all()
@@ -75,6 +102,7 @@ async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
   if (thing.kind === 'calendarHours') return unreadDuringTimeOff(thing.lineId)
+  if (thing.kind === 'practiceHours') return hoursInWords()
   if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
   if (thing.kind !== 'line' && thing.kind !== 'formerMobile') return []
   const lines = await window.kivo.lineControls.all()
