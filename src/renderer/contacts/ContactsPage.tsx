@@ -35,7 +35,7 @@ const SHARED_PHONE = {
 
 type Sheet = { mode: 'new'; known?: Partial<Writer> } | { mode: 'edit'; personId: string } | null
 
-export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
+export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneConsumed }: PageProps<'ContactsPage'>) {
   const toast = useToast()
   const directory = useDirectory()
   const activity = useActivity()
@@ -125,6 +125,7 @@ export function ContactsPage({ knownLines: lines, initialPhone, onPhoneConsumed 
   const story = list.state === 'list' && selected && (
     <ContactStory
       key={selected.person_id}
+      admin={admin}
       contact={selected}
       gone={gone}
       contacts={contacts}

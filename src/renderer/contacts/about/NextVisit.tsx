@@ -8,7 +8,12 @@ import { dots } from '#shared/values/words.ts'
 
 import { AboutBlock, AboutSub } from './AboutBlock.tsx'
 
-const WITHOUT_VISIT = { known: COPY.nothingBooked, unknown: COPY.visitsUnknown, loading: 'Checking…' }
+const WITHOUT_VISIT = {
+  known: COPY.nothingBooked,
+  partly: 'None that you can see. A colleague’s line may have one.',
+  unknown: COPY.visitsUnknown,
+  loading: 'Checking…',
+}
 
 export interface NextVisitProps {
   contact: PersonRecord

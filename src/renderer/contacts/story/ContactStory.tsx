@@ -35,6 +35,7 @@ import { useStoryInput, withoutSharers } from './useStoryInput.ts'
 const ROWS = 80
 
 export interface ContactStoryProps {
+  admin: boolean
   contact: PersonRecord
   /** A colleague has deleted or merged the contact, which stays open for an unsaved note. */
   gone: boolean
@@ -52,7 +53,7 @@ export interface ContactStoryProps {
 
 /** Everything about one contact. Key it by the contact, so that nothing typed carries over to the next. */
 export function ContactStory(props: ContactStoryProps) {
-  const { contact, contacts, knownTags, lines, members, activity, paymentsView, changes, onEdit } = props
+  const { admin, contact, contacts, knownTags, lines, members, activity, paymentsView, changes, onEdit } = props
   const now = useNow().getTime()
   const zone = usePracticeZone()
   const firstName = contact.first_name.trim()
@@ -63,6 +64,8 @@ export function ContactStory(props: ContactStoryProps) {
   const [most, setMost] = useState(ROWS)
   const input = useStoryInput(contact, wasTheirs, activity, lines, members, most)
   const { calls, voicemails, texts, visits: booked, calendar, knowsAllVisits, reach, ...read } = input
+  // The service shows every line only to those who run the practice.
+  const seesAllVisits = admin && !read.hasUnreadable
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
@@ -124,7 +127,7 @@ export function ContactStory(props: ContactStoryProps) {
       <StoryHeader
         contact={contact}
         clinician={memberName(contact.assigned_to)}
-        noVisits={knowsAllVisits && visits.length === 0}
+        noVisits={knowsAllVisits && seesAllVisits && visits.length === 0}
         nextVisitAt={nextVisitAt}
         fax={fax}
         crisisOpen={placement === 'open'}
@@ -158,7 +161,13 @@ export function ContactStory(props: ContactStoryProps) {
           reload={() => Promise.all([read.reload(), fax.reload()])}
         />
         <aside className="kivo-contact-story__about kivo-contact-story__first" aria-label="About">
-          <NextVisit contact={contact} visit={nextVisit} calendar={calendar} now={now} zone={zone} />
+          <NextVisit
+            contact={contact}
+            visit={nextVisit}
+            calendar={calendar === 'known' && !seesAllVisits ? 'partly' : calendar}
+            now={now}
+            zone={zone}
+          />
           <ContactPaymentFields contact={contact} view={paymentsView} onSaved={changes.put} />
           {fax.office && (
             <ReferredBy contact={contact} contacts={contacts} office={fax.office} canSend={fax.canSend} now={now} />

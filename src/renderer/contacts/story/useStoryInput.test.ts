@@ -35,3 +35,24 @@ test('a client’s visits of past years are found, also from before a year in wh
   const { result } = renderHook(() => useVisitsOf(wasTheirs, LINES, NOBODY))
   await waitFor(() => expect(result.current.visits.map(({ id }) => id)).toEqual(days))
 })
+
+test('a visit on a colleague’s line may be anybody’s', async () => {
+  const day = addDay(dayOf(Date.now()), 1)
+  const visit = {
+    id: 'v',
+    line_id: 'front',
+    starts_at: `${day}T18:00:00Z`,
+    ends_at: `${day}T19:00:00Z`,
+    status: 'booked',
+    key_version: 1,
+    caller_name: null,
+    caller_number: null,
+    action_line_id: null,
+  }
+  playKivo({
+    lines: { getSchedulingAppointments: async (_line, { to = '' } = {}) => (day <= to ? [visit] : []) },
+    schedule: { formsBookings: async () => [] },
+  })
+  const { result } = renderHook(() => useVisitsOf(() => false, LINES, NOBODY))
+  await waitFor(() => expect(result.current.hasUnreadable).toBe(true))
+})
