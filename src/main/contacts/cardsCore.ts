@@ -2,7 +2,7 @@ import { linePath } from '#main/core/api/paths.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { isDecision, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { isDecision, type ApiRequest, type Outcome } from '#main/core/signedInRequest.ts'
 import type { ContactCard } from '#shared/clients/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
@@ -137,7 +137,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     }
   }
 
-  async function send(lineId: string, type: string, payload: unknown): Promise<'done' | 'refused' | 'open' | 'noKey'> {
+  async function send(lineId: string, type: string, payload: unknown): Promise<Outcome | 'noKey'> {
     const ciphertext_b64 = deps.sealToLine(lineId, payload)
     if (!ciphertext_b64) {
       warn('contacts_push_no_keypair', { line_id: lineId })
@@ -146,9 +146,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     const call = { method: 'POST', body: { type, ciphertext_b64 } }
     const answer = await deps.request(linePath(lineId, '/envelopes'), call)
     const { outcome, status } = answer
-    if (outcome === 'done') return 'done'
-    warn('contacts_push_failed', { line_id: lineId, status, outcome })
-    return isDecision(answer) ? 'refused' : 'open'
+    if (outcome !== 'done') warn('contacts_push_failed', { line_id: lineId, status, outcome })
+    return outcome === 'refused' && !isDecision(answer) ? 'unknown' : outcome
   }
 
   function share(phone_norm: string, changed_at: number): void {
@@ -185,6 +184,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
         ? await send(line_id, 'contact_card', contactToPayload(card, editTimes(row)))
         : await send(line_id, 'contact_delete', { phone_norm, deleted_at: changed_at })
       if (!isCurrent()) return false
+      // Offline, or too many at once: the others would fare no better.
+      if (outcome === 'notSent') return false
       if (outcome === 'done' || outcome === 'refused') store.endChange(change)
       else if (outcome !== 'noKey') isDone = false
     }

@@ -26,6 +26,7 @@ import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer, notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { myLines } from '#shared/lines/lines.ts'
+import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
 import { listOf, recordOf } from '#shared/values/read.ts'
 
 import { createCardProcessors } from './cardProcessors.ts'
@@ -65,10 +66,11 @@ export const contactsService = createCards({
 })
 onDecryptedViewsReset(contactsService.clear)
 
-async function sendCards(): Promise<boolean> {
+/** One run at a time, or each would send all. */
+const sendCards = oneMoreRun(async () => {
   const practiceId = await currentPracticeId()
   return !practiceId || contactsService.sendChanges(practiceId)
-}
+})
 const startSendingCards = untilDone('contacts_push_failed', sendCards)
 onLineSync('last', 'contacts_push_failed', sendCards)
 onSessionEnd('leaving', 'contact cards', sendCards)
