@@ -9,7 +9,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('whoever removes a colleague reads where calls may go to that person’s phone, and what only they can open', async () => {
+test('whoever removes a colleague reads where calls may go to that person’s phone, what only they can open, and which texts name them', async () => {
   const line = (id: string, telnyx_number: string, members: string[], closed_forward_to?: string) => ({
     id,
     display_name: id,
@@ -31,11 +31,19 @@ test('whoever removes a colleague reads where calls may go to that person’s ph
   playKivo({
     lineControls: { all: async () => lines as never },
     deviceLinks: { list: async (id = '') => holders[id]?.map((sub) => ({ sub, status: 'active' })) as never },
+    lines: {
+      getAutoReply: async () => null,
+      getMissedCallText: async (id) => ({
+        enabled: id !== 'Desk',
+        message: id === 'Sam' ? 'Sam will call you.' : 'Same',
+      }),
+    },
   })
   const needs = await lineNeeds({ kind: 'colleague', id: 'sam', name: 'Sam Okafor', email: null })
   expect(needs.map(({ text }) => text)).toEqual([
     'Desk forwards calls to (503) 555-0170. Check that this isn’t Sam’s phone.',
     expect.stringMatching(/^Only Sam can open the texts and voicemails that came in on “Sam”/),
+    'Clients of Sam still get the text “Sam will call you.”',
   ])
 })
 

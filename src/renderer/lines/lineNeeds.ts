@@ -9,7 +9,7 @@ import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
 import { calendarInTurn, readCalendarSettings } from './hours/calendarSettings.ts'
-import { nameOfLine, onlyReaderWords } from './lineWords.ts'
+import { nameOfLine, onlyReaderWords, saysName } from './lineWords.ts'
 
 const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 
@@ -61,16 +61,19 @@ const NAMES_TIMES = new RegExp(
   'i',
 )
 
+/** The words of the automatic texts that a line sends. */
+async function automaticTexts({ id }: ServerLine): Promise<string[]> {
+  const { lines } = window.kivo
+  const [rules, missed] = await Promise.all([lines.getAutoReply(id), lines.getMissedCallText(id)])
+  const { enabled, acknowledgment, after_hours, custom_rules } = recordOf(rules)
+  const replies = enabled === true ? [acknowledgment, after_hours, ...listOf(custom_rules)] : []
+  return [...replies, missed].map(recordOf).flatMap((one) => (one.enabled === true ? textOf(one.message) : []))
+}
+
 /** Automatic texts and greetings may name the hours in words, which stay as they are when the hours change. */
 async function hoursInWords(): Promise<Need[]> {
-  const { lineControls, lines } = window.kivo
-  const ofLines = (await lineControls.all()).map(async (line) => {
-    const [rules, missed] = await Promise.all([lines.getAutoReply(line.id), lines.getMissedCallText(line.id)])
-    const { enabled, acknowledgment, after_hours, custom_rules } = recordOf(rules)
-    const replies = enabled === true ? [acknowledgment, after_hours, ...listOf(custom_rules)] : []
-    const texts = [...replies, missed]
-      .map(recordOf)
-      .map((one) => ({ what: 'An automatic text', words: one.enabled === true ? textOf(one.message) : '' }))
+  const ofLines = (await window.kivo.lineControls.all()).map(async (line) => {
+    const texts = (await automaticTexts(line)).map((words) => ({ what: 'An automatic text', words }))
     return [...texts, { what: 'The voicemail greeting', words: textOf(line.voicemail_greeting) }]
       .filter(({ words }) => NAMES_TIMES.test(words))
       .map(({ what, words }) => ({
@@ -84,7 +87,17 @@ async function hoursInWords(): Promise<Need[]> {
 async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   const first = firstName(name) ?? name
   const lines = await window.kivo.lineControls.all()
-  return [...forwardedOutside(first, lines), ...(await linesLostWith(id, first, lines))]
+  // The greetings are looked through with the AI receptionist's. What can't be read must not hide the graver needs below.
+  const texts = lines.map(async (line) =>
+    (await automaticTexts(line).catch(() => []))
+      .filter((words) => saysName(words, first))
+      .map((words) => ({ text: `Clients of ${nameOfLine(line)} still get the text “${words}”`, path: pathOf(line) })),
+  )
+  return [
+    ...forwardedOutside(first, lines),
+    ...(await linesLostWith(id, first, lines)),
+    ...(await Promise.all(texts)).flat(),
+  ]
 }
 
 /** Time off closes a line's calendar, and clients go on writing to the line. */

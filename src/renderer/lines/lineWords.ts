@@ -38,3 +38,8 @@ export function lineKindWords(line: ServerLine): string {
   if (line.forwarded_from) return `${lead} · forwarded from ${formatPhone(line.forwarded_from.number)}`
   return `${lead} · ${isTollFreeE164(line.telnyx_number) ? 'toll-free' : 'local'} number`
 }
+
+const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
+
+/** A first name may be part of another word, or have two itself. */
+export const saysName = (text: string, name: string): boolean => spaced(text).includes(spaced(name))

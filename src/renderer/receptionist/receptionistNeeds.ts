@@ -8,7 +8,7 @@ import {
 } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { nameOfLine } from '#renderer/lines/lineWords.ts'
+import { nameOfLine, saysName } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -181,10 +181,9 @@ export const receptionistNeeds: NeedSource = async (thing) => {
     return [...onCall, ...transfers]
   }
   const first = firstName(thing.name) ?? thing.name
-  // Callers would wait for somebody who has left. A first name may be part of another word, or have two itself.
-  const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()} `
+  // Callers would wait for somebody who has left.
   const greetings = await needsOfEach(lines, (line) =>
-    greetingNeed(line, first, (greeting) => spaced(greeting).includes(spaced(first))),
+    greetingNeed(line, first, (greeting) => saysName(greeting, first)),
   )
   const crisis = await Promise.all(lines.map((line) => crisisNeeds(line, thing, lines)))
   const callbacks = await needsOfEach(lines, (line) => callbackNeed(line, thing))
