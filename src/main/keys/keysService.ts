@@ -324,6 +324,8 @@ export const resetRecovery = createResetRecovery({
   vault: keyVault,
   backup: keyBackup,
   handOvers: { line: deviceLinks.applyKeyUpdates, practice: practiceKeys.sync, inbox: inboxKeys.sync },
+  wasHandedKeys: seenHandOvers.hasAny,
+  othersHaveKeys: deviceLinks.othersHaveKeys,
   warn,
 })
 

@@ -4,23 +4,35 @@ import type { KeyBackupAnswer, RecoveryState } from '#shared/account/keyBackup.t
 import type { KeyBackupService } from './keyBackupCore.ts'
 
 export interface ResetRecoveryDeps {
-  vault: { needsRecovery: () => boolean; practiceIsShut: () => boolean; recheck: () => Promise<boolean> }
+  vault: {
+    needsRecovery: () => boolean
+    practiceIsShut: () => boolean
+    recheck: () => Promise<boolean>
+    beginAnew: () => void
+  }
   backup: Pick<KeyBackupService, 'status' | 'restore'>
   /** What other devices may have sealed to this one, by kind of key, in this order. */
   handOvers: Record<string, () => Promise<unknown>>
+  /** Whether this computer was ever handed keys. */
+  wasHandedKeys: () => boolean
+  othersHaveKeys: () => Promise<boolean>
   warn: LogEvent
 }
 
 /** The way back after a forgotten password: the keys are there, but only the old password opens the copies. */
-export function createResetRecovery({ vault, backup, handOvers, warn }: ResetRecoveryDeps) {
+export function createResetRecovery({ vault, backup, handOvers, warn, ...deps }: ResetRecoveryDeps) {
   async function state(): Promise<RecoveryState> {
     if (!vault.needsRecovery()) return { needed: false, backup: 'unknown' }
     const found = await backup.status().then(
       (status) => status.state,
       () => 'unknown',
     )
+    if (found === 'off' && (await areLost().catch(() => false))) vault.beginAnew()
     return { needed: true, backup: found === 'off' ? 'no' : found === 'unknown' ? 'unknown' : 'yes' }
   }
+
+  /** Whether nothing can bring the keys back, as in a new practice. Its first line then gets a key all the same. */
+  const areLost = async () => !deps.wasHandedKeys() && !(await deps.othersHaveKeys())
 
   async function restore(code: string): Promise<KeyBackupAnswer> {
     const result = await backup.restore(code)

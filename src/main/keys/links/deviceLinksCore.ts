@@ -214,6 +214,12 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return Array.isArray(devices) && !devices.map(recordOf).some(isInUse)
   }
 
+  /** Whether any other device of the practice has keys. */
+  async function othersHaveKeys(): Promise<boolean> {
+    const { deviceId } = await signedIn()
+    return (await list()).some(({ status, device_id }) => status === 'active' && device_id !== deviceId)
+  }
+
   /** The lines that can be handed to someone: this computer holds them, and the person is a member. */
   async function linesForRequester(
     requesterSub: string,
@@ -404,6 +410,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     linesForRequester,
     distributeLineKey,
     isKeyLost,
+    othersHaveKeys,
     applyKeyUpdates,
     importSealed,
     selfDeclare,

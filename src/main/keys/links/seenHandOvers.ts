@@ -25,6 +25,7 @@ export function createSeenHandOvers(meta: Pick<MetaStore, 'get' | 'set'>, warn: 
 
   return {
     has: (ciphertextB64: string) => seen().includes(digestOf(ciphertextB64)),
+    hasAny: () => seen().length > 0,
     add: (ciphertextB64: string) => {
       const [digests, digest] = [seen(), digestOf(ciphertextB64)]
       if (digests.includes(digest)) return
