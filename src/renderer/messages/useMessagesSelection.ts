@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 
 import { tellPages, usePageEvent } from '#renderer/data/kept/pageEvents.ts'
 import type { PageAddress, ShellProps } from '#renderer/frame/shell/feature.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import { lineToTextFrom, type LineRecord } from '#shared/lines/lines.ts'
 import { conversationId } from '#shared/messages/messages.ts'
 
 import { GROUP_TEXT_EVENT, takeGroupText, type GroupTextPrefill } from './group/openGroupText.ts'
@@ -26,16 +26,18 @@ export const newGroupText = (prefill: GroupTextPrefill | null = null): MessagesS
   instance: crypto.randomUUID(),
 })
 
-/** The conversation with that number, or else a new text to it: on the line that was asked for, if that can text. */
+/** The conversation with that number, or else a new text to it: for the line that was asked for, if that can text. */
 export function textTo(
   conversations: Conversations,
   phone: string,
   lines: readonly LineRecord[],
   lineId?: string,
 ): MessagesSelection {
-  if (lineId && lines.some((line) => line.id === lineId && line.sms_enabled)) {
-    const id = conversationId(lineId, phone)
-    return conversations.has(id) ? { kind: 'text', id } : { kind: 'new', phone, lineId }
+  const asked = lines.some(({ id, sms_enabled }) => id === lineId && sms_enabled)
+  const line = asked && lineToTextFrom(lines, lineId)
+  if (line) {
+    const id = conversationId(line.id, phone)
+    return conversations.has(id) ? { kind: 'text', id } : { kind: 'new', phone, lineId: line.id }
   }
   const found = conversationWith(conversations, phone, lines)
   return found ? { kind: 'text', id: found.id } : { kind: 'new', phone }

@@ -7,6 +7,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { FORMS_CALENDAR, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { samePhone } from '#shared/clients/phone.ts'
+import { lineToTextFrom } from '#shared/lines/lines.ts'
 import { addDays, startOfDay, startOfWeek } from '#shared/time/day.ts'
 import { useNow } from '#ui/useNow.ts'
 
@@ -168,11 +169,8 @@ export function useSchedule({ lines, canManage, openSettings, openWaitlist, focu
       return line && !!line.sms_enabled
     },
 
-    /** The visit's own line, or else the first that can text. */
-    textLineFor: ({ actionLineId, lineId, calendarId }: ScheduleItem) => {
-      const texting = lines.filter(({ sms_enabled }) => sms_enabled)
-      return texting.find(({ id }) => id === (actionLineId ?? lineId ?? calendarId)) ?? texting[0]
-    },
+    textLineFor: ({ actionLineId, lineId, calendarId }: ScheduleItem) =>
+      lineToTextFrom(lines, actionLineId ?? lineId ?? calendarId),
 
     /** Another visit at the same time, of somebody who reads the same phone. */
     sameTimeOnPhone: ({ key, start, clientPhone }: ScheduleItem) =>

@@ -48,6 +48,17 @@ export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
 export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
   lines.filter((line): line is MyLine => line.mine === true)
 
+/**
+ * Answers to a text reach those on its line, so it goes from the line asked for only if that is one of the writer's own, or
+ * nobody's, after which those who run the practice look.
+ */
+export function lineToTextFrom(lines: readonly LineRecord[], askedId?: string | null): LineRecord | undefined {
+  const texting = lines.filter(({ sms_enabled }) => sms_enabled)
+  const asked = texting.find(({ id }) => id === askedId)
+  if (asked && (asked.mine !== false || asked.unattended)) return asked
+  return texting.find(({ mine }) => mine !== false) ?? asked ?? texting[0]
+}
+
 /** Those who run the practice also look after lines that nobody is on, and after what past lines have left undone. */
 function isLookedAfter(line: KnownLine, admin: boolean): boolean {
   // Perhaps only those who were on a line can read who waits there, and no admin is among them.

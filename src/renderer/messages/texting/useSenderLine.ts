@@ -1,15 +1,12 @@
 import { useState } from 'react'
 
-import type { LineRecord } from '#shared/lines/lines.ts'
+import { lineToTextFrom, type LineRecord } from '#shared/lines/lines.ts'
 
-/**
- * The line that a text goes from: the one that was asked for, or else the first that can text. Chosen once: a later change
- * to the practice's lines never switches the sender by itself.
- */
+/** The line that a text goes from. Chosen once: a later change to the practice's lines never switches the sender by itself. */
 export function useSenderLine(lines: readonly LineRecord[], askedId?: string) {
   const textLines = lines.filter(({ sms_enabled }) => sms_enabled)
   const [lineId, setLineId] = useState<string | null>(null)
-  const first = textLines.find(({ id }) => id === askedId) ?? textLines[0]
+  const first = lineToTextFrom(lines, askedId)
   if (lineId === null && first) setLineId(first.id)
   /** Undefined also when the chosen line can no longer text. */
   const line = textLines.find(({ id }) => id === lineId)
