@@ -23,6 +23,8 @@ test.each([
     const bookedOnPage = '+15035550145'
     const [moved, movedSince, hasItAgain] = ['+15035550146', '+15035550147', '+15035550148']
     const movedTo = '+15035550149'
+    // A stranger got the text, and wrote back.
+    const corrected = '+15035550152'
     // Their copy was refused, which Today lists apart.
     const landline = '+15035550151'
     const refusedText = { ids: ['text'], line_id: 'front', body: 'Bring your card' }
@@ -45,8 +47,8 @@ test.each([
     })
     const mother = { ...visit(family), caller_name: 'Anna' }
     const cancelled = [
-      ...[untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain, landline].map((phone) =>
-        visit(phone),
+      ...[untold, told, called, rebooked, bookedOnPage, moved, movedSince, hasItAgain, corrected, landline].map(
+        (phone) => visit(phone),
       ),
       { ...visit(undefined), caller_name: 'Without a phone' },
       { ...visit(undefined), id: 'of a line whose key is elsewhere', key_version: 1 },
@@ -92,13 +94,14 @@ test.each([
       people: {
         pastOwners: async () => [
           { ...left, phone: moved },
-          { ...left, phone: movedSince, until: Date.now() },
+          { ...left, phone: movedSince, until: sentAt + 2 * DAY_MS },
+          { ...left, phone: corrected, until: sentAt + HOUR_MS },
           { ...left, phone: hasItAgain, phoneNow: hasItAgain },
         ],
       },
       messages: {
         listDecrypted: async (id) =>
-          [told, bookedOnPage, moved, movedSince, hasItAgain, family, rebookedOne].some((phone) =>
+          [told, bookedOnPage, moved, movedSince, hasItAgain, corrected, family, rebookedOne].some((phone) =>
             id.endsWith(phone ?? ''),
           )
             ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
@@ -118,6 +121,7 @@ test.each([
         family,
         untold,
         bookedOnPage,
+        movedTo,
         movedTo,
         'Without a phone',
       ])

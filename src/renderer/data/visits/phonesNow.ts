@@ -1,4 +1,5 @@
 import { leaverOf, ownersByPhone } from '#shared/clients/phoneOwners.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 
 import { bookedAt, type ScheduleItem } from './scheduleItems.ts'
 
@@ -18,6 +19,9 @@ export async function withPhonesNow(visits: readonly ScheduleItem[]): Promise<Vi
   })
 }
 
-/** Where a group text of that moment reached the client. Null for whoever had given up the number by then. */
+/**
+ * Where a group text of that moment reached the client. Null for whoever had given up the number by then, or did so within a day:
+ * a wrong number is corrected once a stranger has answered the text.
+ */
 export const phoneAt = ({ clientPhone, gaveUp }: VisitNow, at: number): string | null =>
-  gaveUp ? (gaveUp.until > at ? gaveUp.phone : null) : clientPhone
+  gaveUp ? (gaveUp.until > at + DAY_MS ? gaveUp.phone : null) : clientPhone
