@@ -41,9 +41,11 @@ export function whoMayHaveWritten(
     key.length === 10 &&
     phonesEverOf(contact).some((own) => own.endsWith(key)) &&
     wasTheirsOf(contact, owners)(phone, at, name)
-  /** A parent, say, writes from a phone of their own, in the client's name. */
-  const isPaidFrom = ({ usually_paid_by }: PersonRecord) =>
-    !!name && !!usually_paid_by && samePhone(tidyPayer(usually_paid_by)?.phone, phone)
+  /** A parent, say, writes from a phone or an address of their own, in the client's name. */
+  function isPaidFrom({ usually_paid_by }: PersonRecord): boolean {
+    const payer = name && usually_paid_by ? tidyPayer(usually_paid_by) : null
+    return samePhone(payer?.phone, phone) || sameEmail(payer?.email, email)
+  }
 
   const fitting = contacts.filter(
     (contact) =>

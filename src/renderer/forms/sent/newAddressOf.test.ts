@@ -11,9 +11,12 @@ test.each([
   { why: 'corrected in Contacts', recipient_email: 'maya@exmaple.com', gives: 'maya@example.com' },
   { why: 'the same, written another way', recipient_email: 'Maya@Example.com ', gives: null },
   { why: 'a parent’s', recipient_email: 'rosa@example.com', gives: null },
+  { why: 'of whoever pays', recipient_email: 'carol@example.com', gives: null },
   { why: 'of somebody who isn’t in Contacts', recipient_name: 'Ana', recipient_email: 'ana@example.com', gives: null },
 ])('whether forms went to an address that is no longer the client’s: $why', async ({ gives, ...sent }) => {
   const rosa = { person_id: 'rosa', first_name: 'Rosa', emails: ['rosa@example.com'] }
-  playKivo({ people: { list: async () => [testContact(rosa), testContact({ emails: ['maya@example.com'] })] } })
+  const usually_paid_by = { name: 'Carol Chen', relation: 'Parent', email: 'carol@example.com' }
+  const maya = testContact({ emails: ['maya@example.com'], usually_paid_by })
+  playKivo({ people: { list: async () => [testContact(rosa), maya] } })
   expect(await newAddressOf({ recipient_name: 'maya chen', recipient_phone: null, ...sent })).toBe(gives)
 })
