@@ -3,6 +3,7 @@ import { formsOf } from '#renderer/data/clients/whoWrote.ts'
 import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
+import { tidyPayer } from '#shared/clients/contactPayments.ts'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { mayBeNamed, mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
@@ -40,6 +41,10 @@ interface Reminded {
   isNamed: (name: string) => boolean
 }
 
+/** Where a client's forms may have gone: also to an address that they had then, and to a parent who pays. */
+const formAddressesOf = ({ emails, former_emails = [], usually_paid_by }: PersonRecord): string[] =>
+  [...emails, ...former_emails.map(({ email }) => email), tidyPayer(usually_paid_by)?.email ?? ''].filter(Boolean)
+
 /** The service goes on reminding whoever was sent forms. */
 async function remindersTo(
   clients: readonly Reminded[],
@@ -74,7 +79,7 @@ async function visitorsOf(clients: Extract<Removable, { kind: 'visits' }>['clien
     const named = onPhone.filter((contact) => mayBeNamed(contact, clientName))
     const theirs = named.length > 0 ? named : onPhone
     return {
-      emails: [...(clientEmail ? [clientEmail] : []), ...theirs.flatMap(({ emails }) => emails)],
+      emails: [...(clientEmail ? [clientEmail] : []), ...theirs.flatMap(formAddressesOf)],
       isNamed: (name) => mayBeSamePerson(clientName, name) || theirs.some((contact) => mayBeNamed(contact, name)),
     }
   })
@@ -88,7 +93,7 @@ const reminded = async (person: PersonRecord, emails: readonly string[]): Promis
 export const sendingNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'contact' && kivoConfig.practiceScope) {
     const reminders = remindersTo(
-      await reminded(thing.person, thing.person.emails),
+      await reminded(thing.person, formAddressesOf(thing.person)),
       (packet) => `They still get email reminders to fill out “${packet}”.`,
     )
     return (await Promise.all([reminders, answersOf(thing.person)])).flat()

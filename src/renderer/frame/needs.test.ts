@@ -189,6 +189,11 @@ test('of a family with one phone and address, only what still goes to the delete
   // Nobody else has that name, so it may be hers.
   contacts = [kate]
   expect(await needsOf(kate)).toEqual(theirs)
+
+  // A child's forms go to whoever pays.
+  const usually_paid_by = { name: 'Rosa Ruiz', relation: 'Parent', email: 'ruiz@example.com' }
+  contacts = [testContact({ first_name: 'Ana', last_name: 'Ruiz', emails: [], usually_paid_by })]
+  expect(await needsOf(contacts[0])).toEqual([theirs[0]])
 })
 
 test('whoever deletes a form reads who is filling it out, also after it was taken out of its packet', async () => {
