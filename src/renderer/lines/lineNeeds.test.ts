@@ -79,13 +79,13 @@ test('whoever changes the open hours reads which automatic texts and greetings n
     'Open 9-5.',
     'Until 6 pm',
     // These say nothing of the hours.
-    'We answer in 1-2 business days. In a crisis, call 988.',
-    'Your sunny place is at 12 Month Street.',
+    'We answer when we open. In a crisis, call 988.',
+    'We see children of 6-12, at 12 Sunny Street.',
   ].map((message) => ({ enabled: true, message }))
   const off = { enabled: false, message: 'Open on Mondays.' }
   playKivo({
     lineControls: {
-      all: async () => [{ id: 'desk', display_name: 'Desk', voicemail_greeting: 'We’re here from 8 to 4.' }] as never,
+      all: async () => [{ id: 'desk', display_name: 'Desk', voicemail_greeting: 'We’re here on Tuesdays.' }] as never,
     },
     lines: {
       getAutoReply: async () => ({ enabled: true, acknowledgment: off, custom_rules }),
@@ -97,6 +97,6 @@ test('whoever changes the open hours reads which automatic texts and greetings n
     'We’re open Mon–Fri.',
     'Open 9-5.',
     'Until 6 pm',
-    'We’re here from 8 to 4.',
+    'We’re here on Tuesdays.',
   ])
 })

@@ -9,7 +9,7 @@ import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
 import { calendarInTurn, readCalendarSettings } from './hours/calendarSettings.ts'
-import { nameOfLine, onlyReaderWords, saysName } from './lineWords.ts'
+import { nameOfLine, namesHours, onlyReaderWords, saysName } from './lineWords.ts'
 
 const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 
@@ -54,13 +54,6 @@ async function textsLinkingTo(thing: Removable): Promise<Need[]> {
   })
 }
 
-const WEEKDAY = String.raw`(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:days?)?`
-/** "9 am", "9-5", but not "1-2 days" */
-const NAMES_TIMES = new RegExp(
-  String.raw`\b${WEEKDAY}\b|\d ?[ap]\.?m\b|\b\d\d?(?::\d\d)? ?(?:[-–]|to) ?\d\d?\b(?!\D{0,10}(?:day|hour|minute|week))`,
-  'i',
-)
-
 /** The words of the automatic texts that a line sends. */
 async function automaticTexts({ id }: ServerLine): Promise<string[]> {
   const { lines } = window.kivo
@@ -75,9 +68,9 @@ async function hoursInWords(): Promise<Need[]> {
   const ofLines = (await window.kivo.lineControls.all()).map(async (line) => {
     const texts = (await automaticTexts(line)).map((words) => ({ what: 'An automatic text', words }))
     return [...texts, { what: 'The voicemail greeting', words: textOf(line.voicemail_greeting) }]
-      .filter(({ words }) => NAMES_TIMES.test(words))
+      .filter(({ words }) => namesHours(words))
       .map(({ what, words }) => ({
-        text: `${what} of ${nameOfLine(line)} names times. Check that they’re still right: “${words}”`,
+        text: `${what} of ${nameOfLine(line)} names hours. Check that they’re still right: “${words}”`,
         path: pathOf(line),
       }))
   })

@@ -43,3 +43,8 @@ const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim(
 
 /** A first name may be part of another word, or have two itself. */
 export const saysName = (text: string, name: string): boolean => spaced(text).includes(spaced(name))
+
+const NAMES_HOURS = /\b(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|satur|sun)(?:days?)?\b|\d ?[ap]\.?m\b|\bopen\b[^.]*\d/i
+
+/** Whether words that clients read or hear may say when the practice is open. */
+export const namesHours = (text: string): boolean => NAMES_HOURS.test(text)

@@ -8,7 +8,7 @@ import {
 } from '#renderer/data/needs/removable.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
-import { nameOfLine, saysName } from '#renderer/lines/lineWords.ts'
+import { nameOfLine, namesHours, saysName } from '#renderer/lines/lineWords.ts'
 import { ringsOnCall, type OnCallContact } from '#shared/calls/crisis.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -17,6 +17,7 @@ import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { textOf, textsIn } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
+import { practiceAnswers } from './knowledge/practiceAnswers.ts'
 import { callbacksOn } from './panel/summaries.ts'
 
 const aiPath = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}/ai`
@@ -147,7 +148,19 @@ async function linkNeeds(thing: Removable): Promise<Need[]> {
   })
 }
 
+/** The AI receptionists and the website chat repeat what the practice has written, also when its hours have changed. */
+async function hoursInAnswers(): Promise<Need[]> {
+  const { data } = await window.kivo.aiPanel.knowledge()
+  return practiceAnswers(data.faqs)
+    .filter(({ answer }) => namesHours(answer))
+    .map(({ answer }) => ({
+      text: `An answer in What Kivo knows names hours. Check that they’re still right: “${answer}”`,
+      path: '/settings?tab=knowledge',
+    }))
+}
+
 export const receptionistNeeds: NeedSource = async (thing) => {
+  if (thing.kind === 'practiceHours') return hoursInAnswers()
   if (thing.kind === 'form') return (await Promise.all([chatNeeds(thing.id), linkNeeds(thing)])).flat()
   if (thing.kind === 'bookingStep') return chatNeeds(thing.id)
   if (thing.kind === 'packet' || thing.kind === 'formLink') return linkNeeds(thing)
