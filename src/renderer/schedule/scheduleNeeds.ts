@@ -137,7 +137,8 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       const visits = needOf(
         (await visitsAhead()).filter(({ calendarId, lineId }) => calendarId === thing.id || lineId === thing.id),
         (visits, when) =>
-          `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more.`,
+          // The service doesn’t promise members the visits of a removed line.
+          `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more. Tell the colleagues whom they come to: perhaps only owners and admins see these visits from then on.`,
       )
       return (await Promise.all([visits, alerting])).flat()
     }
