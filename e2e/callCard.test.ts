@@ -108,7 +108,9 @@ test('lines ring on after the sign-in has ended, and Kivo says so once they no l
   await restart()
   await sees(await kivo.screen(), 'Sign in to Kivo again so your calls ring on this computer.')
   const notices = async () => (await kivo.desk.recorded()).notices
-  await expect.poll(notices, soon).toMatchObject([{ title: 'Calls aren’t ringing on this computer' }])
+  await expect
+    .poll(notices, soon)
+    .toMatchObject([{ title: 'You’ve been signed out' }, { title: 'Calls aren’t ringing on this computer' }])
 })
 
 test('a 933 dial is reported once, also across a lost response and a restart', async () => {

@@ -4,11 +4,19 @@ import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 
 import { presence } from '#main/core/desktop/presence.ts'
-import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
+import {
+  clearSession,
+  getActiveSession,
+  getNewestSessionToken,
+  isLocked,
+  lockNow,
+  revoke,
+} from '#main/core/lateBound.ts'
 import { practiceContext } from '#main/core/session/practiceContext.ts'
 import { sessionEndReason } from '#main/core/session/sessionEndReason.ts'
 import { testToken } from '#main/core/session/testToken.ts'
 import { installTestRuntime } from '#main/core/testRuntime.ts'
+import type { Notice } from '#shell/api.ts'
 
 import { getApiHealth } from './apiHealth.ts'
 import { clientIdentity, setDeviceHeaderProvider } from './clientHeaders.ts'
@@ -54,7 +62,8 @@ beforeEach(() => {
   for (const hook of [clearSession, lockNow, revoke]) vi.spyOn(hook, 'run').mockResolvedValue()
   vi.spyOn(getNewestSessionToken, 'run').mockResolvedValue(null)
   seen = []
-  ;({ sent } = installTestRuntime())
+  ;({ sent } = installTestRuntime({ shell: { noticesSupported: () => false } }))
+  vi.spyOn(isLocked, 'run').mockReturnValue(true)
   signedInWith(TOKEN)
 })
 
@@ -215,6 +224,23 @@ test('updated terms hold back all but reading the account, accepting them and ca
   expect(released).toHaveBeenCalledOnce()
   expect(await call('PATCH', '/practice')).toBe(200)
   off()
+})
+
+test('a computer that hears of no client any more says so once, also from the tray', async () => {
+  const told: string[] = []
+  const notify = ({ title }: Notice) => {
+    told.push(title)
+    return () => {}
+  }
+  installTestRuntime({ shell: { noticesSupported: () => true, notify } })
+  answers(428, { code: 'LEGAL_ACCEPTANCE_REQUIRED' })
+  for (const path of ['/lines', '/practice']) await api(path, { token: TOKEN })
+  legalHold.reset()
+  const token = testToken({ sub: 'kivo:ben' })
+  signedInWith(token)
+  answers(401, { code: 'AUTH_EXPIRED' })
+  for (const path of ['/lines', '/practice']) await api(path, { token })
+  expect(told).toEqual(['Kivo has updated its terms', 'You’ve been signed out'])
 })
 
 test('a missing practice is reported once for each token', async () => {

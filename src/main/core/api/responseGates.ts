@@ -1,3 +1,4 @@
+import { notify } from '#main/core/desktop/notify.ts'
 import { clearSession, getActiveSession, getNewestSessionToken, lockNow, revoke } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { push } from '#main/core/push.ts'
@@ -50,19 +51,36 @@ export async function passGates(
 
   if (isLegalAnswer(status, code)) {
     const required = listOf(recordOf(details).required)
-    if (client.legalGated) legalHold.hold(required)
+    if (client.legalGated) {
+      if (!legalHold.isHeld()) tellOfSilence('Kivo has updated its terms')
+      legalHold.hold(required)
+    }
     tell(() => push.toAll('legal:required', required))
   }
   const minVersion = upgradeMinFrom(status, data)
   if (minVersion !== null) updateRequired.set(minVersion)
 }
 
+/** From now on, nothing that clients do raises a notice here, and with Kivo in the tray nobody would know. */
+function tellOfSilence(title: string) {
+  const body =
+    'Open Kivo to go on. Until then, this computer can’t tell you of new texts, voicemails and possible crises.'
+  tell(() => notify({ kind: 'other', title, body, generic: { title, body }, alwaysThrough: true }))
+}
+
+let lastEnded: string | null = null
+
 // Starts its work without waiting for it.
 function endSession(token: string, code: unknown, details: unknown) {
   sessionEndReason.record(code, details)
   if (code === 'SESSION_ROLE_CHANGED' || endsSessionOnly(code, details)) detach(clearSession.run())
   detach(lockNow.run())
-  if (!endsByRemoval(code, details)) return
+  if (!endsByRemoval(code, details)) {
+    // Each later request is refused, too.
+    if (token !== lastEnded) tellOfSilence('You’ve been signed out')
+    lastEnded = token
+    return
+  }
   const sub = tokenSub(token)
   const practiceId = textOrNull(recordOf(details).practice_id)
   detach(revoke.run(removalReason(details), { practiceId, ...(sub ? { sub } : {}) }))
