@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 
 import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 
-import { checkForm, formOf, inputOf } from './contactForm.ts'
+import { checkForm, formOf, inputOf, replacedPhone } from './contactForm.ts'
 
 const SECOND = '+15035550199'
 const blank = formOf(undefined)
@@ -35,6 +35,12 @@ test('an edit sends only what was changed, and keeps numbers that a colleague ad
   expect(inputOf(renamed, opened, now)).toEqual({ last_name: 'Park' })
   expect(inputOf({ ...opened, phone: '503 555 0142' }, opened, now)).toEqual({ phones: [TEST_PHONE, SECOND] })
   expect(inputOf({ ...opened, phone: '503 555 0199' }, opened, now)).toEqual({ phones: [SECOND] })
+})
+
+test('a number is given up once it is taken away or wholly replaced, and not while somebody types', () => {
+  const opened = formOf(testContact())
+  const seen = ['', '503 555', '503 555 0199', TEST_PHONE].map((phone) => replacedPhone({ ...opened, phone }, opened))
+  expect(seen).toEqual([TEST_PHONE, null, TEST_PHONE, null])
 })
 
 test('a number or address of another contact can’t be saved unless they share the phone, and the number’s owner is named first', () => {

@@ -52,10 +52,11 @@ function phoneOf(text: string, opened: string): string | null {
   return text === opened && text.startsWith('+') ? normalizePhone(text) : null
 }
 
-/** The number that someone is replacing with another whole one. */
+/** The number that the contact gives up. Without a new one, reminders and texts go on to it all the same. */
 export function replacedPhone(form: ContactForm, opened: ContactForm): string | null {
   const phone = phoneOf(form.phone, opened.phone)
-  return phone && opened.phone && !samePhone(phone, opened.phone) ? opened.phone : null
+  const isWhole = phone !== null || form.phone.trim() === ''
+  return opened.phone && isWhole && !samePhone(phone, opened.phone) ? opened.phone : null
 }
 
 /** The address that the contact gives up. */
