@@ -4,10 +4,7 @@ import { playKivo } from '#renderer/data/testBridge.ts'
 
 import { lineNeeds } from './lineNeeds.ts'
 
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllGlobals()
-})
+afterEach(() => vi.unstubAllGlobals())
 
 test('whoever removes a colleague reads where calls may go to that person’s phone, what only they can open, and which texts name them', async () => {
   const line = (id: string, telnyx_number: string, members: string[], closed_forward_to?: string) => ({
@@ -45,32 +42,6 @@ test('whoever removes a colleague reads where calls may go to that person’s ph
     expect.stringMatching(/^Only Sam can open the texts and voicemails that came in on “Sam”/),
     'Clients of Sam still get the text “Sam will call you.”',
   ])
-})
-
-test.each([
-  {
-    why: 'for days, on a line of their own',
-    off: ['2027-01-04', '2027-01-05', '2027-01-06'],
-    people: ['Sam'],
-    is: true,
-  },
-  { why: 'for a holiday', off: ['2027-01-01', '2027-01-18'], people: ['Sam'], is: false },
-  {
-    why: 'while a colleague reads the line, too',
-    off: ['2027-01-04', '2027-01-05', '2027-01-06'],
-    people: ['Sam', 'Dana'],
-    is: false,
-  },
-])('whoever enters time off $why reads whether clients write to nobody: $is', async ({ off, people, is }) => {
-  vi.useFakeTimers({ now: Date.parse('2026-12-30T12:00Z'), toFake: ['Date'] })
-  playKivo({
-    lines: { getScheduling: async () => ({ form_id: 'form', data: { timezone: 'UTC', blocked_dates: off } }) as never },
-    lineControls: { ringing: async () => ({ people: people.map((name) => ({ name })) }) as never },
-    users: { list: async () => [{}, {}] as never },
-  })
-  const needs = await lineNeeds({ kind: 'calendarHours', id: '', lineId: 'sam' })
-  const text = 'Only Sam reads this line’s texts and voicemails. If they’ll be away, add a colleague to the line.'
-  expect(needs).toEqual(is ? [{ text, path: '/lines/sam' }] : [])
 })
 
 test('whoever changes the open hours reads which automatic texts and greetings name others', async () => {

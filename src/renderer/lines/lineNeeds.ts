@@ -4,12 +4,10 @@ import { keyStaysWithout } from '#renderer/lineDialogs/people/whoStays.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import { forwardNumbers } from '#shared/lines/lineRouting.ts'
 import type { ServerLine } from '#shared/lines/lines.ts'
-import { addDay, dayOf } from '#shared/time/day.ts'
 import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 import { firstName, possessive } from '#shared/values/words.ts'
 
-import { calendarInTurn, readCalendarSettings } from './hours/calendarSettings.ts'
-import { nameOfLine, namesHours, onlyReaderWords, saysName } from './lineWords.ts'
+import { nameOfLine, namesHours, saysName } from './lineWords.ts'
 
 const pathOf = ({ id }: ServerLine) => `/lines/${encodeURIComponent(id)}`
 
@@ -93,21 +91,9 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   ]
 }
 
-/** Time off closes a line's calendar, and clients go on writing to the line. */
-async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
-  // The change that asks may still be on its way.
-  const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
-  const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
-  if (!daysOff.some((day) => daysOff.includes(addDay(day, 2)))) return []
-  const [ringing, colleagues] = await Promise.all([window.kivo.lineControls.ringing(lineId), window.kivo.users.list()])
-  const text = onlyReaderWords(ringing?.people ?? [], colleagues)
-  return text ? [{ text, path: `/lines/${encodeURIComponent(lineId)}` }] : []
-}
-
 /** Lines whose callers would reach a number that is no longer the practice's. */
 export const lineNeeds: NeedSource = async (thing) => {
   if (thing.kind === 'colleague') return colleagueNeeds(thing)
-  if (thing.kind === 'calendarHours') return unreadDuringTimeOff(thing.lineId)
   if (thing.kind === 'practiceHours') return hoursInWords()
   if (['form', 'packet', 'formLink'].includes(thing.kind)) return textsLinkingTo(thing)
   if (thing.kind !== 'line' && thing.kind !== 'formerMobile') return []

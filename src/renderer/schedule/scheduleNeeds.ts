@@ -11,6 +11,7 @@ import {
   type CalendarSettings,
 } from '#renderer/lines/hours/calendarSettings.ts'
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
+import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { isClosedDay } from '#shared/lines/lineRouting.ts'
@@ -246,7 +247,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         (visit) => (visit.lineId ?? visit.calendarId) === lineId && !isWithinHours(config, visit.start, visit.end),
       )
       const bookable = enabled ? closedDayNeeds(config, (days) => addTimeOff({ line_id: lineId }, days)) : []
-      return (await Promise.all([booked, bookable])).flat()
+      return (await Promise.all([booked, bookable, unreadDuringTimeOff(lineId)])).flat()
     }
     case 'form':
     case 'bookingStep':

@@ -1,0 +1,20 @@
+import type { Need } from '#renderer/data/needs/removable.ts'
+import { onlyReaderWords } from '#renderer/lines/lineWords.ts'
+import { addDay, dayOf } from '#shared/time/day.ts'
+
+import { calendarInTurn, readCalendarSettings } from './calendarSettings.ts'
+
+/** Time off closes a line's calendar, and clients go on writing to the line. */
+export async function unreadDuringTimeOff(lineId: string): Promise<Need[]> {
+  // The change that asks may still be on its way.
+  const { config } = await calendarInTurn(lineId, () => readCalendarSettings(lineId))
+  const daysOff = config?.blocked_dates?.filter((day) => day >= dayOf(Date.now(), config.timezone)) ?? []
+  if (!daysOff.some((day) => daysOff.includes(addDay(day, 2)))) return []
+  // Without an answer, the visits that stay booked must still be named.
+  const [ringing, colleagues] = await Promise.all([
+    window.kivo.lineControls.ringing(lineId).catch(() => null),
+    window.kivo.users.list().catch(() => []),
+  ])
+  const text = onlyReaderWords(ringing?.people ?? [], colleagues)
+  return text ? [{ text, path: `/lines/${encodeURIComponent(lineId)}` }] : []
+}
