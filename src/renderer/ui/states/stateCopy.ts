@@ -25,7 +25,7 @@ export const EMPTY_COPY = {
   },
   'forms-inbox': {
     title: 'No submissions yet',
-    text: 'When clients fill out your forms, they show up here.',
+    text: 'Forms that clients fill out show up here if they go to you.',
     action: 'Share a form',
   },
   'forms-sent': {
