@@ -240,7 +240,9 @@ test('a computer that hears of no client any more says so once, also from the tr
   signedInWith(token)
   answers(401, { code: 'AUTH_EXPIRED' })
   for (const path of ['/lines', '/practice']) await api(path, { token })
-  expect(told).toEqual(['Kivo has updated its terms', 'You’ve been signed out'])
+  answers(426, { code: 'UPGRADE_REQUIRED' })
+  for (const path of ['/lines', '/practice']) await api(path, { token })
+  expect(told).toEqual(['Kivo has updated its terms', 'You’ve been signed out', 'Kivo needs an update'])
 })
 
 test('a missing practice is reported once for each token', async () => {

@@ -58,7 +58,9 @@ export async function passGates(
     tell(() => push.toAll('legal:required', required))
   }
   const minVersion = upgradeMinFrom(status, data)
-  if (minVersion !== null) updateRequired.set(minVersion)
+  if (minVersion === null) return
+  if (!updateRequired.get().required) tellOfSilence('Kivo needs an update')
+  updateRequired.set(minVersion)
 }
 
 /** From now on, nothing that clients do raises a notice here, and with Kivo in the tray nobody would know. */
