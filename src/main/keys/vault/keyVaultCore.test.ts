@@ -180,13 +180,17 @@ test('keys that are open stay so when the person types a password that was reset
 })
 
 test('at the lock screen a reset password shuts keys that are open', async () => {
-  const { scope, held } = fakeScope('line', () => [copy])
+  const key = testEntry()
+  const { scope, held } = fakeScope('line', () => [encryptField(key.priv, right)])
   const vault = newVault([scope], { verifyAccountPassword: async () => 'accepted', isBehindLock: () => true })
   await vault.unlock('right', SALT, { checkPassword: true })
-  held.set('l1', [testEntry()])
+  held.set('l1', [key])
   expect([await vault.isHeldPassword('right'), await vault.isHeldPassword('wrong')]).toEqual([true, false])
   await vault.unlock('wrong', SALT, { checkPassword: true })
   expect([vault.isOpen(), vault.needsRecovery(), await vault.rendererMayRead()]).toEqual([false, true, false])
+  // Whoever remembers the old one gets them back.
+  await vault.unlock('right', SALT, { checkPassword: true })
+  expect([vault.isOpen(), vault.needsRecovery()]).toEqual([true, false])
 })
 
 test('recovery ends when a copy opens, but not when the service can’t be reached', async () => {

@@ -8,13 +8,16 @@ import { KEY_RECOVERY_COPY as COPY } from './keyRecoveryCopy.ts'
 import { KeysFromOther } from './KeysFromOther.tsx'
 
 export function KeyRecoveryOptions({ onDone, onContinue }: { onDone: () => void; onContinue: () => void }) {
-  const [panel, setPanel] = useState<'other' | 'continue' | null>(null)
-  const toggle = (which: 'other' | 'continue') => () => setPanel(panel === which ? null : which)
+  const [panel, setPanel] = useState<'other' | 'old' | 'continue' | null>(null)
+  const toggle = (which: typeof panel) => () => setPanel(panel === which ? null : which)
 
   return (
     <div className="kivo-key-recovery__options">
       <Option title={COPY.otherTitle} open={panel === 'other'} onToggle={toggle('other')}>
         <KeysFromOther onDone={onDone} />
+      </Option>
+      <Option title={COPY.oldTitle} open={panel === 'old'} onToggle={toggle('old')}>
+        <p>{COPY.oldText}</p>
       </Option>
       <Option title={COPY.continueTitle} open={panel === 'continue'} onToggle={toggle('continue')}>
         <p>{COPY.continueText}</p>

@@ -12,6 +12,8 @@ export const KEY_RECOVERY_COPY = {
   otherShutToo: 'Is that computer locked out as well? Then it shows this code on its own recovery screen.',
   otherNothing:
     'The other device answered, but sent no keys that open this computer. Try one that you used most lately.',
+  oldTitle: 'Use your old password',
+  oldText: `It may still open your ${OPENED_BY_KEYS}. Quit Kivo, open it again and unlock with the old password. Then change your password in Settings, so that the new one opens them too.`,
   askedTitle: 'Your other computer asks for its keys',
   askedText: 'If it shows this code right now, confirm it. Both computers then open.',
   confirm: 'It shows this code',
