@@ -6,7 +6,7 @@ import { leaverOf, ownersNameAt, phoneNowOf, wasTheirsOf } from '#shared/clients
 import { recordOf } from '#shared/values/read.ts'
 
 import { createContactLookups } from './contactLookupsCore.ts'
-import { newPayload } from './contactPayload.ts'
+import { applyPatch, newPayload } from './contactPayload.ts'
 import { createMoveFaxes } from './moveFaxes.ts'
 import { createContactPaymentsCore } from './payments/contactPaymentsCore.ts'
 import { createPeopleApi } from './peopleApiCore.ts'
@@ -129,9 +129,10 @@ test('a number that passes on is still its first client’s for what happened be
 
 test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {
   const { people, api } = await office()
-  const tom = await people.create(newPayload({ first_name: 'Tom', phones: [ANA] }))
+  const began = new Date(NOW).toISOString()
+  const tom = await people.create(newPayload({ first_name: 'Tom', phones: [ANA] }, began))
   await api.update(tom.person_id, { phones: [BEN] })
-  await api.create({ first_name: 'Sue', phones: [ANA] })
+  const sue = await people.create(newPayload({ first_name: 'Sue', phones: [ANA] }, began))
   const owners = await api.pastOwners()
   const seen = [1, 25].map((hours) => {
     const at = NOW - hours * 3_600_000
@@ -141,6 +142,15 @@ test('what came in just before a number moved to another contact may be from eit
     ['Sue or Tom', ANA, 'Tom'],
     ['Tom', BEN, 'Tom'],
   ])
+  // It was a mistake.
+  const undoneAt = NOW + 3_600_000
+  for (const [id, phones] of [
+    [sue.person_id, []],
+    [tom.person_id, [BEN, ANA]],
+  ] as const)
+    await people.update(id, (person) => applyPatch(person, { phones: [...phones] }, new Date(undoneAt).toISOString()))
+  const names = [NOW - 1, NOW + 1, undoneAt].map(async (at) => ownersNameAt(await api.pastOwners(), ANA, at, 'Tom'))
+  expect(await Promise.all(names)).toEqual(['Tom', 'Tom or Sue', 'Tom'])
 })
 
 test('a deleted client’s history and wishes don’t pass to whoever gets the number next', async () => {

@@ -29,6 +29,8 @@ export const matchKeysOf = ({ phones, emails }: Pick<ContactPayload, 'phones' | 
 export interface PhoneClient {
   /** Null for a number that is nobody's in Contacts. */
   id: string | null
+  /** Who else may have had the number, shortly before it moved to that client. */
+  orId?: string | undefined
   /** All numbers that the client has or had. */
   phones: readonly string[]
   /** Several known clients had the number at that moment, so that nobody can tell which of them it was. */
@@ -120,8 +122,9 @@ export function createPeopleCache() {
     const known = sharing.length > 1 ? sharing.filter(({ created_at }) => !(Date.parse(created_at) > at)) : sharing
     return {
       id: past?.personId ?? person?.person_id ?? null,
+      orId: pastOwnerAt(owners, phone, at, null)?.personId,
       phones: person ? phonesEverOf(person) : [phone],
-      isShared: known.length + sharersAt(owners, phone, at).length > 1,
+      isShared: known.length + sharersAt(owners, phone, at, null).length > 1,
     }
   }
 

@@ -55,8 +55,9 @@ export const pastOwnersOf = (contact: PersonRecord): PastOwner[] => [
 export function withDoubts(owners: readonly PastOwner[]): PastOwner[] {
   const keyOf = ({ phone, until }: PastOwner) => `${phoneKey(phone)} ${until}`
   const moved = new Set(owners.filter(({ takenAtOnce }) => takenAtOnce).map(keyOf))
-  // Of a deleted client nobody knows the name, so what happened stays nobody's.
-  const doubtful = new Set(owners.flatMap((owner) => (owner.name && moved.has(keyOf(owner)) ? keyOf(owner) : [])))
+  // Of a deleted client nobody knows the name, so what happened stays nobody's. Whoever has the number again always had it.
+  const isKnown = ({ name, phone, phoneNow }: PastOwner) => name !== '' && !samePhone(phoneNow, phone)
+  const doubtful = new Set(owners.flatMap((owner) => (isKnown(owner) && moved.has(keyOf(owner)) ? keyOf(owner) : [])))
   return owners.map((owner) => (doubtful.has(keyOf(owner)) ? { ...owner, sureUntil: owner.until - DAY_MS } : owner))
 }
 
@@ -112,16 +113,18 @@ export const phoneNowOf = (owners: readonly PastOwner[], phone: string, at: numb
   pastOwnerAt(owners, phone, at, client)?.phoneNow ?? phone
 
 /** Who had the number at that moment beside whoever kept it, or perhaps had it. */
-export const sharersAt = (
+export function sharersAt(
   owners: readonly PastOwner[],
   phone: string | null | undefined,
   at: number,
   client?: string | null,
-): PastOwner[] =>
-  owners.filter(
-    (owner) =>
-      owner.until > at && (owner.shared || (owner.name && !hadIt(owner, at, client))) && samePhone(owner.phone, phone),
+): PastOwner[] {
+  const last = pastOwnerAt(owners, phone, at, null)
+  const perhaps = last?.name && !hadIt(last, at, client) ? last : undefined
+  return owners.filter(
+    (owner) => owner === perhaps || (owner.shared && owner.until > at && samePhone(owner.phone, phone)),
   )
+}
 
 /** Names everyone who had the number at that moment. `current` names those who have it now. */
 export function ownersNameAt(

@@ -1,4 +1,5 @@
 import type { ClientAt } from '#main/contacts/contactLookupsCore.ts'
+import type { PhoneClient } from '#main/contacts/peopleCache.ts'
 import { phoneKey, samePhone } from '#shared/clients/phone.ts'
 import type { CallSince } from '#shared/messages/waiting.ts'
 
@@ -27,6 +28,7 @@ export const createFollowUps =
   ({ laterCalls, clients }: FollowUpsDeps) =>
   async (): Promise<FollowUpsOf> => {
     const clientAt = await clients()
+    const isOf = (id: string | null, whose: PhoneClient) => whose.id === id || (id !== null && whose.orId === id)
     /** By client, newest first. They are read once, however many calls of the same client are asked about. */
     const read = new Map<string, { since: number; calls: FollowUpCall[] }>()
 
@@ -34,7 +36,7 @@ export const createFollowUps =
       const { id, phones } = clientAt(phone, at)
       const ofClient = (call: LaterCall): FollowUpCall[] => {
         const whose = clientAt(call.phone, call.at)
-        const isTheirs = whose.id === id && (id !== null || samePhone(call.phone, phone))
+        const isTheirs = isOf(id, whose) && (id !== null || samePhone(call.phone, phone))
         return isTheirs ? [{ ...call, onSharedPhone: whose.isShared }] : []
       }
       const client = [id, ...phones].join()
@@ -52,7 +54,7 @@ export const createFollowUps =
       return {
         calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
         isContact: id !== null,
-        hadNumberAt: (time) => clientAt(phone, time).id === id,
+        hadNumberAt: (time) => isOf(id, clientAt(phone, time)),
       }
     }
   }

@@ -208,6 +208,30 @@ test('who was saved with a client’s phone only later doesn’t reopen what a t
   expect(await waits(next)).toBe(true)
 })
 
+test('a number that moves to another contact doesn’t reopen what a talk had settled, and whoever rang is reached there', async () => {
+  const people = createPeopleCache()
+  const moved = new Date(NOON + 3 * DAY_MS).toISOString()
+  const save = (first_name: string, more: Partial<PersonRecord>) =>
+    people.put({
+      person_id: first_name,
+      first_name,
+      emails: [],
+      created_at: new Date(NOON).toISOString(),
+      ...more,
+    } as PersonRecord)
+  save('Tom', { phones: [HOME], former_phones: [{ phone: ANA, until: moved }] })
+  save('Sue', { phones: [ANA], taken_phones: [{ phone: ANA, until: moved }] })
+  const { call, wishes, waits } = practice({ clientAt: people.clientAt })
+  const hoursBefore = (hours: number) => 3 * DAY_MS - hours * HOUR_MS
+  const early = wishes.crisis()
+  const late = call({ outcome: 'crisis_988', at: hoursBefore(2) })
+  call({ ...TALK, at: hoursBefore(1) })
+  const last = call({ outcome: 'crisis_988', at: hoursBefore(0.5) })
+  expect([await waits(early), await waits(late), await waits(last)]).toEqual([false, false, true])
+  call({ ...TALK, at: hoursBefore(-1) })
+  expect(await waits(last)).toBe(false)
+})
+
 test('whose voicemail was heard doesn’t wait again when it is deleted', async () => {
   const { getDb, wishes, waits } = practice()
   const [heard, unheard] = [wishes.voicemail(), wishes.voicemail()]
