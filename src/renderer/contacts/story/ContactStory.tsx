@@ -65,7 +65,7 @@ export function ContactStory(props: ContactStoryProps) {
   const input = useStoryInput(contact, wasTheirs, activity, lines, members, most)
   const { calls, voicemails, texts, visits: booked, calendar, knowsAllVisits, reach, ...read } = input
   // The service shows every line only to those who run the practice.
-  const seesAllVisits = admin && !read.hasUnreadable
+  const seesAllAhead = admin && !read.unreadable.some(({ start }) => start > now)
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
@@ -127,7 +127,7 @@ export function ContactStory(props: ContactStoryProps) {
       <StoryHeader
         contact={contact}
         clinician={memberName(contact.assigned_to)}
-        noVisits={knowsAllVisits && seesAllVisits && visits.length === 0}
+        noVisits={admin && knowsAllVisits && read.unreadable.length === 0 && visits.length === 0}
         nextVisitAt={nextVisitAt}
         fax={fax}
         crisisOpen={placement === 'open'}
@@ -164,7 +164,7 @@ export function ContactStory(props: ContactStoryProps) {
           <NextVisit
             contact={contact}
             visit={nextVisit}
-            calendar={calendar === 'known' && !seesAllVisits ? 'partly' : calendar}
+            calendar={calendar === 'known' && !seesAllAhead ? 'partly' : calendar}
             now={now}
             zone={zone}
           />

@@ -54,5 +54,5 @@ test('a visit on a colleague’s line may be anybody’s', async () => {
     schedule: { formsBookings: async () => [] },
   })
   const { result } = renderHook(() => useVisitsOf(() => false, LINES, NOBODY))
-  await waitFor(() => expect(result.current.hasUnreadable).toBe(true))
+  await waitFor(() => expect(result.current.unreadable).toMatchObject([{ id: 'v' }]))
 })

@@ -143,9 +143,9 @@ export function useVisitsOf(
     const all = [...recentRows, ...earlierRows.filter(({ id }) => !recent.has(id))]
     return visitsOf(all, wasTheirs, members, contact)
   }, [recentRows, earlierRows, wasTheirs, members, contact])
-  // Those on colleagues' lines have no number that could be read here.
-  const hasUnreadable = [...recentRows, ...earlierRows].some(({ phoneShut }) => phoneShut)
-  return { visits, hasUnreadable, appointments, earlier }
+  // They may be anybody's: those on colleagues' lines have no number that could be read here.
+  const unreadable = [...recentRows, ...earlierRows].filter(({ phoneShut }) => phoneShut)
+  return { visits, unreadable, appointments, earlier }
 }
 
 /** One contact's newest calls and texts, up to `most` of each, and the visits. For a component keyed by the contact. */
@@ -181,7 +181,7 @@ export function useStoryInput(
     () => threads.flatMap((thread) => thread.texts.filter(({ phone, created_at }) => wasTheirs(phone, created_at))),
     [threads, wasTheirs],
   )
-  const { visits, hasUnreadable, appointments, earlier } = useVisitsOf(wasTheirs, lines, members, contact)
+  const { visits, unreadable, appointments, earlier } = useVisitsOf(wasTheirs, lines, members, contact)
 
   return {
     calls: calls.data?.calls ?? NONE,
@@ -190,7 +190,7 @@ export function useStoryInput(
     /** Calls and texts before that moment may be missing. */
     reach: Math.max(calls.data?.reach ?? -Infinity, ...threads.map(({ reach }) => reach)),
     visits,
-    hasUnreadable,
+    unreadable,
     calendar: appointments.loading ? 'loading' : isIncomplete(appointments) ? 'unknown' : 'known',
     knowsAllVisits: earlier.data !== undefined && ![appointments, earlier].some(isIncomplete),
     loading: activity.loading || calls.loading || texts.loading || appointments.loading || earlier.loading,
