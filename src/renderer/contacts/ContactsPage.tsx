@@ -183,6 +183,7 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
         <NewContactSheet
           key={edited?.person_id ?? (sheet?.mode === 'new' ? sheet.known?.phone || sheet.known?.email : undefined)}
           contact={edited}
+          admin={admin}
           gone={gone}
           known={sheet?.mode === 'new' ? sheet.known : undefined}
           contacts={contacts}

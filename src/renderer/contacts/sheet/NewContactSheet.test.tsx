@@ -18,6 +18,7 @@ test('one person under two names becomes one contact, once somebody enters what 
   const onSave = vi.fn<NewContactSheetProps['onSave']>(async () => {})
   render(
     <NewContactSheet
+      admin
       contact={kate}
       gone={false}
       known={undefined}

@@ -49,6 +49,7 @@ const STATUS_OPTIONS = CONTACT_STATUSES.map((value) => ({
 }))
 
 export interface NewContactSheetProps {
+  admin: boolean
   /** The contact being edited. The form is filled once, so a reload never replaces what is typed. */
   contact: PersonRecord | undefined
   /** A colleague has deleted or merged the contact meanwhile. */
@@ -173,6 +174,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
           </Field>
           {contact && replaced && (
             <OldNumber
+              admin={props.admin}
               contact={contact}
               phone={replaced}
               kept={form.keepsOldPhone}

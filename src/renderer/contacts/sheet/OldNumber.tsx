@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
-import { useVisitsOf } from '#renderer/contacts/story/useStoryInput.ts'
+import { mayHaveMore, useVisitsOf } from '#renderer/contacts/story/useStoryInput.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
@@ -16,6 +16,7 @@ import { useNow } from '#ui/useNow.ts'
 import { ScheduledTexts } from './ScheduledTexts.tsx'
 
 interface OldNumberProps {
+  admin: boolean
   contact: PersonRecord
   phone: string
   kept: boolean
@@ -24,10 +25,10 @@ interface OldNumberProps {
 }
 
 /** Asks what becomes of a number that is being replaced, and says which reminders still go there. */
-export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberProps) {
+export function OldNumber({ admin, contact, phone, kept, onChange, lines }: OldNumberProps) {
   const owners = usePastOwners()
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
-  const { visits } = useVisitsOf(wasTheirs, lines, NO_MEMBERS)
+  const { visits, unreadable } = useVisitsOf(wasTheirs, lines, NO_MEMBERS)
   const now = useNow().getTime()
   const ahead = visits
     .filter((visit) => visit.live && visit.start > now && samePhone(visit.phone, phone))
@@ -43,6 +44,9 @@ export function OldNumber({ contact, phone, kept, onChange, lines }: OldNumberPr
         <p className="kivo-text-quiet" role="status">
           {COPY.remindersStay(andList(ahead), number)}
         </p>
+      )}
+      {mayHaveMore(admin, unreadable, now) && (
+        <p className="kivo-text-quiet">Reminders for visits on colleagues’ lines may still go there.</p>
       )}
       {!kept && (
         <>

@@ -30,7 +30,7 @@ import { CrisisBlock } from './CrisisBlock.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
 import { StoryHeader } from './StoryHeader.tsx'
 import { useStoryFaxes } from './useStoryFaxes.ts'
-import { useStoryInput, withoutSharers } from './useStoryInput.ts'
+import { mayHaveMore, useStoryInput, withoutSharers } from './useStoryInput.ts'
 
 const ROWS = 80
 
@@ -64,8 +64,6 @@ export function ContactStory(props: ContactStoryProps) {
   const [most, setMost] = useState(ROWS)
   const input = useStoryInput(contact, wasTheirs, activity, lines, members, most)
   const { calls, voicemails, texts, visits: booked, calendar, knowsAllVisits, reach, ...read } = input
-  // The service shows every line only to those who run the practice.
-  const seesAllAhead = admin && !read.unreadable.some(({ start }) => start > now)
   const fax = useStoryFaxes(contact, members)
   const [faxes, referrer] = [fax.rows, fax.office?.name]
 
@@ -164,7 +162,7 @@ export function ContactStory(props: ContactStoryProps) {
           <NextVisit
             contact={contact}
             visit={nextVisit}
-            calendar={calendar === 'known' && !seesAllAhead ? 'partly' : calendar}
+            calendar={calendar === 'known' && mayHaveMore(admin, read.unreadable, now) ? 'partly' : calendar}
             now={now}
             zone={zone}
           />

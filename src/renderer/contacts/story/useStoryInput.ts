@@ -115,6 +115,13 @@ export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers
   return kept.length < visits.length ? kept : visits
 }
 
+/**
+ * Whether there may be visits ahead of a client that can't be told to be theirs. The service shows every line only to those
+ * who run the practice.
+ */
+export const mayHaveMore = (admin: boolean, unreadable: readonly ScheduleItem[], now: number): boolean =>
+  !admin || unreadable.some(({ start }) => start > now)
+
 /** The visits that were booked under a number while it was the contact's. */
 export function useVisitsOf(
   wasTheirs: WasTheirs,
