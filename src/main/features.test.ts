@@ -20,6 +20,7 @@ feed voicemail_transcript
 line sync after: outbound_calls_merge_failed
 line sync after: secure_chat_catch_up_failed
 line sync after: texts_settle_failed
+line sync before: contacts_push_failed
 line sync before: line_key_updates_check_failed
 line sync beside: address_keys_sync_failed
 line sync beside: practice_key_sync_failed

@@ -7,7 +7,7 @@ import { cardPayloadFrom } from './cardRecords.ts'
 import type { ContactCards } from './cardsCore.ts'
 
 export interface CardProcessorsDeps {
-  cards: Pick<ContactCards, 'upsertFromSync' | 'deleteFromSync'>
+  cards: Pick<ContactCards, 'upsertFromSync' | 'deleteFromSync' | 'noteHeld'>
   open: OpenSealed['openSealedForLine']
   /** Tells the screens, which show a card's name wherever its number stands. */
   changed: () => void
@@ -42,7 +42,10 @@ export function createCardProcessors({ cards, open, changed, warn }: CardProcess
   return {
     contact_card: reading('line_sync_contact_card_failed', async (content, item, { practiceId, isCurrent }) => {
       const card = cardPayloadFrom(content, item.created_at)
-      return card && cards.upsertFromSync(practiceId, card, isCurrent)
+      if (!card) return null
+      const result = await cards.upsertFromSync(practiceId, card, isCurrent)
+      if (result === 'known' && isCurrent()) cards.noteHeld(card.phone_norm, item.line_id)
+      return result
     }),
     contact_delete: reading('line_sync_contact_delete_failed', async (content, item, { practiceId, isCurrent }) => {
       const { phone_norm, deleted_at } = recordOf(content)

@@ -11,11 +11,12 @@ import { createCardsStore } from './cardsStore.ts'
 import { createDeletionNotes } from './deletionNotes.ts'
 
 const ANA = '+15125550143'
+const BEN = '+15125550144'
 
 /** Computers whose lines' feeds keep what they send to each other. */
 function practice() {
   const feed: { line?: string | undefined; type: string; ciphertext_b64: string }[] = []
-  const clock = { now: 1000, refuses: 0, isOffline: false }
+  const clock = { now: 1000, refuses: 0, isOffline: false, hasRead: true }
   function computer(name: string, lines = ['l1']) {
     const { getDb } = createTestDatabase()
     const meta = createMetaStore(getDb)
@@ -39,6 +40,7 @@ function practice() {
       },
       deletions: createDeletionNotes({ meta, masterKey: async () => Buffer.alloc(32) }),
       lineIds: () => lines,
+      hasRead: () => clock.hasRead,
       linesBefore: { get: () => linesBefore, set: (_practice, now) => void (linesBefore = [...now]) },
       startSending: () => {},
       request: async (path, call) => {
@@ -66,7 +68,7 @@ function practice() {
         if (!lines.includes(line)) continue
         const item = envelopeFromApi(
           { envelope_id: `${at}`, ciphertext_b64, created_at: new Date(500).toISOString() },
-          'l1',
+          line,
           0,
         )
         const run = type === 'contact_card' ? process.contact_card : process.contact_delete
@@ -184,14 +186,26 @@ test('a change reaches colleagues on each line, and undoes nothing that its writ
   expect(await dana.getByPhone('p', ANA)).toMatchObject({ notes: '' })
 })
 
-test('colleagues on a line that somebody joins get the contacts of that person’s other lines', async () => {
-  const { computer } = practice()
+test('colleagues on a line that somebody joins get the contacts that its feed doesn’t have', async () => {
+  const { feed, clock, computer } = practice()
   const lines = ['l1']
-  const [dana, lee] = [computer('d', lines), computer('l', ['l2'])]
+  const [dana, sam, lee] = [computer('d', lines), computer('s', ['l1', 'l2']), computer('l', ['l2'])]
+  await sam.create('p', { phoneNorm: BEN, displayName: 'Ben' })
+  await sam.sendChanges('p')
+  await dana.read()
   await dana.create('p', { phoneNorm: ANA, displayName: 'Ana', notes: 'Call her sister first' })
+  dana.noteNewLines('p')
   await dana.sendChanges('p')
+
   lines.push('l2')
-  await dana.sendChanges('p')
+  clock.hasRead = false
+  dana.noteNewLines('p')
+  // Nobody loses anything if Dana signs out now.
+  expect([await dana.sendChanges('p'), dana.countUnsent()]).toEqual([false, 0])
+  await dana.read()
+  clock.hasRead = true
+  expect(await dana.sendChanges('p')).toBe(true)
+  expect(feed.filter(({ line }) => line === 'l2')).toHaveLength(2)
   await lee.read()
   expect(await lee.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana', notes: 'Call her sister first' })
 })

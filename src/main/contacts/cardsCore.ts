@@ -17,6 +17,8 @@ export interface CardsDeps {
   request: ApiRequest
   /** Those that the person is on. Colleagues may be on any of them. */
   lineIds: () => string[]
+  /** Whether the line's whole feed has been read here, with the cards that its people have. */
+  hasRead: (lineId: string) => boolean
   /** The lines as they were at the last look; null before the first one. */
   linesBefore: { get: (practiceId: string) => string[] | null; set: (practiceId: string, lineIds: string[]) => void }
   /** Starts `sendChanges`, and repeats it until all are sent. */
@@ -71,11 +73,16 @@ function merged(one: CardRow, other: CardRow): CardRow {
   }
 }
 
+/** The time of a card that was only noted for a new line: what has changed is sent before it. */
+const UNCHANGED = 0
+
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
 export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
   /** Numbers whose cards had a field that didn't open. Each is looked for once: it may have left the feed. */
   const soughtFor = new Set<string>()
   const damaged = new Set<string>()
+  /** Something has changed since `sendChanges` began. */
+  let hasNews = false
 
   /** Leaves out what isn't given. An empty string is stored as null. */
   async function sealed(practiceId: string, texts: Partial<Texts>): Promise<Partial<SealedColumns>> {
@@ -151,19 +158,24 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
   }
 
   function share(phone_norm: string, changed_at: number): void {
+    hasNews = true
     for (const line_id of deps.lineIds()) store.noteChange({ phone_norm, line_id, changed_at })
     deps.startSending()
   }
 
-  /** Colleagues on a line that the person has just joined may be on no other, and know none of the cards. */
-  function shareWithNewLines(practiceId: string): void {
+  /**
+   * Colleagues on a line that the person has just joined may be on no other, and know none of the cards. Those that come on
+   * the line's own feed needn't be sent there.
+   */
+  function noteNewLines(practiceId: string): void {
     const lineIds = deps.lineIds()
     if (lineIds.length === 0) return
     const before = deps.linesBefore.get(practiceId) ?? lineIds
-    for (const line_id of lineIds.filter((id) => !before.includes(id)))
-      for (const { phone_norm, updated_at } of store.all())
-        store.noteChange({ phone_norm, line_id, changed_at: updated_at })
+    const added = lineIds.filter((id) => !before.includes(id))
+    for (const line_id of added)
+      for (const { phone_norm } of store.all()) store.noteChange({ phone_norm, line_id, changed_at: UNCHANGED })
     deps.linesBefore.set(practiceId, lineIds)
+    if (added.length > 0) deps.startSending()
   }
 
   /**
@@ -173,10 +185,15 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
    */
   async function sendChanges(practiceId: string): Promise<boolean> {
     const isCurrent = deps.epochGuard()
-    shareWithNewLines(practiceId)
+    hasNews = false
     let isDone = true
     for (const change of store.changes()) {
+      if (hasNews) return sendChanges(practiceId)
       const { phone_norm, line_id, changed_at } = change
+      if (changed_at === UNCHANGED && !deps.hasRead(line_id)) {
+        isDone = false
+        continue
+      }
       const row = store.get(phone_norm)
       const card = row && (await cardOf(practiceId, row))
       if (!isCurrent() || damaged.has(phone_norm)) return false
@@ -354,8 +371,12 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     deleteFromSync,
     pushAll,
     sendChanges,
+    noteNewLines,
+    /** The line's feed has brought a card that is known here. */
+    noteHeld: (phone_norm: string, line_id: string) => store.endChange({ phone_norm, line_id, changed_at: UNCHANGED }),
     /** How many contacts the other computers don't know as they are here. */
-    countUnsent: () => new Set(store.changes().map(({ phone_norm }) => phone_norm)).size,
+    countUnsent: () =>
+      new Set(store.changes().flatMap((change) => (change.changed_at === UNCHANGED ? [] : change.phone_norm))).size,
     clear: () => {
       soughtFor.clear()
       damaged.clear()

@@ -69,9 +69,9 @@ export function createCardsStore(getDb: () => Database) {
         .prepare<[CardChange]>('INSERT OR REPLACE INTO contact_changes VALUES (@phone_norm, @line_id, @changed_at)')
         .run(change)
     },
-    /** Newest first: all contacts may wait for a new line. */
+    /** Newest first: all contacts may wait for a new line, noted in that order. */
     changes: (): CardChange[] =>
-      getDb().prepare<[], CardChange>('SELECT * FROM contact_changes ORDER BY changed_at DESC').all(),
+      getDb().prepare<[], CardChange>('SELECT * FROM contact_changes ORDER BY changed_at DESC, rowid').all(),
     /** Unless the card has changed again meanwhile. */
     endChange: (change: CardChange): void => {
       getDb()

@@ -21,6 +21,7 @@ import { practiceKeys } from '#main/keys/keysService.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
 import { processFeedItems } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
+import { createFeedStore } from '#main/lines/feed/feedStore.ts'
 import { openSealedForLine, sealToLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer, notifyStored } from '#main/lines/signal/screenEvents.ts'
@@ -44,6 +45,8 @@ const KEY_CHECK_MS = 120_000
 const practiceScope = () => kivoConfig.practiceScope
 const now = () => runtime().now()
 
+const feedStore = createFeedStore(getDb)
+
 /** The cards that the computers of a line share. */
 export const contactsService = createCards({
   store: createCardsStore(getDb),
@@ -51,6 +54,7 @@ export const contactsService = createCards({
   deletions: deletionNotes,
   request: signedInRequest,
   lineIds: () => myLines(linesService.list()).map(({ id }) => id),
+  hasRead: (lineId) => feedStore.cursor(lineId) !== undefined && !feedStore.fetchesHistory(lineId),
   linesBefore: {
     get: (practiceId) => meta.get(CONTACT_LINES_META_KEY + practiceId)?.split(' ') ?? null,
     set: (practiceId, lineIds) => meta.set(CONTACT_LINES_META_KEY + practiceId, lineIds.join(' ')),
@@ -73,6 +77,11 @@ const sendCards = oneMoreRun(async () => {
 })
 const startSendingCards = untilDone('contacts_push_failed', sendCards)
 onLineSync('last', 'contacts_push_failed', sendCards)
+// Keys are looked for before a new line is read for the first time.
+onLineSync('before', 'contacts_push_failed', async () => {
+  const practiceId = await currentPracticeId()
+  if (practiceId) contactsService.noteNewLines(practiceId)
+})
 onSessionEnd('leaving', 'contact cards', sendCards)
 
 const cardProcessors = createCardProcessors({
