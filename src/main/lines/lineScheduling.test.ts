@@ -46,10 +46,12 @@ test('appointments carry their callers, opened by the line to call back from', a
       contact_sealed_b64: sealed('cal', { from_number: '+1503', name: ` ${'B'.repeat(130)} ` }),
     },
     { id: 'closed', contact_sealed_b64: sealed('lost', {}), status: 'booked' },
+    { id: 'withheld', contact_sealed_b64: sealed('cal', {}) },
   ]
   const { getSchedulingAppointments, opened, forgetCallers } = newScheduling({
     [`${PATH}/appointments?from=2026-01-01`]: gives({ data: appointments }),
   })
+  const nobody = { caller_number: null, caller_name: null, action_line_id: null }
   const listed = await getSchedulingAppointments('cal', { from: '2026-01-01' })
   expect(listed).toEqual([
     {
@@ -68,7 +70,8 @@ test('appointments carry their callers, opened by the line to call back from', a
       caller_name: 'B'.repeat(120),
       action_line_id: 'cal',
     },
-    { id: 'closed', line_id: 'cal', status: 'booked', caller_number: null, caller_name: null, action_line_id: null },
+    { id: 'closed', line_id: 'cal', status: 'booked', ...nobody, caller_shut: true },
+    { id: 'withheld', line_id: 'cal', ...nobody },
   ])
   const before = opened.length
   await getSchedulingAppointments('cal', { from: '2026-01-01' })

@@ -24,7 +24,7 @@ type Caller = SealedCaller & { number: string }
 export function createLineScheduling(deps: LineSchedulingDeps) {
   const ask = createAsk(deps)
   // A year's appointments are reloaded every few minutes, so each decrypted contact is cached until the keys close.
-  const opened = new Map<string, Caller>()
+  const opened = new Map<string, SealedCaller>()
 
   const pathOf = (lineId: string, rest = '') => linePath(lineId, `/scheduling${rest}`)
 
@@ -75,7 +75,8 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const listed: LineAppointment[] = []
     for (const appointment of appointments) {
       await breathe()
-      const caller = callerOf(appointment, lineId)
+      const found = callerOf(appointment, lineId)
+      const caller = found === 'shut' ? null : found
       const { contact_sealed_b64: _own, alert_contact_sealed_b64: _alert, from_hash: _hash, ...rest } = appointment
       listed.push({
         ...rest,
@@ -83,27 +84,36 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
         caller_number: caller?.number ?? null,
         caller_name: caller && (await nameOf(caller, appointment)),
         action_line_id: caller?.lineId ?? null,
+        ...(found === 'shut' && { caller_shut: true }),
       })
     }
     return listed
   }
 
-  /** The line that was alerted about the booking comes first: it is the one to call back from. */
-  function callerOf(appointment: Record<string, unknown>, lineId: string): Caller | null {
+  /**
+   * The line that was alerted about the booking comes first: it is the one to call back from. "shut" if no key here opens any,
+   * and null for a caller who withheld their number.
+   */
+  function callerOf(appointment: Record<string, unknown>, lineId: string): Caller | 'shut' | null {
     const { alert_line_id, alert_contact_sealed_b64, alert_key_version, contact_sealed_b64, key_version } = appointment
-    return (
-      openCaller(alert_line_id, alert_contact_sealed_b64, alert_key_version) ??
-      openCaller(lineId, contact_sealed_b64, key_version)
-    )
+    const sealed = [
+      [alert_line_id, alert_contact_sealed_b64, alert_key_version],
+      [lineId, contact_sealed_b64, key_version],
+    ].filter(([line, contact]) => textOrNull(line) && textOrNull(contact))
+    let isShut = sealed.length > 0
+    for (const [line, contact, version] of sealed) {
+      const caller = openCaller(line, contact, version)
+      if (caller?.number) return { ...caller, number: caller.number }
+      if (caller) isShut = false
+    }
+    return isShut ? 'shut' : null
   }
 
-  function openCaller(line: unknown, sealed: unknown, version: unknown): Caller | null {
+  function openCaller(line: unknown, sealed: unknown, version: unknown): SealedCaller | null {
     const key = `${textOf(line)}|${textOf(sealed)}`
     const caller = opened.get(key) ?? openSealedCaller(deps.openSealedForLine, line, sealed, version)
-    if (!caller?.number) return null
-    const known = { ...caller, number: caller.number }
-    opened.set(key, known)
-    return known
+    if (caller) opened.set(key, caller)
+    return caller
   }
 
   /** Frees the time; the caller isn't told. */

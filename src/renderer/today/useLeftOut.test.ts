@@ -51,7 +51,7 @@ test.each([
         (phone) => visit(phone),
       ),
       { ...visit(undefined), caller_name: 'Without a phone' },
-      { ...visit(undefined), id: 'of a line whose key is elsewhere', key_version: 1 },
+      { ...visit(undefined), id: 'of a line whose key is elsewhere', caller_shut: true },
       // One text names one hour, here of a visit that is over.
       mother,
       { ...mother, id: 'son', caller_name: 'Ben', starts_at: iso(Date.now() - 2 * DAY_MS) },

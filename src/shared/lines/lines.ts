@@ -244,6 +244,8 @@ export interface LineAppointment extends Record<string, unknown> {
   caller_name: string | null
   /** The line to call or text the caller back from. */
   action_line_id: string | null
+  /** Who it is can't be read on this computer, which has no key of their line. */
+  caller_shut?: true
 }
 
 /** What the calls and texts stored on this computer may lack. */

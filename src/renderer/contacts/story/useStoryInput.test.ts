@@ -44,7 +44,7 @@ test('a visit on a colleague’s line may be anybody’s', async () => {
     starts_at: `${day}T18:00:00Z`,
     ends_at: `${day}T19:00:00Z`,
     status: 'booked',
-    key_version: 1,
+    caller_shut: true as const,
     caller_name: null,
     caller_number: null,
     action_line_id: null,

@@ -49,8 +49,6 @@ export function fromAppointment(row: LineAppointment, calendarId: string): Sched
   const [id, start, end] = [idOf(row.id), Date.parse(textOf(row.starts_at)), Date.parse(textOf(row.ends_at))]
   if (!id || Number.isNaN(start + end)) return null
   const suggestedClientAskedAt = textOrNull(row.suggested_client_asked_at)
-  const isSealed = (row.key_version ?? row.alert_key_version ?? null) !== null
-  const isShut = isSealed && !row.caller_number && !row.client_phone
   return {
     key: `a:${id}`,
     kind: 'appointment',
@@ -63,7 +61,7 @@ export function fromAppointment(row: LineAppointment, calendarId: string): Sched
     clientName: row.caller_name ?? textOrNull(row.client_name),
     clientPhone: row.caller_number ?? textOrNull(row.client_phone),
     clientEmail: textOrNull(row.client_email),
-    ...(isShut && { phoneShut: true }),
+    ...(row.caller_shut && !row.client_phone && { phoneShut: true }),
     actionLineId: row.action_line_id,
     formName: textOrNull(row.booking_page_name),
     holdId: idOf(row.hold_id),
