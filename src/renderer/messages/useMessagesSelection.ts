@@ -26,7 +26,10 @@ export const newGroupText = (prefill: GroupTextPrefill | null = null): MessagesS
   instance: crypto.randomUUID(),
 })
 
-/** The conversation with that number, or else a new text to it: for the line that was asked for, if that can text. */
+/**
+ * The conversation with that number, or else a new text to it: on the line that was asked for, if that can text. Where only
+ * colleagues would get the answers, one on any of the person's own lines goes on.
+ */
 export function textTo(
   conversations: Conversations,
   phone: string,
@@ -35,12 +38,14 @@ export function textTo(
 ): MessagesSelection {
   const asked = lines.some(({ id, sms_enabled }) => id === lineId && sms_enabled)
   const line = asked && lineToTextFrom(lines, lineId)
-  if (line) {
+  if (line && line.id === lineId) {
     const id = conversationId(line.id, phone)
     return conversations.has(id) ? { kind: 'text', id } : { kind: 'new', phone, lineId: line.id }
   }
-  const found = conversationWith(conversations, phone, lines)
-  return found ? { kind: 'text', id: found.id } : { kind: 'new', phone }
+  const answered = line ? lines.filter(({ mine, sms_enabled }) => mine !== false && sms_enabled) : lines
+  const found = conversationWith(conversations, phone, answered)
+  if (found) return { kind: 'text', id: found.id }
+  return { kind: 'new', phone, ...(line && { lineId: line.id }) }
 }
 
 /** Null when the wanted conversation isn't among them. */

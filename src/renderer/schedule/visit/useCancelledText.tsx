@@ -13,6 +13,7 @@ import { hourForClient } from '#shared/clients/clientReach.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
 import { apptInZone } from '#shared/time/day.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
 import { firstName } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
@@ -74,6 +75,9 @@ export function useCancelledText(
             </small>
           )}
           <small>{isWanted ? `“${words}”` : `${first} won’t know unless you call ${formatPhone(phone)}.`}</small>
+          {isWanted && item.actionLineId && item.actionLineId !== line.id && (
+            <small>From {lineLabel(line)}. Replies come back to that line.</small>
+          )}
         </span>
         <Switch checked={isWanted} onChange={setChoice} />
       </label>
