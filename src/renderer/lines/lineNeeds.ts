@@ -70,6 +70,7 @@ async function hoursInWords(): Promise<Need[]> {
       .map(({ what, words }) => ({
         text: `${what} of ${nameOfLine(line)} names hours. Check that they’re still right: “${words}”`,
         path: pathOf(line),
+        isWording: true,
       }))
   })
   return (await Promise.all(ofLines)).flat()
@@ -79,11 +80,15 @@ async function colleagueNeeds({ id, name }: Leaver): Promise<Need[]> {
   const first = firstName(name) ?? name
   const lines = await window.kivo.lineControls.all()
   // The greetings are looked through with the AI receptionist's. What can't be read must not hide the graver needs below.
-  const texts = lines.map(async (line) =>
-    (await automaticTexts(line).catch(() => []))
-      .filter((words) => saysName(words, first))
-      .map((words) => ({ text: `Clients of ${nameOfLine(line)} still get the text “${words}”`, path: pathOf(line) })),
-  )
+  const texts = lines.map(async (line) => {
+    const words = await automaticTexts(line).catch(() => null)
+    const sentences = words
+      ? words
+          .filter((one) => saysName(one, first))
+          .map((one) => `Clients of ${nameOfLine(line)} still get the text “${one}”`)
+      : [`Kivo couldn’t read the automatic texts of ${nameOfLine(line)}. Check that none names ${first}.`]
+    return sentences.map((text) => ({ text, path: pathOf(line), isWording: true }))
+  })
   return [
     ...forwardedOutside(first, lines),
     ...(await linesLostWith(id, first, lines)),

@@ -156,6 +156,7 @@ async function hoursInAnswers(): Promise<Need[]> {
     .map(({ answer }) => ({
       text: `An answer in What Kivo knows names hours. Check that they’re still right: “${answer}”`,
       path: '/settings?tab=knowledge',
+      isWording: true,
     }))
 }
 

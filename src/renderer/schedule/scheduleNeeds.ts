@@ -139,7 +139,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
         (await visitsAhead()).filter(({ calendarId, lineId }) => calendarId === thing.id || lineId === thing.id),
         (visits, when) =>
           // The service doesn’t promise members the visits of a removed line.
-          `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more. Tell the colleagues whom they come to: perhaps only owners and admins see these visits from then on.`,
+          `Its calendar has ${visits} (${when}). Clients still come, and nobody can book there any more. Colleagues who aren’t owners or admins may no longer see these visits, so tell them.`,
       )
       return (await Promise.all([visits, alerting])).flat()
     }

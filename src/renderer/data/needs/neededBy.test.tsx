@@ -9,15 +9,20 @@ import { NeedSourcesContext } from './removable.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('what still needs a thing is listed, and a source that can’t be read is no "nothing"', async () => {
+test('what still needs a thing is listed before words about it, and a source that can’t be read is no "nothing"', async () => {
   playKivo({})
-  const sources = [async () => [{ text: 'The packet “New client” contains it.' }], () => Promise.reject(new Error('x'))]
+  const sources = [
+    async () => [{ text: 'A greeting names it.', isWording: true }],
+    async () => [{ text: 'The packet “New client” contains it.' }],
+    () => Promise.reject(new Error('x')),
+  ]
   render(
     <NeedSourcesContext value={sources}>
       <NeededBy thing={{ kind: 'form', id: 'f' }} />
     </NeedSourcesContext>,
   )
   await screen.findByText(/New client/)
+  expect(screen.getAllByRole('listitem')[0]?.textContent).toMatch(/New client/)
   expect(screen.getByText(/couldn’t check everything/)).toBeTruthy()
 })
 

@@ -63,6 +63,8 @@ export interface Need {
   text: string
   /** The page where it can be changed. */
   path?: string
+  /** Words that may be out of date. They are listed after what keeps clients out, or has them come in vain. */
+  isWording?: boolean
   /** Puts it right from where it is read. */
   fix?: { label: string; run: () => Promise<unknown> }
   /** For a colleague who leaves: puts somebody else in their place. Rejects with what the person should read. */

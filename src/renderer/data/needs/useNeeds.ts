@@ -13,8 +13,9 @@ export interface Needs {
 
 async function needsFrom(sources: readonly NeedSource[], thing: Removable): Promise<Needs> {
   const answers = await Promise.allSettled(sources.map((needsOf) => needsOf(thing)))
+  const needs = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
   return {
-    needs: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])),
+    needs: needs.toSorted((one, other) => Number(one.isWording ?? false) - Number(other.isWording ?? false)),
     isComplete: answers.every(({ status }) => status === 'fulfilled'),
   }
 }
