@@ -128,8 +128,11 @@ export interface CallbackRequest {
   done_at: number | null
 }
 
-/** `error` is a sentence for the person. After the code "UNKNOWN" the call may carry the mark. */
-export type MarkResult = { ok: true } | { ok: false; error: string; code?: string }
+/**
+ * `error` is a sentence for the person. After the code "UNKNOWN" the call may carry the mark. With `onlyHere`, colleagues don't
+ * see it.
+ */
+export type MarkResult = { ok: true; onlyHere?: boolean } | { ok: false; error: string; code?: string }
 
 export type AllowResult =
   | { ok: true; allowed: { at: number; by_name: string | null } | null }

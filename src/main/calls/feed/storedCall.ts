@@ -1,5 +1,6 @@
 import { settledAt } from '#main/lines/feed/settledStore.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
+import { isCrisisOutcome } from '#shared/calls/callKind.ts'
 import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
 
 import { parseAiTransfer, parseCrisisSteps } from './callColumns.ts'
@@ -33,6 +34,8 @@ export function readCall(row: StoredCall, callback: CallHistoryRow['callback']):
     caller_shut: row.caller_shut === 1,
     outcome: deleted && row.outcome === 'voicemail' ? 'missed' : row.outcome,
     crisis_steps: steps?.length ? steps : null,
+    // Some marks hold on this computer alone.
+    crisis_handled_at: row.crisis_handled_at ?? (isCrisisOutcome(row.outcome) ? row.seen_at : null),
     screening: parseScreeningColumn(row.screening),
     ai_transfer: parseAiTransfer(row.ai_transfer) ?? null,
     callback,

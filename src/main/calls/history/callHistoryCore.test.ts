@@ -216,11 +216,17 @@ test('a crisis takes only known reasons, and stays handled when the undo comes t
   expect((await service.getCall('c'))?.crisis_handled_at).toBe(Date.parse(AT))
 })
 
-test('a crisis that the service has deleted can still be marked handled', async () => {
+test.each([
+  { why: 'has deleted', answer: refuses(404, 'CALL_NOT_FOUND') },
+  { why: 'takes for a voicemail by now', answer: refuses(409, 'NOT_A_CRISIS'), where: { onlyHere: true } },
+])('a crisis that the service $why can still be marked handled, and taken back', async ({ answer, where }) => {
   const { service, routes } = setUp('crisis_988')
-  routes['POST /lines/l/calls/c/crisis-handled'] = refuses(404, 'CALL_NOT_FOUND')
-  expect(await service.setCrisisHandledOnServer('l', 'c', { reason: null })).toEqual({ ok: true })
-  expect(await service.getCall('c')).toMatchObject({ waits: null })
+  routes['POST /lines/l/calls/c/crisis-handled'] = answer
+  expect(await service.setCrisisHandledOnServer('l', 'c', { reason: null })).toEqual({ ok: true, ...where })
+  expect(await service.getCall('c')).toMatchObject({ waits: null, crisis_handled_at: expect.any(Number) })
+  routes['DELETE /lines/l/calls/c/crisis-handled'] = gives({})
+  await service.setCrisisHandledOnServer('l', 'c', 'undo')
+  expect(await service.getCall('c')).toMatchObject({ waits: 'crisis' })
 })
 
 test.each([

@@ -89,17 +89,21 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
     // Nobody else keeps the calls of a line that was given up, nor a crisis that the service has deleted, so the mark holds
     // on this computer. Other calls may not have reached the service yet.
     const code = errorCodeIn(answer.data)
+    // The service doesn't count the call as missed, such as one that the AI receptionist put through in vain, or no longer as
+    // a crisis, as after a voicemail.
+    const isNotCounted =
+      code === 'NOT_DONEABLE' || (mark === CRISIS_HANDLED && !undo && refusalOf(answer).status === 409)
     const isGone = code === 'LINE_NOT_FOUND' || (mark === CRISIS_HANDLED && code === 'CALL_NOT_FOUND')
     if (answer.outcome === 'done' || isGone) {
       try {
         const own = { [mark.key]: { ...recordOf(body), [mark.at]: new Date(deps.now()).toISOString() } }
         const columns = mark.columnsOf(undo ? { [mark.key]: null } : isGone ? own : recordOf(answer.data))
         if (columns && isCurrent()) calls.setColumns(callId, columns)
+        if (undo && mark === CRISIS_HANDLED && isCurrent()) history.markDoneHere(callId, null)
       } catch (error) {
         warn('call_mark_store_failed', { mark: mark.key, error: shortError(error) })
       }
-    } else if (code === 'NOT_DONEABLE') {
-      // The service doesn't count the call as missed, such as one that the AI receptionist put through in vain.
+    } else if (isNotCounted) {
       if (isCurrent()) history.markDoneHere(callId, undo ? null : deps.now())
     } else if (answer.outcome === 'unknown') {
       const call = isCurrent() ? await deps.readBack(lineId, callId) : null
@@ -108,7 +112,7 @@ export function createPracticeMarks({ request, calls, history, warn, ...deps }: 
     } else return markRefusal(mark, answer, undo)
 
     deps.changed(lineId)
-    return { ok: true }
+    return isNotCounted ? { ok: true, onlyHere: true } : { ok: true }
   }
 
   async function setCrisisHandledOnServer(lineId: string, callId: string, change: 'undo' | { reason: unknown }) {

@@ -35,10 +35,13 @@ export const CRISIS_REASON_WORDS: Record<CrisisReason, string> = {
 }
 
 async function eachOf({ earlier = [], ...call }: CrisisCall, change: (one: CallOnLine) => Promise<MarkResult>) {
+  let onlyHere = false
   for (const one of [...earlier, call]) {
     const result = await change(one)
     if (!result.ok) return result
+    onlyHere ||= result.onlyHere === true
   }
+  return { ok: true as const, onlyHere }
 }
 
 function changed({ onChanged }: CrisisCall): void {
@@ -68,10 +71,11 @@ export function useCrisisHandled() {
       check: ['calls'],
       failure: 'Couldn’t mark it handled. Try again.',
       keyOf,
-      onDone(_result, call) {
+      onDone({ onlyHere }, call) {
         changed(call)
         const action = { label: 'Undo', onClick: () => undo.run(call) }
-        toast.success('Marked as handled for everyone.', { key: `crisis-handled-${call.callId}`, seconds: 6, action })
+        const where = onlyHere ? 'on this computer' : 'for everyone'
+        toast.success(`Marked as handled ${where}.`, { key: `crisis-handled-${call.callId}`, seconds: 6, action })
       },
     },
   )
