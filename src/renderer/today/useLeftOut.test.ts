@@ -25,13 +25,9 @@ test.each([
     const movedTo = '+15035550149'
     // A stranger got the text, and wrote back.
     const corrected = '+15035550152'
-    // Their copy was refused, which Today lists apart.
+    // Their copy was refused, which Today lists apart, and perhaps somebody has dealt with it there.
     const landline = '+15035550151'
-    const refusedText = { ids: ['text'], line_id: 'front', body: 'Bring your card' }
-    const refused = [
-      { ...refusedText, created_at: sentAt - 9 * DAY_MS, phones: [untold] },
-      { ...refusedText, created_at: sentAt, phones: [landline] },
-    ]
+    const refusedAt = { [untold]: sentAt - 9 * DAY_MS, [landline]: sentAt }
     const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
     const family = '+15035550140'
     /** Two of their visits were cancelled, of which the text named one. That one they have booked again. */
@@ -100,18 +96,23 @@ test.each([
         ],
       },
       messages: {
-        listDecrypted: async (id) =>
-          [told, bookedOnPage, moved, movedSince, hasItAgain, corrected, family, rebookedOne].some((phone) =>
-            id.endsWith(phone ?? ''),
+        listDecrypted: async (id) => {
+          const isTo = (phone: string) => id.endsWith(phone)
+          const reached = [told, bookedOnPage, moved, movedSince, hasItAgain, corrected, family, rebookedOne].some(isTo)
+          const refused = Object.entries(refusedAt).flatMap(([phone, created_at]) =>
+            isTo(phone) ? { direction: 'outbound', status: 'rejected', created_at } : [],
           )
-            ? ([{ direction: 'outbound', status: 'sent', created_at: sentAt }] as never)
-            : [],
+          return [
+            ...refused,
+            ...(reached ? [{ direction: 'outbound', status: 'sent', created_at: sentAt }] : []),
+          ] as never
+        },
         lastContactAt: async (phones) =>
           Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
       },
     })
     const lines = [{ id: 'front' }] as KnownLine[]
-    const { result } = renderHook(() => useLeftOut(lines, refused))
+    const { result } = renderHook(() => useLeftOut(lines))
     await waitFor(() => {
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
@@ -144,6 +145,6 @@ test('a paused group text is listed for a week, and longer while a visit that it
   })
   const items = [text('new', 1), text('old', 8), text('visit ahead', 8, 7), text('visit over', 8, -1)]
   playKivo({ bulkTexts: { list: async () => ({ available: true, items: items as unknown as BulkText[] }) } })
-  const { result } = renderHook(() => useLeftOut([], []))
+  const { result } = renderHook(() => useLeftOut([]))
   await waitFor(() => expect(result.current.paused.map(({ id }) => id)).toEqual(['new', 'visit ahead']))
 })

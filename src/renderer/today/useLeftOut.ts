@@ -8,7 +8,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForms.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
-import { wasTold } from '#renderer/messages/group/useCancelledVisits.ts'
+import { readCopy } from '#renderer/messages/group/useCancelledVisits.ts'
 import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
@@ -178,12 +178,19 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       ({ phoneShut }) => !phoneShut,
     )
     // What can't be read here is no reason to say that somebody wasn't told.
-    const told = await Promise.all(waiting.map((visit) => wasTold(item, visit).catch(() => true)))
+    const copies = await Promise.all(waiting.map((visit) => readCopy(item, visit).catch(() => 'said' as const)))
     // A text names one visit, though several of these may have the same phone.
     const getsText = ({ clientPhone, gaveUp }: VisitNow) => clientPhone !== null && !gaveUp
     const sharing = untoldBy(cancelled, getsText, item.body, zone).sharing.flat()
     // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
-    const untold = waiting.filter((visit, place) => !told[place] || visit.kind === 'booking' || sharing.includes(visit))
+    const untold = waiting.filter(
+      (visit, place) => copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit),
+    )
+    // A text that was refused has a row of its own until somebody has dealt with it. That row names one visit of a phone, which
+    // a family may share.
+    const isListed = (visit: VisitNow) =>
+      copies[waiting.indexOf(visit)] === 'refused' &&
+      untold.filter(({ clientPhone }) => samePhone(clientPhone, visit.clientPhone)).length === 1
     return {
       ids: [item.id],
       line_id: item.line_id,
@@ -191,6 +198,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       text: item.body ?? '',
       created_at,
       visits: untold
+        .filter((visit) => !isListed(visit))
         .toSorted((one, other) => one.start - other.start)
         .map((visit) => ({
           id: visit.key,
@@ -207,28 +215,10 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
 }
 
 /**
- * Whether the client is listed already, because their copy of the group text never arrived. That row names one visit of a phone,
- * which a family may share.
- */
-const isListed = (
-  { line_id, created_at, sentUntil, visits }: LeftOut,
-  phone: string,
-  refused: readonly UnreachedByText[],
-): boolean =>
-  visits.filter((visit) => samePhone(visit.phone, phone)).length === 1 &&
-  refused.some(
-    (text) =>
-      text.line_id === line_id &&
-      text.created_at >= created_at &&
-      text.created_at <= sentUntil &&
-      text.phones.some((one) => samePhone(one, phone)),
-  )
-
-/**
  * Visits of days that a group text cancelled, and of which it didn't tell the client, or perhaps told of another visit. Whoever
- * isn't called comes to a closed door. `refused` are the texts that never arrived.
+ * isn't called comes to a closed door.
  */
-export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly UnreachedByText[]) {
+export function useLeftOut(knownLines: readonly KnownLine[]) {
   const lines = currentLines(knownLines)
   const {
     data: { groups, paused } = NONE,
@@ -255,10 +245,7 @@ export function useLeftOut(knownLines: readonly KnownLine[], refused: readonly U
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
       .map((group) => ({
         ...group,
-        visits: group.visits.filter(
-          ({ phone }) =>
-            !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil && !isListed(group, phone, refused)),
-        ),
+        visits: group.visits.filter(({ phone }) => !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil)),
       }))
       .filter(({ visits }) => visits.length > 0)
       .map((group) => ({ ...group, phones: group.visits.flatMap(({ phone }) => phone ?? []) })),

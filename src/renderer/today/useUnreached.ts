@@ -29,7 +29,7 @@ export function useUnreached({ admin, knownLines }: Pick<ShellProps, 'admin' | '
     load: () => window.kivo.messages.unreachedByTexts(),
     live: { signals: ['sms', 'calls', 'people'], pollMs: false },
   })
-  const leftOut = useLeftOut(knownLines, data)
+  const leftOut = useLeftOut(knownLines)
   const others = linesOfOthers(knownLines, admin)
   const groups: UnreachedGroup[] = [...data, ...leftOut.groups]
   return {

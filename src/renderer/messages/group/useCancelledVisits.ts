@@ -23,20 +23,21 @@ export interface CancelledVisit {
   standing: string
 }
 
-/** Whether the client got the group text, as the line's own copies tell. */
-export async function wasTold(
+/** What became of the client's copy of the group text, as the line's own texts tell; null without one. */
+export async function readCopy(
   { line_id, created_at, send_at, finished_at }: BulkText,
   visit: VisitNow,
-): Promise<boolean> {
+): Promise<'said' | 'refused' | null> {
   const phone = phoneAt(visit, Date.parse(created_at ?? ''))
-  if (!phone) return false
+  if (!phone) return null
   const from = Date.parse(send_at ?? created_at ?? '') - MINUTE_MS
   const to = (Date.parse(finished_at ?? '') || Date.now()) + MINUTE_MS
   const texts = await window.kivo.messages.listDecrypted(conversationId(line_id, phone), { withoutFiles: true })
-  return texts.some(
-    ({ direction, automatic, status, created_at: at }) =>
-      direction === 'outbound' && !automatic && SAID.includes(status) && at >= from && at <= to,
+  const copies = texts.filter(
+    ({ direction, automatic, created_at: at }) => direction === 'outbound' && !automatic && at >= from && at <= to,
   )
+  if (copies.some(({ status }) => SAID.includes(status))) return 'said'
+  return copies.some(({ status }) => status === 'rejected') ? 'refused' : null
 }
 
 async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Promise<CancelledVisit[]> {
@@ -70,7 +71,10 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
     const { clientPhone: phone } = visit
     const next = nextOf(visit)
     const then = next ? `Booked for ${hourOf(next)}` : 'Needs a new time'
-    const isTold = await wasTold(item, visit).catch(() => null)
+    const isTold = await readCopy(item, visit).then(
+      (copy) => copy === 'said',
+      () => null,
+    )
     if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
     if (!isTold) return dots(phone ? `Not told: call ${formatPhone(phone)}` : 'Not told: no phone number', then)
     return dots(sharing.includes(visit) && `Perhaps told of another visit: call ${formatPhone(phone)}`, then)
