@@ -10,8 +10,10 @@ import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { playPhone } from '#standin/playPhone.ts'
+import { publishTerms } from '#standin/terms.ts'
 
-import { atTheDesk } from './support/atTheDesk.ts'
+import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
@@ -138,6 +140,36 @@ test('a new computer makes no keys while the old ones wait for the recovery code
   expect(await run(next, `recoveryCodes.restoreKeys('${code}')`)).toMatchObject({ ok: true })
   await run(next, 'lineSync.syncAll()')
   expect(versionOf(service, FRONT)).toBe(2)
+})
+
+test('whoever merely reset the password opens no key of before by signing out and in, under updated terms or with a new line', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  const [computer] = world.records.devices
+  if (!computer) throw new Error('There is no computer')
+  const phone = playPhone(service, 'kivo:dana')
+  await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
+  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+  await vi.waitFor(() => expect(phone.handed('willow-front')).toEqual([2, 1]), soon)
+  await phone.handOn('willow-front', computer)
+  textFromClient(world, 'willow-front', { from: CLIENTS.maya.phone, body: 'Only for Dana' })
+
+  await run(page, 'auth.logout()')
+  for (const person of world.records.people) person.password = 'reset password'
+  publishTerms(world, ['terms'])
+  await signIn(kivo, { password: 'reset password' })
+  await run(page, `legal.accept(['terms'])`)
+  const readNow = async () => {
+    await readFeeds(page).catch(() => {})
+    return run(page, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`).catch(() => [])
+  }
+  expect(await readNow()).toEqual([])
+  await run(page, `lineKeys.initialize('reset password')`)
+  await run(page, 'lines.refresh()')
+  const line = { id: 'willow-new', practiceId: 'willow', displayName: 'New', number: '+15035550115' }
+  lineRecords(world).push({ ...line, members: ['kivo:dana'] })
+  expect(await readNow()).toEqual([])
+  expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

@@ -38,7 +38,8 @@ export const createCopiesAt =
     const answer = await (await whoIsSignedIn())?.request(path)
     if (!answer) return { copies: [], failed: false }
     const copies = succeeded(answer) ? listOf(recordOf(answer.data).wrapped_private_keys) : []
-    return { copies, failed: isInconclusive(answer) }
+    // Terms that wait to be accepted hold the copies back, and without them a reset password would count as a new person's.
+    return { copies, failed: isInconclusive(answer) || answer.status === 428 }
   }
 
 export interface ScopeDeps {
