@@ -18,7 +18,7 @@ import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { lineIdsOf } from './support/lineIdsOf.ts'
 import { PASSWORD } from './support/portal.ts'
 import { signIn, type Kivo } from './support/signIn.ts'
-import { run, soon, type Service } from './support/steps.ts'
+import { run, serve, soon, type Service } from './support/steps.ts'
 
 const FRONT: Scope = { scope_type: 'line', scope_id: 'willow-front' }
 const PRACTICE: Scope = { scope_type: 'practice', scope_id: 'willow' }
@@ -170,6 +170,20 @@ test('whoever merely reset the password opens no key of before by signing out an
   lineRecords(world).push({ ...line, members: ['kivo:dana'] })
   expect(await readNow()).toEqual([])
   expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+})
+
+test('the first line of a new practice gets a key although its password was reset', async () => {
+  const service = await serve()
+  const { world } = service
+  const kivo = await launchMainProcess({ service, build: 'line-only' })
+  const page = await signIn(kivo, { email: 'nora@example.com' })
+  await vi.waitFor(() => expect(versionOf(service, { scope_type: 'practice', scope_id: 'juniper' })).toBe(1), soon)
+  await run(page, 'auth.logout()')
+  for (const person of world.records.people) person.password = 'reset password'
+  await signIn(kivo, { email: 'nora@example.com', password: 'reset password' })
+  const line = { id: 'juniper-first', practiceId: 'juniper', displayName: 'Main', number: '+15415550130' }
+  lineRecords(world).push({ ...line, members: ['kivo:nora'] })
+  await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: line.id })).toBe(1), soon)
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

@@ -297,6 +297,7 @@ export const lineKeyManager = createLineKeyManager({
   lookAgain,
   keyBackup: {
     onKeysUnlocked: async () => {
+      replaceLostKeys()
       await keyBackupPrompt.noteUnlock()
       refreshBackup()
     },
@@ -326,8 +327,10 @@ export const resetRecovery = createResetRecovery({
   handOvers: { line: deviceLinks.applyKeyUpdates, practice: practiceKeys.sync, inbox: inboxKeys.sync },
   wasHandedKeys: seenHandOvers.hasAny,
   othersHaveKeys: deviceLinks.othersHaveKeys,
+  makeMissingLineKeys: lineKeyManager.makeMissingKeypairs,
   warn,
 })
+const replaceLostKeys = untilDone('lost_keys_error', resetRecovery.replaceLost)
 
 // The order in which a password is proven and the scopes open.
 keyVault.register(

@@ -16,6 +16,7 @@ export interface ResetRecoveryDeps {
   /** Whether this computer was ever handed keys. */
   wasHandedKeys: () => boolean
   othersHaveKeys: () => Promise<boolean>
+  makeMissingLineKeys: () => Promise<void>
   warn: LogEvent
 }
 
@@ -27,12 +28,22 @@ export function createResetRecovery({ vault, backup, handOvers, warn, ...deps }:
       (status) => status.state,
       () => 'unknown',
     )
-    if (found === 'off' && (await areLost().catch(() => false))) vault.beginAnew()
     return { needed: true, backup: found === 'off' ? 'no' : found === 'unknown' ? 'unknown' : 'yes' }
   }
 
-  /** Whether nothing can bring the keys back, as in a new practice. Its first line then gets a key all the same. */
-  const areLost = async () => !deps.wasHandedKeys() && !(await deps.othersHaveKeys())
+  /**
+   * Where nothing can bring the keys back, as in a new practice, its first line gets a key all the same. False while
+   * nobody knows.
+   */
+  async function replaceLost(): Promise<boolean> {
+    if (!vault.needsRecovery()) return true
+    const { state: found } = await backup.status()
+    if (found === 'off' && !deps.wasHandedKeys() && !(await deps.othersHaveKeys())) {
+      vault.beginAnew()
+      await deps.makeMissingLineKeys()
+    }
+    return found !== 'unknown'
+  }
 
   async function restore(code: string): Promise<KeyBackupAnswer> {
     const result = await backup.restore(code)
@@ -54,5 +65,5 @@ export function createResetRecovery({ vault, backup, handOvers, warn, ...deps }:
     return { needed: await vault.recheck() }
   }
 
-  return { state, restore, recheck }
+  return { state, restore, recheck, replaceLost }
 }

@@ -214,10 +214,13 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return Array.isArray(devices) && !devices.map(recordOf).some(isInUse)
   }
 
-  /** Whether any other device of the practice has keys. */
+  /** Whether any other device of the practice has keys. A colleague's who has just been invited holds their own inbox's. */
   async function othersHaveKeys(): Promise<boolean> {
-    const { deviceId } = await signedIn()
-    return (await list()).some(({ status, device_id }) => status === 'active' && device_id !== deviceId)
+    const me = await signedIn()
+    return (await list()).some(
+      ({ status, device_id, sub, scope_type }) =>
+        status === 'active' && device_id !== me.deviceId && (sub === me.sub || scope_type !== 'inbox'),
+    )
   }
 
   /** The lines that can be handed to someone: this computer holds them, and the person is a member. */
