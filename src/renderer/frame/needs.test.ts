@@ -121,6 +121,10 @@ test('whoever notes that a client has another address, or wants no email, reads 
       list: async () => ({ ok: true, rows: [sentTo('chens@example.com'), sentTo('+15035550199')] }) as never,
     },
     people: { list: async () => [] },
+    mailingLists: {
+      list: async () => ({ available: true, lists: [{ list_id: 'news', name: 'Monthly news' }] }) as never,
+      members: async () => ({ members: [{ email: 'chens@example.com', phone: null, first_name: null }] }) as never,
+    },
     messaging: { get: async () => ({ reminders: { enabled: true, channels: { email: true } } }) as never },
     lines: { list: async () => [] },
     schedule: {
@@ -130,12 +134,13 @@ test('whoever notes that a client has another address, or wants no email, reads 
     settings: { getSnapshot: async () => ({ practice: { timezone: null } }) as never },
   })
   const thing = { kind: 'formerAddress', id: 'chens@example.com', person: testContact() } as const
-  const features = [formsFeature, paymentsFeature, scheduleFeature]
+  const features = [formsFeature, paymentsFeature, scheduleFeature, newslettersFeature]
   const needs = (await Promise.all(features.map(async (feature) => feature.needs?.(thing)))).flat()
   expect(needs.map((need) => need?.text)).toEqual([
     expect.stringMatching(/^Reminders to fill out “Intake” still go to chens@example.com/),
     'Reminders of 1 open payment request for $150.00 still go to chens@example.com.',
     expect.stringMatching(/^Email reminders for 1 upcoming visit .* still go to chens@example.com/),
+    '“Monthly news” still goes to chens@example.com.',
   ])
 
   // Whoever used to pay for the client gets nothing but the requests.
@@ -150,6 +155,7 @@ test('whoever notes that a client has another address, or wants no email, reads 
   expect(going.map((need) => need?.text)).toEqual([
     expect.stringMatching(/email reminders to fill out “Intake”/),
     expect.stringMatching(/email reminders for 1 upcoming visit/),
+    'They stay subscribed to “Monthly news”.',
   ])
 })
 

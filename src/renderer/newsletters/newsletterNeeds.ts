@@ -1,5 +1,5 @@
 import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
-import { needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
+import { addressText, needsOfEach, type Need, type NeedSource, type Removable } from '#renderer/data/needs/removable.ts'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import { leadsTo, lostLink } from '#renderer/data/reading/lostLink.ts'
 import { samePhone } from '#shared/clients/phone.ts'
@@ -23,13 +23,16 @@ async function newslettersLinkingTo(thing: Removable): Promise<Need[]> {
 /** Also the mailing lists that a client goes on getting. */
 export const newsletterNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
-  if (thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') return newslettersLinkingTo(thing)
-  const { emails } = thing.person
-  const phones = thing.kind === 'contact' ? thing.person.phones : []
+  const isFormer = thing.kind === 'formerAddress'
+  if (!isFormer && thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') return newslettersLinkingTo(thing)
+  const emails = isFormer ? [thing.id] : thing.person.emails
+  const phones = isFormer ? [thing.id] : thing.kind === 'contact' ? thing.person.phones : []
   const [answer, isTheirs] = await Promise.all([window.kivo.mailingLists.list(), readIsInNameOf(thing.person)])
   return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {
     const found = await Promise.all(
-      [...emails, ...phones].map((q) => window.kivo.mailingLists.members(list_id, { status: 'subscribed', q })),
+      [...new Set([...emails, ...phones])].map((q) =>
+        window.kivo.mailingLists.members(list_id, { status: 'subscribed', q }),
+      ),
     )
     const isOn = found.some(({ members }) =>
       members.some(
@@ -38,6 +41,7 @@ export const newsletterNeeds: NeedSource = async (thing) => {
           (emails.some((own) => sameEmail(own, email)) || phones.some((own) => samePhone(own, phone))),
       ),
     )
-    return isOn && { text: `They stay subscribed to “${name}”.`, path: listPath(list_id) }
+    const text = isFormer ? `“${name}” still goes to ${addressText(thing.id)}.` : `They stay subscribed to “${name}”.`
+    return isOn && { text, path: listPath(list_id) }
   })
 }

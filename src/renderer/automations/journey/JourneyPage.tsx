@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react'
 
 import './journeyPage.css'
 import { readBookingPages, type BookingPage } from '#renderer/automations/bookingPages.ts'
-import { useInquiryForms } from '#renderer/automations/inquiryForms.ts'
+import { readFormsClosedTo, useInquiryForms } from '#renderer/automations/inquiryForms.ts'
 import { previewMessage, previewSubject } from '#renderer/automations/replyPreview.ts'
 import { useLoad, type Load } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
@@ -20,6 +20,8 @@ import {
   type JourneyTested,
 } from '#shared/automations/clientJourney.ts'
 import { SAMPLE_CLIENT } from '#shared/email/email.ts'
+import type { TeamMember } from '#shared/team/team.ts'
+import { andList } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { BusySwitch } from '#ui/BusySwitch.tsx'
 import { ErrorLine } from '#ui/ErrorLine.tsx'
@@ -117,6 +119,12 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
   const practice = practiceName || session.practice_name || look.name
   const bookingName = bookingPages?.find(({ id }) => id === draft.booking_form_id)?.name
   const assignee = assigneeChoices(draft.assignee_sub, team)
+  const taker = team.find(({ user_id, role }) => (assignee.value ? user_id === assignee.value : role === 'owner'))
+  const closedForms = useLoad({
+    key: ['automations', 'closedForms', taker?.user_id],
+    load: async () => (taker ? readFormsClosedTo(taker) : []),
+    live: { pollMs: false },
+  }).data
   const hours = saved.waiting_after_business_hours
 
   function change(fields: Parameters<typeof journey.change>[0]) {
@@ -227,7 +235,9 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
             <Field
               label="Who gets it"
               error={
-                assignee.hasLeft && 'They left your practice, so these inquiries reach nobody. Choose someone else.'
+                assignee.hasLeft
+                  ? 'They left your practice, so these inquiries reach nobody. Choose someone else.'
+                  : !!taker && !!closedForms?.length && closedWords(taker, closedForms)
               }
               hint={`It shows on their Today page: an inquiry with no email to reply to, a reply that couldn’t be sent, or someone who hasn’t booked after ${hours} business ${hours === 1 ? 'hour' : 'hours'}.`}
             >
@@ -275,6 +285,9 @@ function Journey({ admin, session, practiceName, onNavigate, saved, set, extras,
     </CrumbPage>
   )
 }
+
+const closedWords = ({ name }: TeamMember, forms: readonly string[]) =>
+  `${name || 'This person'} can’t open what comes in with ${andList(forms.map((form) => `“${form}”`))}: it doesn’t go to them, or they haven’t set up Kivo yet. Change who it goes to in Form settings, or choose someone else.`
 
 function triggerText(inquiryForms: readonly string[] | null): string {
   if (!inquiryForms) return 'When a form marked New client inquiry comes in.'
