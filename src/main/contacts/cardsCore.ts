@@ -7,7 +7,14 @@ import type { ContactCard } from '#shared/clients/contacts.ts'
 import type { CardInput } from '#shared/ipcChannels/contacts.ts'
 
 import { contactToPayload, EDITED, parseEditTimes, type ContactCardPayload, type EditTimes } from './cardRecords.ts'
-import { SEALED_TEXTS, type CardRow, type CardsStore, type SealedColumns, type SealedText } from './cardsStore.ts'
+import {
+  SEALED_TEXTS,
+  UNCHANGED,
+  type CardRow,
+  type CardsStore,
+  type SealedColumns,
+  type SealedText,
+} from './cardsStore.ts'
 import type { DeletionNotes } from './deletionNotes.ts'
 
 export interface CardsDeps {
@@ -72,9 +79,6 @@ function merged(one: CardRow, other: CardRow): CardRow {
     edited_at: JSON.stringify({ ...times, ...Object.fromEntries(later.map((field) => [field, others[field]])) }),
   }
 }
-
-/** The time of a card that was only noted for a new line: what has changed is sent before it. */
-const UNCHANGED = 0
 
 /** Names and notes for phone numbers, one card each, which the computers of a line share over its feed. */
 export function createCards({ store, fields, deletions, warn, info, now, ...deps }: CardsDeps) {
@@ -172,8 +176,7 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     if (lineIds.length === 0) return
     const before = deps.linesBefore.get(practiceId) ?? lineIds
     const added = lineIds.filter((id) => !before.includes(id))
-    for (const line_id of added)
-      for (const { phone_norm } of store.all()) store.noteChange({ phone_norm, line_id, changed_at: UNCHANGED })
+    for (const lineId of added) store.noteAll(lineId)
     deps.linesBefore.set(practiceId, lineIds)
     if (added.length > 0) deps.startSending()
   }
@@ -194,6 +197,8 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
         isDone = false
         continue
       }
+      // Somebody else may have sent it meanwhile.
+      if (!store.isOpen(change)) continue
       const row = store.get(phone_norm)
       const card = row && (await cardOf(practiceId, row))
       if (!isCurrent() || damaged.has(phone_norm)) return false

@@ -39,6 +39,9 @@ export interface CardChange {
   changed_at: number
 }
 
+/** The time of a card that was only noted for a new line: what has changed is sent before it. */
+export const UNCHANGED = 0
+
 export function createCardsStore(getDb: () => Database) {
   return {
     get: (phone: string): CardRow | null =>
@@ -69,9 +72,18 @@ export function createCardsStore(getDb: () => Database) {
         .prepare<[CardChange]>('INSERT OR REPLACE INTO contact_changes VALUES (@phone_norm, @line_id, @changed_at)')
         .run(change)
     },
-    /** Newest first: all contacts may wait for a new line, noted in that order. */
+    /** Every card, for a line whose people may not have them. */
+    noteAll: (lineId: string): void => {
+      getDb()
+        .prepare(`INSERT OR IGNORE INTO contact_changes SELECT phone_norm, ?, ${UNCHANGED} FROM contacts`)
+        .run(lineId)
+    },
+    isOpen: ({ phone_norm, line_id }: CardChange): boolean =>
+      getDb().prepare('SELECT 1 FROM contact_changes WHERE phone_norm = ? AND line_id = ?').get(phone_norm, line_id) !==
+      undefined,
+    /** What has changed, newest first. The rest in any order: the people on a new line share the work. */
     changes: (): CardChange[] =>
-      getDb().prepare<[], CardChange>('SELECT * FROM contact_changes ORDER BY changed_at DESC, rowid').all(),
+      getDb().prepare<[], CardChange>('SELECT * FROM contact_changes ORDER BY changed_at DESC, random()').all(),
     /** Unless the card has changed again meanwhile. */
     endChange: (change: CardChange): void => {
       getDb()
