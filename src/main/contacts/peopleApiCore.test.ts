@@ -142,6 +142,11 @@ test('what came in just before a number moved to another contact may be from eit
     ['Sue or Tom', ANA, 'Tom'],
     ['Tom', BEN, 'Tom'],
   ])
+  const hadVisit = (client: string) => [sue, tom].map((person) => wasTheirsOf(person, owners)(ANA, NOW - 1, client))
+  expect([hadVisit('Tom'), hadVisit('Sue or Tom')]).toEqual([
+    [false, true],
+    [true, true],
+  ])
   // It was a mistake.
   const undoneAt = NOW + 3_600_000
   for (const [id, phones] of [

@@ -73,8 +73,9 @@ export function ownersByPhone(owners: readonly PastOwner[]): OwnersOf {
 const byEnd = (one: PastOwner, other: PastOwner): number =>
   one.until - other.until || Number(!one.name) - Number(!other.name)
 
+/** Where the team booked for a number alone, the visit has the names of all who may have had it, as `ownersNameAt` gives them. */
 const hadIt = (owner: PastOwner, at: number, client?: string | null) =>
-  at < (client === undefined ? (owner.sureUntil ?? owner.until) : owner.until)
+  at < (client === undefined || client?.includes(' or ') ? (owner.sureUntil ?? owner.until) : owner.until)
 
 /**
  * Who had the number at that moment, if it has changed hands since. `client` is the name that came with the number, as in a
