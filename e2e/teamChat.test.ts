@@ -62,7 +62,8 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   const { kivo, page, service } = desk
   const { kivo: samsKivo, sams } = await samsComputer(desk)
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
-  await run(page, `people.create({ first_name: 'Maya', last_name: 'Chen', phones: ['+15035550142'] })`)
+  for (const first_name of ['Adam', 'Maya'])
+    await run(page, `people.create({ first_name: '${first_name}', last_name: 'Chen', phones: ['+15035550142'] }, true)`)
   const picture = join(ownFolder(), 'floor plan.png')
   await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } }).toFile(picture)
 
@@ -86,6 +87,10 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   await log(sams).getByRole('img', { name: 'floor plan.png' }).waitFor()
   await log(sams).getByText('Maya Chen').waitFor()
   expect(await log(sams).getByText('@Sam').count()).toBe(1)
+  // Her brother shares the phone.
+  await log(sams).getByRole('button', { name: 'Open', exact: true }).click()
+  await sams.getByRole('heading', { name: 'Maya Chen' }).waitFor()
+  await go(sams, '/team-chat')
 
   const stored = JSON.stringify(service.world.records)
   for (const word of ['The new room', 'floor plan', 'Good morning']) {

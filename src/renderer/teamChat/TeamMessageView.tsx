@@ -1,7 +1,7 @@
 import './teamMessage.css'
 import { memo } from 'react'
 
-import { navigateTo } from '#renderer/frame/shell/navigation.ts'
+import { contactPath, navigateTo } from '#renderer/frame/shell/navigation.ts'
 import { LinkCard } from '#renderer/messages/links/LinkCard.tsx'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { IMAGE_TYPES, type TeamChatCard, type TeamChatFile, type TeamChatMessage } from '#shared/team/teamChat.ts'
@@ -19,7 +19,7 @@ import { RowMenu } from '#ui/RowMenu.tsx'
 import { mentionRuns } from './mentions.ts'
 import { FileButton, ImageFile } from './TeamFiles.tsx'
 
-function ContactCard({ card: { name, line, phone } }: { card: TeamChatCard }) {
+function ContactCard({ card: { person_id, name, line, phone } }: { card: TeamChatCard }) {
   return (
     <div className="kivo-team-message__card">
       <Avatar name={name} size={30} tone="soft" />
@@ -29,7 +29,8 @@ function ContactCard({ card: { name, line, phone } }: { card: TeamChatCard }) {
         </span>
         {line && <span>{line === phone ? formatPhone(phone) : line}</span>}
       </span>
-      {phone && <LinkButton onClick={() => navigateTo(`/contacts/${encodeURIComponent(phone)}`)}>Open</LinkButton>}
+      {/* Not by the phone, which a family may share, or somebody else may have by now. */}
+      {phone && <LinkButton onClick={() => navigateTo(contactPath(person_id))}>Open</LinkButton>}
     </div>
   )
 }
