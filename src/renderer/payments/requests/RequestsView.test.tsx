@@ -118,17 +118,21 @@ test('no reminder goes to a number or address that the client has given up since
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
-test('a reminder goes to somebody who isn’t named as the client’s payer only after a question', async () => {
+test('a reminder goes to somebody who isn’t named as the client’s payer, or wants no texts, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
   const toPayer = { has_payer: true, person_id: 'cleo' }
   const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
+  const unwanted = rowOf('Dev', { recipient: '+15035550155' })
   const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
   playKivo({
-    payments: { list: async () => pageOf(mother, father), remind },
-    people: { list: async () => [testContact({ person_id: 'cleo', usually_paid_by })] },
+    payments: { list: async () => pageOf(mother, father, unwanted), remind },
+    people: {
+      list: async () => [testContact({ person_id: 'cleo', usually_paid_by })],
+      channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
+    },
   })
   render(<RequestsView capability={capability} selectedId={null} onSelect={() => {}} />, { wrapper: KivoThemeProvider })
   await userEvent.click(await screen.findByRole('button', { name: 'Remind, Current' }))
@@ -139,6 +143,10 @@ test('a reminder goes to somebody who isn’t named as the client’s payer only
     await userEvent.click(screen.getByRole('button', { name: answer }))
   }
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Dev' }))
+  await screen.findByText('This client asked for no texts.')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(remind).toHaveBeenCalledTimes(2)
 })
 
 test('whoever reminds clients reads that they can’t pay now', async () => {

@@ -4,7 +4,8 @@ import { addressText } from '#renderer/data/needs/removable.ts'
 import { readEmailPaused } from '#renderer/data/practice/useEmailPaused.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 import { isOfflineCode, noteRefusal } from '#renderer/payments/paymentCalls.ts'
-import { tidyPayer } from '#shared/clients/contactPayments.ts'
+import { permitFor } from '#shared/clients/clientReach.ts'
+import { tidyPayer, type ChannelPref } from '#shared/clients/contactPayments.ts'
 import { idsOf } from '#shared/clients/contacts.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
@@ -62,6 +63,12 @@ async function isOtherPayer({ recipient, has_payer, person_id }: PaymentRequestR
   return payer?.name !== recipient && !known.some((one) => samePhone(one, recipient) || sameEmail(one, recipient))
 }
 
+/** What the client asked for, if the service would write to them otherwise. A wish that can't be read keeps nobody from sending. */
+async function wishAgainst(recipient: string): Promise<string | null> {
+  const prefs = await window.kivo.people.channelPrefs([recipient]).catch((): Record<string, ChannelPref> => ({}))
+  return permitFor(recipient.includes('@') ? 'email' : 'text', { pref: prefs[recipient] }).reason
+}
+
 async function obstacleTo(record: PaymentRequestRow) {
   const { recipient, has_payer, channel } = record
   if (channel === 'email' && (await readEmailPaused())) return 'EMAIL_PAUSED'
@@ -107,13 +114,15 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
   async function run(record: PaymentRequestRow, kind: SendKind) {
     forget(record.id)
     const { recipient, person_name } = record
-    if (recipient && (await isOtherPayer(record))) {
-      const mayStillPay = await confirm({
-        title: `Send it to ${addressText(recipient)}?`,
-        text: `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
-        confirmLabel: 'Send it',
-      })
-      if (!mayStillPay) return
+    if (recipient) {
+      const isOther = await isOtherPayer(record)
+      const doubts = [
+        isOther &&
+          `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
+        await wishAgainst(recipient),
+      ].filter((doubt) => !!doubt)
+      const title = `Send it to ${addressText(recipient)}?`
+      if (doubts.length > 0 && !(await confirm({ title, text: doubts.join(' '), confirmLabel: 'Send it' }))) return
     }
     action.run(record, kind)
   }
