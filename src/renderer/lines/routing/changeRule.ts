@@ -1,12 +1,20 @@
 import { changeNewest } from '#renderer/data/saving/changeNewest.ts'
 import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
+import type { AiAssistantConfig } from '#shared/practice/receptionist.ts'
 import { mapNewest } from '#shared/values/newest.ts'
+
+/** A caller whom it can't help must be able to leave a number, as with voicemail, unless somebody chose otherwise. */
+const turnedOn = (stored: AiAssistantConfig | null): AiAssistantConfig => ({
+  ...stored,
+  enabled: true,
+  callbacks_enabled: stored?.callbacks_enabled ?? true,
+})
 
 async function turnAiOn(lineId: string): Promise<void> {
   const { aiPanel } = window.kivo
   const read = () => aiPanel.config(lineId)
-  const change = await changeNewest(read, (stored) => ({ stored, assistant: { ...stored, enabled: true } }))
-  if (change.stored?.enabled !== true)
+  const change = await changeNewest(read, (stored) => ({ stored, assistant: turnedOn(stored) }))
+  if (change.stored?.enabled !== true || change.stored.callbacks_enabled === undefined)
     await aiPanel.save(
       lineId,
       mapNewest(change, ({ assistant }) => assistant),

@@ -44,7 +44,7 @@ export function StepSheet({ which, line, aiOff, onClose, onSaved }: StepSheetPro
 
   const saveRule = () =>
     changeRule(line.id, (stored) => onPracticeHours(stored, { [which]: routeOf(mode, number) }), {
-      turnsAiOn: mode === 'ai' && aiOff !== false,
+      turnsAiOn: mode === 'ai',
     })
 
   const save = useAction(saveRule, {
