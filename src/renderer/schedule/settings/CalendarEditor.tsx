@@ -122,7 +122,7 @@ export function CalendarEditor(props: CalendarEditorProps) {
           <VideoLinkField
             label="Video link"
             value={saved.video_link}
-            hint="Optional. Any video tool. Clients get it in the confirmation text."
+            hint="Optional. Any video tool. Clients get it in the confirmation text once texting is on."
             disabled={disabled}
             onSave={(link) => store.saveVideoLink(id, link)}
           />
