@@ -6,27 +6,31 @@ import { missingInstructions, startChat } from './startChat.ts'
 const { instructions, defaults } = AGENT_TYPE_PRESETS.therapy
 const OFF = { enabled: false }
 const ON = { ...defaults, enabled: true }
+const FIRST = { ...defaults, contact_form_enabled: true, enabled: true }
 
 test.each([
-  { refused: null, isOn: true, sends: [OFF, instructions, ON] },
-  { refused: null, isOn: false, sends: [instructions, ON] },
-  { refused: OFF, isOn: true, sends: [OFF] },
-  { refused: instructions, isOn: true, sends: [OFF, instructions] },
-])('a start goes no further than a refused step, and turns the chat on last: %#', async ({ refused, isOn, sends }) => {
-  const sent: unknown[] = []
-  const isStored = (value: unknown) => {
-    sent.push(value)
-    return JSON.stringify(value) !== JSON.stringify(refused)
-  }
-  const started = startChat('therapy', isOn, {
-    saveChat: async (changes) => isStored(changes),
-    saveInstructions: async (text) => {
-      if (!isStored(text)) throw new Error('refused')
-    },
-  })
-  expect(await started.catch(() => false)).toBe(refused === null)
-  expect(sent).toEqual(sends)
-})
+  { refused: null, config: { enabled: true }, sends: [OFF, instructions, ON] },
+  { refused: null, config: {}, sends: [instructions, FIRST] },
+  { refused: OFF, config: { enabled: true }, sends: [OFF] },
+  { refused: instructions, config: { enabled: true }, sends: [OFF, instructions] },
+])(
+  'a start goes no further than a refused step, and turns the chat on last: %#',
+  async ({ refused, config, sends }) => {
+    const sent: unknown[] = []
+    const isStored = (value: unknown) => {
+      sent.push(value)
+      return JSON.stringify(value) !== JSON.stringify(refused)
+    }
+    const started = startChat('therapy', config, {
+      saveChat: async (changes) => isStored(changes),
+      saveInstructions: async (text) => {
+        if (!isStored(text)) throw new Error('refused')
+      },
+    })
+    expect(await started.catch(() => false)).toBe(refused === null)
+    expect(sent).toEqual(sends)
+  },
+)
 
 test.each([
   { why: 'a start stopped halfway', config: defaults, stored: '', gives: instructions },

@@ -46,12 +46,14 @@ interface StartSteps {
  */
 export async function startChat(
   type: AgentType,
-  isOn: boolean,
+  config: ChatWidgetConfig,
   { saveChat, saveInstructions }: StartSteps,
 ): Promise<boolean> {
   const { instructions, defaults } = AGENT_TYPE_PRESETS[type]
   // Visitors would get the new instructions under the old name.
-  if (isOn && !(await saveChat({ enabled: false }))) return false
+  if (config.enabled && !(await saveChat({ enabled: false }))) return false
   await saveInstructions(instructions)
-  return saveChat({ ...defaults, enabled: true })
+  // After hours it says that the team follows up, so a new chat lets visitors leave a number.
+  const first = isStarted(config) ? {} : { contact_form_enabled: true }
+  return saveChat({ ...defaults, ...first, enabled: true })
 }

@@ -77,7 +77,7 @@ export function useWebsiteChat() {
       const replaced = replacedByStart(type, config, await readInstructions())
       if (replaced && !(await confirm(replaced === 'persona' ? CHANGE_TYPE : REPLACE_INSTRUCTIONS))) return
       setChoosing(true)
-      if (!(await startChat(type, config.enabled === true, { saveChat: store, saveInstructions }))) return
+      if (!(await startChat(type, config, { saveChat: store, saveInstructions }))) return
       setChoosing(false)
       saved()
     },
