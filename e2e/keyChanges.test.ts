@@ -186,6 +186,25 @@ test('the first line of a new practice gets a key although its password was rese
   await vi.waitFor(() => expect(versionOf(service, { scope_type: 'line', scope_id: line.id })).toBe(1), soon)
 })
 
+test('after a forgotten password and a sign-out, a colleague’s approval brings texts and contacts back', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const sam = await signIn(await launchMainProcess({ service }), { email: 'sam@example.com' })
+  await approve(page, sam)
+  const contacts = async (on: Page) => (await run<unknown[]>(on, 'people.list()')).length
+  await vi.waitFor(async () => expect(await contacts(sam)).toBeGreaterThan(0), soon)
+  textFromClient(service.world, 'willow-front', { from: CLIENTS.maya.phone, body: 'See you on Monday' })
+
+  await run(page, 'auth.logout()')
+  for (const person of service.world.records.people) person.password = 'reset password'
+  await signIn(kivo, { password: 'reset password' })
+  expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: true })
+  await approve(sam, page)
+  await vi.waitFor(async () => expect(await contacts(page)).toBe(await contacts(sam)), soon)
+  await readFeeds(page)
+  const texts = await run(page, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)
+  expect(texts).toMatchObject([{ body: 'See you on Monday' }])
+})
+
 /** More seeds: KEY_SEEDS=3,4,5 */
 const SEEDS = (process.env.KEY_SEEDS ?? '1,2').split(',').map(Number)
 const EVENTS = [

@@ -221,7 +221,9 @@ linkApproval.onInvited(backgroundRequest.startLater)
 async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)
   // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
-  practiceKeys.sync().catch(warnOf(warn, 'practice_key_sync_failed'))
+  const [link] = approved.links
+  const handed = link ? practiceKeys.handTo(link.device_id) : Promise.resolve()
+  handed.then(practiceKeys.sync).catch(warnOf(warn, 'practice_key_sync_failed'))
   // The new device finds the keys in its request only if it is still running.
   deviceLinks.distributePendingMemberKeys().catch(warnOf(warn, 'pending_member_keys_failed'))
   // A device that asks after a forgotten password stores the keys anew, and then this one needs the new password too.

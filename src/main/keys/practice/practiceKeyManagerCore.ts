@@ -155,7 +155,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     if (!ready()) return
     if (record?.rotation_required) return rotate(me)
     // A device that got some versions no longer counts as waiting for the others.
-    return holdsEveryVersion() && distribute(me, true)
+    return holdsEveryVersion() && distribute(me, ({ linked }) => !linked)
   }
 
   function keepCreated(public_key_b64: string): void {
@@ -189,10 +189,13 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   /** Hands every version on: to the devices that lack the newest one, or after a rotation to all. */
-  async function distribute({ request, practiceId: scopeId, deviceId }: Member, waitingOnly: boolean): Promise<number> {
+  async function distribute(
+    { request, practiceId: scopeId, deviceId }: Member,
+    isMeant: (device: { device_id: string; linked: boolean }) => boolean,
+  ): Promise<number> {
     const answer = await request('/practice-key/devices')
     const devices = succeeded(answer) ? targetDevicesFromApi(answer.data) : []
-    const targets = devices.filter((device) => !waitingOnly || !device.linked)
+    const targets = devices.filter(isMeant)
     const key_version = keyVersionFromApi(answer.data) ?? record?.key_version
     // Rotated meanwhile: older versions would replace the new one, and the devices would count as having it.
     const isOutdated = key_version !== undefined && !ring.has(key_version)
@@ -252,10 +255,19 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     } finally {
       zero(priv)
     }
-    await distribute(me, false)
+    await distribute(me, () => true)
     const failed = (error: unknown) => info('practice_key_hand_over_postponed', { error: String(error) })
     void deps.lookAgain(sync, () => !me.ended(), failed)
     return true
+  }
+
+  /**
+   * To a device that was just approved. After a forgotten password and a sign-out it lacks the key, and doesn't count as
+   * waiting, because it had it.
+   */
+  async function handTo(deviceId: string): Promise<void> {
+    const me = await keys.member()
+    if (me && holdsEveryVersion()) await distribute(me, ({ device_id }) => device_id === deviceId)
   }
 
   async function rotateNow(): Promise<boolean> {
@@ -319,6 +331,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       return keys.restore(entries)
     },
     rotateNow,
+    handTo,
     clear: () => {
       keys.leavePass()
       forget()
