@@ -84,8 +84,9 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
 
   // The Enter that opens the composer chooses nothing in it.
   await button(page, 'New text').press('Enter')
-  await page.getByRole('menuitem', { name: 'To one person' }).and(page.locator(':focus')).press('ArrowDown')
-  await page.keyboard.press('Enter')
+  const focused = (name: string) => page.getByRole('menuitem', { name }).and(page.locator(':focus'))
+  await focused('To one person').press('ArrowDown')
+  await focused('To a group').press('Enter')
   await page.getByRole('radio', { name: 'Office closed' }).waitFor()
 })
 
