@@ -48,13 +48,6 @@ const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, 
 const WRITTEN_TEXT = `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at,
     answer.body_enc
   FROM messages answer JOIN conversations c ON c.id = answer.conversation_id`
-const UNREACHED = (index: string, isUnsent: string) =>
-  `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
-     c.contact_phone AS phone
-   FROM messages answer ${index} JOIN conversations c ON c.id = answer.conversation_id
-   WHERE ${isUnsent} AND answer.direction = 'outbound' AND answer.automatic IS NULL AND answer.created_at > @since
-     AND NOT ${isSettled('handled', 'answer.id')}`
-const STRANDED = `answer.status = 'scheduled' AND c.line_id IN (SELECT value FROM json_each(@releasedLines))`
 const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
 
 const prepareStatements = (db: Database) => ({
@@ -86,9 +79,14 @@ const prepareStatements = (db: Database) => ({
     [{ since: number; unsentBefore: number; releasedLines: string }],
     WrittenText & { phone: string }
   >(
-    `${UNREACHED('INDEXED BY idx_messages_refused', "answer.status = 'rejected'")} UNION ALL
-     ${UNREACHED('', "answer.status = 'failed' AND answer.created_at < @unsentBefore")} UNION ALL
-     ${UNREACHED('INDEXED BY idx_messages_personal', STRANDED)}
+    `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at, answer.body_enc,
+       c.contact_phone AS phone
+     FROM messages answer INDEXED BY idx_messages_unsent JOIN conversations c ON c.id = answer.conversation_id
+     WHERE answer.status IN ('rejected', 'failed', 'scheduled') AND answer.created_at > @since
+       AND answer.direction = 'outbound' AND answer.automatic IS NULL
+       AND (answer.status = 'rejected' OR answer.status = 'failed' AND answer.created_at < @unsentBefore
+         OR answer.status = 'scheduled' AND c.line_id IN (SELECT value FROM json_each(@releasedLines)))
+       AND NOT ${isSettled('handled', 'answer.id')}
      ORDER BY at`,
   ),
   triedAfter: db

@@ -297,4 +297,12 @@ export const FROM_25: Migration[] = [
     version: 54,
     statements: ["CREATE INDEX IF NOT EXISTS idx_messages_refused ON messages (created_at) WHERE status = 'rejected'"],
   },
+  {
+    version: 55,
+    statements: [
+      `CREATE INDEX IF NOT EXISTS idx_messages_unsent ON messages (created_at)
+        WHERE status IN ('rejected', 'failed', 'scheduled')`,
+      'DROP INDEX IF EXISTS idx_messages_refused',
+    ],
+  },
 ]
