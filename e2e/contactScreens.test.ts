@@ -125,16 +125,23 @@ test('a crisis call stands first in the story until it is handled, and shows in 
   logCall(world, DEMO.frontDesk, { phone: maya.phone, outcome: 'crisis_escalated', duration_s: 200, details })
   textFromClient(world, DEMO.frontDesk, { from: maya.phone, body: 'Please call me' })
   await page.getByText('“Please call me”').waitFor()
-  await button(page, /^Maya Chen, possible crisis/).waitFor()
   await page.getByRole('heading', { name: 'Maya may be in crisis' }).waitFor()
   expect(await accessibilityFaults(page)).toEqual([])
+
+  // Her brother shares the phone, so it may have been him.
+  savePerson(world, DEMO.practiceId, contactOf({ name: 'Adam Chen', phone: maya.phone }, CREATED))
+  await page.getByRole('heading', { name: 'Maya or Adam may be in crisis' }).waitFor()
+  await open(page, '/')
+  await button(page, 'Maya Chen or Adam Chen').click()
+  await button(page, /^Adam Chen, possible crisis/).waitFor()
+  await button(page, /^Maya Chen, possible crisis/).click()
 
   await button(page, 'Mark handled').click()
   await page.getByRole('menuitem', { name: 'Called back' }).click()
   const handled = page.getByRole('region', { name: 'Crisis handled' })
   await handled.getByText('Handled by Dana Reyes · called back').waitFor()
   await handled.getByRole('button', { name: 'Undo' }).click()
-  await button(page, 'Call Maya back').waitFor()
+  await button(page, 'Call Maya or Adam back').waitFor()
 
   await open(page, '/activity')
   await page.getByText('Crisis call: Transferred to 988 — Maya Chen').waitFor()

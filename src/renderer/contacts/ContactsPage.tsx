@@ -82,18 +82,18 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
     const byId = link.startsWith(PERSON_LINK)
     const known = samePhone(writer?.phone, link) || sameEmail(writer?.email, link) ? writer : null
     const sender = known && { ...known, at: Date.now() }
-    const found = sender
-      ? whoWrote(sender, everyone, [])
-      : everyone.find((contact) =>
+    const family = sender
+      ? whoMayHaveWritten(sender, everyone, [])
+      : everyone.filter((contact) =>
           byId
             ? idsOf(contact).some((id) => PERSON_LINK + id === link)
             : contact.phones.some((phone) => samePhone(phone, link)),
         )
-    const family = sender ? whoMayHaveWritten(sender, everyone, []) : []
+    const found = sender ? whoWrote(sender, everyone, []) : family.length === 1 && family[0]
     if (found) reveal(found)
     else if (family.length > 0) {
       // Only the person can tell which of them it is.
-      const shared = [sender?.phone, sender?.email, sender?.name].find((way) => way && family.every(contactSearch(way)))
+      const shared = [link, sender?.email, sender?.name].find((way) => way && family.every(contactSearch(way)))
       setSelectedId(null)
       list.showOnly(shared ?? '')
     } else if (!byId && current?.state === 'ready')

@@ -24,7 +24,7 @@ import { phonesEverOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { currentLines, type KnownLine } from '#shared/lines/lines.ts'
 import { useNow } from '#ui/useNow.ts'
 
-import { buildStory, nextVisitOf } from './buildStory.ts'
+import { buildStory, namesOn, nextVisitOf } from './buildStory.ts'
 import { contactCrisis, crisisPlacement } from './contactCrisis.ts'
 import { CrisisBlock } from './CrisisBlock.tsx'
 import { StoryColumn } from './StoryColumn.tsx'
@@ -140,7 +140,7 @@ export function ContactStory(props: ContactStoryProps) {
             inHeader.callback?.phone ??
             (hasPhone(contact, inHeader.from_number) ? inHeader.from_number : (contact.phones[0] ?? ''))
           }
-          firstName={firstName}
+          firstName={namesOn({ contact, sharers }, inHeader.from_number, inHeader.created_at)}
           lineName={lineName(inHeader.line_id)}
           now={now}
           onChanged={read.reload}

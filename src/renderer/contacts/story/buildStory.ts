@@ -163,13 +163,19 @@ function addedRows({ contact, referrer }: StoryInput): StoryRow[] {
   return Number.isNaN(at) ? [] : [{ key: 'added', at, title, sub, icon: 'person-plus' }]
 }
 
+/** The first names of everyone who may have called or texted from that number then. */
+export function namesOn(
+  { contact, sharers = [] }: Pick<StoryInput, 'contact' | 'sharers'>,
+  ...when: Parameters<WasTheirs>
+): string {
+  const people = [contact, ...sharers.filter((one) => one.wasTheirs(...when))]
+  return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
+}
+
 /** Everything that happened with a contact, newest first. */
 export function buildStory(input: StoryInput): StoryRow[] {
-  const { contact, wasTheirs, sharers = [], texts, visits, lineName, crisisInBlock } = input
-  const whoUsed = (number: string, at: number) => {
-    const people = [contact, ...sharers.filter((one) => one.wasTheirs(number, at))]
-    return [...new Set(people.flatMap(({ first_name }) => first_name.trim() || []))].join(' or ')
-  }
+  const { wasTheirs, texts, visits, lineName, crisisInBlock } = input
+  const whoUsed = (number: string, at: number) => namesOn(input, number, at)
   const calls = input.calls.filter((call) => wasTheirs(remoteNumber(call), call.created_at))
   const voicemails = input.voicemails.filter(({ from_number, created_at }) => wasTheirs(from_number, created_at))
 
