@@ -147,6 +147,19 @@ test('a client whose answer was only begun waits again, and one who was answered
   expect(service.markUnread('s1')).toBe(false)
 })
 
+test('a client who wrote while a photo was on its way to them waits until the next answer', async () => {
+  const { service, routes, relay } = computer()
+  const session = { session_id: 's1', status: 'active', last_activity_at: NOW }
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [session] })
+  const unread = async () => (await service.listSessions('l1')).map(({ unread_count }) => unread_count)
+  const { message_id } = await service.queueImage('s1', PHOTO, '')
+  await service.handleIncomingMessage(relay({ body: 'I am not safe at home' }))
+  expect(await service.sendQueuedImage('s1', message_id)).toEqual({ ok: true })
+  expect(await unread()).toEqual([1])
+  await service.sendMessage('s1', 'I’ll call you now')
+  expect(await unread()).toEqual([0])
+})
+
 test('a stored message with a changed byte comes again from the history', async () => {
   const { relay, messages, store } = computer()
   relay({ type: 'text', body: 'Hello' })

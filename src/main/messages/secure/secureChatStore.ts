@@ -37,6 +37,10 @@ export interface MessageRow {
 
 /** The practice's messages that the server isn't known to have. */
 const UNSENT = `direction = 'provider' AND status IN ('sending', 'failed', 'unconfirmed')`
+const ARRIVED = `direction = 'provider' AND status IN ('sent', 'delivered', 'read')`
+
+const newest = (column: string, which: string) =>
+  `COALESCE((SELECT MAX(${column}) FROM secure_chat_messages WHERE session_id = @sessionId AND ${which}), 0)`
 
 const prepareStatements = (db: Database) => ({
   session: db.prepare<[string], SessionRow>('SELECT * FROM secure_chat_sessions WHERE session_id = ?'),
@@ -54,12 +58,12 @@ const prepareStatements = (db: Database) => ({
   ),
   close: db.prepare<[string]>(`UPDATE secure_chat_sessions SET status = 'closed' WHERE session_id = ?`),
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
+  // What was written here before a client's message was stored doesn't answer it, even if it was sent later, as a photo is.
   unread: db
     .prepare<[{ sessionId: string }], number>(
       `SELECT COUNT(*) FROM secure_chat_messages WHERE session_id = @sessionId AND direction = 'patient' AND read_at IS NULL
-         AND timestamp > COALESCE((SELECT MAX(timestamp) FROM secure_chat_messages
-           WHERE session_id = @sessionId AND (direction = 'provider' AND status IN ('sent', 'delivered', 'read')
-             OR message_id IN (SELECT id FROM settled_items))), 0)`,
+         AND timestamp > ${newest('timestamp', 'message_id IN (SELECT id FROM settled_items)')}
+         AND (timestamp > ${newest('timestamp', ARRIVED)} OR rowid > ${newest('rowid', ARRIVED)})`,
     )
     .pluck(),
   /** The newest message, if it is the practice's, and the client hasn't read it. */

@@ -113,10 +113,9 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
       }
       const page = recordOf(dataOf(answer))
       run.pages += 1
-      for (const value of listOf(page.messages)) {
-        const message = relayedMessageFrom(value, session_id, now())
-        if (message) await take(message)
-      }
+      const messages = listOf(page.messages).flatMap((value) => relayedMessageFrom(value, session_id, now()) ?? [])
+      // Stored in the order in which they were written, as `unread` expects.
+      for (const message of messages.toSorted((a, b) => a.timestamp - b.timestamp)) await take(message)
       cursor = textOrNull(page.next_cursor)
     } while (cursor && run.pages < HISTORY_MAX_PAGES)
 
