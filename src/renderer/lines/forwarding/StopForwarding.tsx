@@ -33,9 +33,7 @@ export function StopForwarding({ line, onClose, onRemoved, onMove }: StopForward
       }
       onClose={onClose}
     >
-      <p className="kivo-dialog__text">
-        Forwarding is set at your phone company, so ask them to turn it off. Then choose what Kivo should do.
-      </p>
+      <p className="kivo-dialog__text">Forwarding is set at your phone company.</p>
       <RadioCardGroup
         aria-label="What Kivo should do"
         value={choice}
@@ -44,12 +42,12 @@ export function StopForwarding({ line, onClose, onRemoved, onMove }: StopForward
           {
             value: 'remove',
             label: 'Remove the old number',
-            description: `Kivo stops showing and checking ${forwardedFrom}. ${name} keeps its Kivo number, ${number}.`,
+            description: `Ask your phone company to turn forwarding off. Kivo stops showing and checking ${forwardedFrom}. ${name} keeps its Kivo number, ${number}.`,
           },
           {
             value: 'move',
             label: 'Move the old number to Kivo',
-            description: `Bring ${forwardedFrom} to Kivo with Keep my number, so it rings here without forwarding.`,
+            description: `Bring ${forwardedFrom} to Kivo with Keep my number, so it rings here without forwarding. Leave forwarding on until it has moved.`,
           },
         ]}
       />
