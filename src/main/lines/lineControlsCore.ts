@@ -22,7 +22,7 @@ import {
   ringingFromApi,
   suggestedFromApi,
 } from './lineControlRecords.ts'
-import { isReleased, listedLines, serverLine } from './lineRecords.ts'
+import { serverLine, serverLines } from './lineRecords.ts'
 import { refuseCircle } from './refuseCircle.ts'
 
 export interface LineControlsDeps extends AskDeps {
@@ -140,8 +140,7 @@ export function createLineControls({ request, requireSession, unsettled, store, 
   }
 
   return {
-    all: async () =>
-      listedLines(await ask('/lines')).flatMap((line) => (isReleased(line) ? [] : (serverLine(line) ?? []))),
+    all: async () => serverLines(await ask('/lines')),
     hours: () => askIfThere('/practice/hours', (body) => ({ hours: practiceHoursOf(recordOf(body).hours) })),
     setHours: (hours: unknown) => put('/practice/hours', { hours }),
     close: async (id: string, body: CloseLine) => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-import { formatLineNumber } from '#shared/clients/phone.ts'
+import { formatLineNumber, samePhone } from '#shared/clients/phone.ts'
 import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
 import type { CallFromLine, LineMemberRecord, LineRecord, ServerLine } from '#shared/lines/lines.ts'
 import {
@@ -57,6 +57,15 @@ export function serverLine(value: unknown): ServerLine | null {
   if (!id) return null
   const rule = 'forwarding_rule' in line && { forwarding_rule: ruleOf(line.forwarding_rule) }
   return { ...line, ...rule, id, display_name: displayName(line), telnyx_number: lineNumber(line) }
+}
+
+/** The lines that are still there. An old number that has moved to Kivo is a line of its own, and forwards to none. */
+export function serverLines(data: unknown): ServerLine[] {
+  const lines = listedLines(data).flatMap((line) => (isReleased(line) ? [] : (serverLine(line) ?? [])))
+  const isLine = (number: string) => lines.some(({ telnyx_number }) => samePhone(telnyx_number, number))
+  return lines.map((line) =>
+    line.forwarded_from && isLine(line.forwarded_from.number) ? { ...line, forwarded_from: null } : line,
+  )
 }
 
 /** The service sends a rule as a record or as JSON text. */

@@ -88,6 +88,7 @@ const [OWN, BENS, OLD, OUTSIDE] = ['+15035550130', '+15035550131', '+15035550177
 
 test.each([
   { why: 'an old number that forwards back', rule: closedTo(OLD), refused: true },
+  { why: 'an old number that has become a line', rule: closedTo(OLD), moved: [{ id: 'c', telnyx_number: OLD }] },
   { why: 'a line that forwards back at the same time', rule: closedTo(BENS), bens: closedTo(OWN), refused: true },
   { why: 'a line that answers then', rule: closedTo(BENS), bens: closedTo(OUTSIDE), refused: false },
   {
@@ -96,12 +97,13 @@ test.each([
     bens: nightsTo(OWN, '12:00', '24:00'),
     refused: false,
   },
-])('forwarding calls to $why', async ({ rule, bens, refused }) => {
+])('forwarding calls to $why', async ({ rule, bens, refused, moved = [] }) => {
   const hours = { timezone: 'America/Chicago', weekly: { mon: [{ start: '09:00', end: '17:00' }] }, closed_days: [] }
   const line = newSettings({
     'GET /lines': gives([
       { id: 'a', telnyx_number: OWN, forwarded_from: { number: OLD } },
       { id: 'b', telnyx_number: BENS, forwarding_rule: bens },
+      ...moved,
     ]),
     'GET /practice/hours': gives({ hours }),
     'PATCH /lines/a/forwarding': gives({}),

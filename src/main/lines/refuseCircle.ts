@@ -5,7 +5,7 @@ import { callsReturn, forwardNumbers, type RoutedLine } from '#shared/lines/line
 import { practiceHoursOf } from '#shared/lines/practiceHours.ts'
 import { recordOf } from '#shared/values/read.ts'
 
-import { isLineList, isReleased, listedLines, ruleOf, serverLine } from './lineRecords.ts'
+import { isLineList, ruleOf, serverLines } from './lineRecords.ts'
 
 interface CircleDeps {
   request: ApiRequest
@@ -29,7 +29,7 @@ export async function refuseCircle({ request, store }: CircleDeps, lineId: strin
   const [lines, practice] = await Promise.all([request('/lines', { usable: isLineList }), request('/practice/hours')])
   // The save itself will tell of a service that can't be reached.
   if (lines.outcome !== 'done') return
-  const all = listedLines(lines.data).flatMap((one) => (isReleased(one) ? [] : (serverLine(one) ?? [])))
+  const all = serverLines(lines.data)
   const stored = all.find(({ id }) => id === lineId)
   const hours = practice.outcome === 'done' ? practiceHoursOf(recordOf(practice.data).hours) : null
   if (stored && callsReturn({ ...stored, ...change }, all, hours, now) && !callsReturn(stored, all, hours, now))
