@@ -6,7 +6,9 @@ import {
   type AiTransfer,
   type CrisisStep,
 } from '#shared/calls/callHistory.ts'
+import { isCrisisOutcome } from '#shared/calls/callKind.ts'
 import { screeningFromLog, sealedScreening } from '#shared/calls/callScreening.ts'
+import { crisisStanding } from '#shared/calls/crisis.ts'
 import { oneOf, recordOf, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
 // The practice's marks on a call, as columns of the call history. A field that the source omits keeps its stored value;
@@ -102,6 +104,17 @@ export function parseAiTransfer(raw: unknown): AiTransfer | null | undefined {
 export const callerColumns = (sealed: unknown, opened: unknown) => ({
   caller_shut: textOrNull(sealed) !== null && opened === null ? 1 : 0,
 })
+
+/**
+ * A possible crisis stays one, whatever became of the call afterwards. A computer that was off meanwhile only learns of it
+ * from what the call's escalation led to.
+ */
+export function outcomeIn(log: Source): string {
+  const outcome = textOrNull(log.outcome) ?? 'missed'
+  const status = textOrNull(recordOf(log.crisis).status)
+  if (isCrisisOutcome(outcome) || !crisisStanding(status, null)) return outcome
+  return status === '988_given' ? 'crisis_988' : 'crisis_escalated'
+}
 
 /** What a call log says beyond the call itself, whether it came by the feed or by the history fetch. */
 export function callLogColumns(log: Source, openedScreening: unknown) {

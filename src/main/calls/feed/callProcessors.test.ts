@@ -77,6 +77,16 @@ test.each([
   expect(row('calls')).toMatchObject({ outcome: stays, duration_s: seconds, from_number: '+15550001111' })
 })
 
+test.each([
+  { status: '988_given', outcome: 'voicemail', is: 'crisis_988' },
+  { status: 'connected', outcome: 'answered', is: 'crisis_escalated' },
+  { status: '?', outcome: 'answered', is: 'answered' },
+])('a call first seen as $outcome, with a crisis that is $status, is $is', async ({ status, outcome, is }) => {
+  const { feed, row } = history()
+  await feed('call_log', { meta: { outcome, crisis: { status } } })
+  expect(row('calls')).toMatchObject({ outcome: is })
+})
+
 test('a call’s marks are kept until the service changes them', async () => {
   const { feed, row, told } = history()
   const steps = [{ kind: 'tried', name: ' ', result: '?' }, { kind: 'sang' }]

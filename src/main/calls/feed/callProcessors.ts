@@ -6,7 +6,7 @@ import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { followUpOf } from '#shared/messages/waiting.ts'
 import { numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
-import { callerColumns, callLogColumns } from './callColumns.ts'
+import { callerColumns, callLogColumns, outcomeIn } from './callColumns.ts'
 import type { CallNotices } from './callNotices.ts'
 import type { CallsStore } from './callsStore.ts'
 import { readCall } from './storedCall.ts'
@@ -59,7 +59,7 @@ export function createCallProcessors({ store, open, contactEvents, warn, ...deps
   const callLog: FeedProcessor = async (item, context) => {
     const { envelope_id: id, line_id, meta, created_at } = item
     const direction = textOrNull(meta.direction) ?? 'inbound'
-    const outcome = textOrNull(meta.outcome) ?? 'missed'
+    const outcome = outcomeIn(meta)
     const contact = openOrNull(item, item.contact_sealed_b64)
     const numbers = eitherOf(numbersIn(contact), numbersIn(meta))
     const columns = {

@@ -1,4 +1,4 @@
-import { allowedColumns, callerColumns, callLogColumns } from '#main/calls/feed/callColumns.ts'
+import { allowedColumns, callerColumns, callLogColumns, outcomeIn } from '#main/calls/feed/callColumns.ts'
 import type { CallNotices } from '#main/calls/feed/callNotices.ts'
 import type { CallsStore } from '#main/calls/feed/callsStore.ts'
 import type { StoredCall } from '#main/calls/feed/storedCall.ts'
@@ -58,7 +58,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
         from_number: textOf(numbers.from_number),
         to_number: textOf(numbers.to_number),
         duration_s: numberOrNull(item.duration_s) ?? 0,
-        outcome: textOrNull(item.outcome) ?? 'missed',
+        outcome: outcomeIn(item),
         created_at: timeOrNull(item.created_at) ?? deps.now(),
       })
       calls.setColumns(id, columns)
