@@ -379,6 +379,22 @@ test('whom a colleague has booked from the waitlist meanwhile isn’t booked aga
   expect(book).not.toHaveBeenCalled()
 })
 
+test('whoever waits, and then books online, shows as booked in the open list', async () => {
+  const client_phone = '+15035550142'
+  const visits: ReturnType<typeof testAppointment>[] = []
+  open(
+    { openWaitlist: true },
+    {
+      schedule: { waitlist: async () => WAITING.slice(0, 1).map((entry) => ({ ...entry, client_phone })) },
+      lines: { list: async () => LINES, getSchedulingAppointments: async (id) => (id === 'front' ? [...visits] : []) },
+    },
+  )
+  await screen.findByRole('button', { name: 'Book' })
+  visits.push(testAppointment('Ana', march(9, 9), march(9, 10)))
+  await returnToWindow()
+  expect(await screen.findByText('Booked for Mon Mar 9, 9:00 am')).toBeTruthy()
+})
+
 test.each([
   { offer: 'Offer this time', send: 'Offer to 1 person', disabled: true },
   // A time may have opened up later.

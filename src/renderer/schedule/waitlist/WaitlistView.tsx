@@ -9,6 +9,7 @@ import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import { calendarNamed, unlistedLine, type NamedCalendar } from '#renderer/schedule/calendars.ts'
 import { LoadNote } from '#renderer/schedule/grid/controls.tsx'
 import { SCHEDULE_COPY } from '#renderer/schedule/scheduleCopy.ts'
+import { SCHEDULE_LIVE } from '#renderer/schedule/useWeek.ts'
 import { visitsAhead } from '#renderer/schedule/visitsAhead.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import type { WaitlistEntry } from '#shared/schedule/schedule.ts'
@@ -61,7 +62,13 @@ export function WaitlistView({ waitlist, calendars, initialCalendar, openings, .
   const withPeople = [...new Set(entries.map(waitlistCalendarId))]
   // On a line that was removed, no time can be offered. Whoever waits there can be booked on another.
   const offering = withPeople.filter((id) => isListed(id) || !canManage)
-  const ahead = useLoad({ key: ['schedule', 'ahead'], load: visitsAhead, enabled: entries.length > 0 })
+  const ahead = useLoad({
+    key: ['schedule', 'ahead'],
+    load: visitsAhead,
+    enabled: entries.length > 0,
+    // Whoever was offered a time books it on a booking page, which is a form.
+    live: { ...SCHEDULE_LIVE, signals: ['forms'] },
+  })
   const choices = [...new Set(['all', ...calendars.map(({ id }) => id), ...withPeople, filter])]
   const labelOf = (id: string) =>
     id === 'all' ? `All calendars (${total})` : `${nameOf(id)} (${byCalendar.get(id) ?? 0})`
