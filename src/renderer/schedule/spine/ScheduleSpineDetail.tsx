@@ -1,3 +1,4 @@
+import { useSharersNote } from '#renderer/data/clients/useSharersNote.ts'
 import { isLive } from '#renderer/data/visits/scheduleItems.ts'
 import {
   bookedLabel,
@@ -27,6 +28,9 @@ import { repliedCancel } from './spineWords.ts'
 export function ScheduleSpineDetail(props: VisitProps) {
   const { item, schedule } = props
   const { group, clientName, clientPhone } = item
+  // The service takes a family's reply for the visit of one of them.
+  const sharersNote = useSharersNote({ name: clientName, phone: clientPhone })
+  const who = group ? 'Someone here' : sharersNote ? 'Someone' : clientFirstName(item)
   return (
     <VisitDetail {...props} contactLabel="Open contact">
       <VisitHeading
@@ -36,7 +40,9 @@ export function ScheduleSpineDetail(props: VisitProps) {
         sub={dots(!isLive(item.status) && 'Cancelled', schedule.calendarOf(item).name, !group && sourceLabel(item))}
       />
       {repliedCancel(item, schedule.cancelReplies) && (
-        <Banner title={`${group ? 'Someone here' : clientFirstName(item)} replied “Cancel”`}>{COPY.cancelFlag}</Banner>
+        <Banner title={`${who} replied “Cancel”`}>
+          {COPY.cancelFlag} {!group && sharersNote}
+        </Banner>
       )}
       <Facts>
         <Fact term="When" small={visitSpan(item, schedule.zone)}>
