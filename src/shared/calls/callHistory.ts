@@ -60,6 +60,8 @@ export interface CallHistoryRow {
   called_back_by_name: string | null
   done_at: number | null
   done_by_name: string | null
+  /** When its voicemail or recording was heard here: 0 for not yet, null without one, or if it was deleted unheard. */
+  heard_at: number | null
   allowed_at: number | null
   allowed_by_name: string | null
   /** What the caller still waits for. Lists hold these calls however many came since. */

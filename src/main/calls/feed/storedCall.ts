@@ -6,10 +6,7 @@ import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
 import { parseAiTransfer, parseCrisisSteps } from './callColumns.ts'
 
 /** A call as it is stored, without what follows from other calls. */
-export type ReadCall = Omit<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'> & {
-  /** When its voicemail or recording was heard here: 0 for not yet, null without one, or if it was deleted unheard. */
-  heard_at: number | null
-}
+export type ReadCall = Omit<CallHistoryRow, 'waits' | 'ended_by' | 'followed_by'>
 
 type Parsed = 'recording_deleted' | 'caller_shut' | 'crisis_steps' | 'screening' | 'ai_transfer' | 'callback'
 

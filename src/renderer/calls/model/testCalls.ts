@@ -21,6 +21,7 @@ export const testCall = (fields: Partial<CallHistoryRow> = {}): CallHistoryRow =
   called_back_by_name: null,
   done_at: null,
   done_by_name: null,
+  heard_at: null,
   allowed_at: null,
   allowed_by_name: null,
   waits: null,

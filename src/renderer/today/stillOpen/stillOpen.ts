@@ -11,9 +11,13 @@ export interface OpenItem {
   kind: 'voicemail' | 'missed'
 }
 
-export const begunItems = (calls: readonly CallHistoryRow[]): OpenItem[] =>
+/** When their voicemail was heard, or they were called back. They may have called long before, as on a holiday. */
+const begunAt = ({ ended_by, heard_at, followed_by }: CallHistoryRow): number =>
+  (ended_by === 'opened' ? heard_at : ended_by === 'unanswered' ? followed_by?.at : null) ?? 0
+
+export const begunItems = (calls: readonly CallHistoryRow[], since: number): OpenItem[] =>
   calls
-    .filter(({ ended_by, done_at }) => (ended_by === 'opened' || ended_by === 'unanswered') && done_at === null)
+    .filter((call) => call.done_at === null && begunAt(call) > since)
     .map((call) => ({
       callId: call.id,
       phone: call.from_number,

@@ -14,7 +14,7 @@ import { textsIn } from '#shared/values/read.ts'
 
 import { begunItems, stillOpen, type OpenItem } from './stillOpen.ts'
 
-/** What came in before a long weekend, and was read on the day after it, is still there the next day. */
+/** What was begun before a long weekend is still there on the day after it. */
 const DAYS = 5
 const MOST_CLOSED = 200
 
@@ -38,12 +38,13 @@ export function useStillOpen(
   const owners = usePastOwners()
   const others = linesOfOthers(knownLines, admin)
   const closed = useStore(closedIds)
-  const begun = begunItems(calls).filter(
-    ({ callId, phone, lineId, at }) => phone && at > since && !others.has(lineId) && !closed.includes(callId),
+  const begun = begunItems(calls, since).filter(
+    ({ callId, phone, lineId }) => phone && !others.has(lineId) && !closed.includes(callId),
   )
   /** Whoever has given the number up since is answered at another. */
   const phonesOf = ({ phone, at }: OpenItem) => [phone, phoneNowOf(owners, phone, at)].filter(Boolean)
-  const reached = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), since)
+  const oldest = Math.min(...begun.map(({ at }) => at))
+  const reached = useLastContact([...new Set(begun.flatMap(phonesOf))].toSorted(), oldest)
   const known = begun.filter((item) => phonesOf(item).every(reached.knows))
   /** What is private is answered in a secure chat, which tells by itself of what is unread there. */
   const invitedAt = (phone: string) =>
