@@ -22,7 +22,10 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
     title: 'A first session',
     url: 'https://example.com/v',
   })
-  visitor.leaveDetails({ name: 'Lena Okoro', phone: '+15035550133', message: 'Evenings, please.' })
+  const lena = { name: 'Lena Okoro', phone: '+15035550133' }
+  visitor.leaveDetails({ ...lena, message: 'Do you have time for us?' })
+  await page.getByRole('button', { name: /left a number/ }).waitFor()
+  visitor.leaveDetails({ ...lena, message: 'Evenings, please.' })
 
   service.router.fail('GET /practice/chat-sessions/:id/messages', refusing(503, 'UNAVAILABLE'))
   await page.getByRole('button', { name: '4 messages · chatting now · left a number' }).click()
@@ -31,7 +34,8 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
   await log.getByText('<img src=x> Do you see couples?').waitFor()
   expect(await log.getByRole('link').allInnerTexts()).toEqual(['A first session'])
   // The address that the service stores in place of a missing one is not shown.
-  await log.getByText('Lena Okoro · (503) 555-0133', { exact: true }).waitFor()
+  expect(await log.getByText('Lena Okoro · (503) 555-0133', { exact: true }).count()).toBe(2)
+  expect(await log.getByText(/^“/).allInnerTexts()).toEqual(['“Do you have time for us?”', '“Evenings, please.”'])
   expect(await accessibilityFaults(page)).toEqual([])
 
   await page.getByRole('button', { name: 'Text Lena' }).click()

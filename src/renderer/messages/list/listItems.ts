@@ -121,7 +121,7 @@ const websiteItem = (session: WebChatSession, details: VisitorDetails | undefine
   phone: '',
   title: visitorName(session, details),
   at: Date.parse(session.last_activity_at) || Date.parse(session.created_at) || 0,
-  unread: details?.isNew ? 1 : 0,
+  unread: details && [details, ...details.more].some(({ isNew }) => isNew) ? 1 : 0,
   preview: listPreview(session, details),
   mark: null,
 })

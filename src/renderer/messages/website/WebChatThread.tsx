@@ -88,7 +88,11 @@ export interface WebChatThreadProps {
 export function WebChatThread({ session, details, lines, onText }: WebChatThreadProps) {
   const { data: messages, failed, reload } = useWebChatMessages(session.session_id)
   const call = useCallVisitor(lines)
-  useContactsSeen(session.session_id, details ? [{ id: details.contactId, is_new: details.isNew }] : [])
+  const left = details ? [details, ...details.more] : []
+  useContactsSeen(
+    session.session_id,
+    left.map(({ contactId, isNew }) => ({ id: contactId, is_new: isNew })),
+  )
   const now = useNow().getTime()
   const start = Date.parse(session.created_at) || now
   const name = visitorName(session, details)
@@ -134,7 +138,7 @@ export function WebChatThread({ session, details, lines, onText }: WebChatThread
               working={message.id === working}
             />
           ))}
-          {messages && details && <DetailsLeft details={details} name={name} />}
+          {messages && left.map((one) => <DetailsLeft key={one.contactId} details={one} name={name} />)}
         </ChatLog>
       </div>
       <p className="kivo-text-quiet kivo-web-chat__footer">

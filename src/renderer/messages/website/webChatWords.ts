@@ -11,6 +11,8 @@ export interface VisitorDetails {
   message: string
   at: number
   isNew: boolean
+  /** What else they left in the same chat. */
+  more: VisitorDetails[]
 }
 
 type Details = VisitorDetails | undefined
@@ -28,6 +30,7 @@ function detailsOf(contact: WebChatContact): VisitorDetails {
     message: contact.message?.trim() ?? '',
     at: Date.parse(contact.created_at) || 0,
     isNew: contact.is_new,
+    more: [],
   }
 }
 
@@ -39,7 +42,10 @@ export function detailsBySession(
   const byId = new Map(contacts.map((contact) => [contact.id, contact]))
   const details = new Map<string, VisitorDetails>()
   const add = (sessionId: string | null, contact: WebChatContact | undefined) => {
-    if (sessionId && contact && !details.has(sessionId)) details.set(sessionId, detailsOf(contact))
+    if (!sessionId || !contact) return
+    const first = details.get(sessionId)
+    if (!first) details.set(sessionId, detailsOf(contact))
+    else if (first.contactId !== contact.id) first.more.push(detailsOf(contact))
   }
   for (const session of sessions) add(session.session_id, byId.get(session.contact_id ?? ''))
   for (const contact of contacts) add(contact.session_id, contact)

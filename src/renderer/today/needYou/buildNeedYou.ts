@@ -200,7 +200,8 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
 }
 
 function addVisitors(rows: Rows, { visitors = [] }: NeedYouInput): void {
-  for (const { id, visitor_name: name, phone, email, message, created_at } of visitors) {
+  const newest = visitors.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
+  for (const { id, visitor_name: name, phone, email, message, created_at } of newest) {
     const row = rows.add('visitor', { phone: phone ?? '', lineId: '', at: Date.parse(created_at) }, `visitor:${id}`)
     row.visitor ??= { allIds: [], name, email: cleanEmail(email), message }
     row.visitor.allIds.push(id)
