@@ -7,6 +7,7 @@ import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.t
 import { CallRecordingModal } from '#renderer/lineDialogs/CallRecordingModal.tsx'
 import { RingbackMusicModal } from '#renderer/lineDialogs/RingbackMusicModal.tsx'
 import type { SessionContext } from '#shared/account/session.ts'
+import { testPort } from '#shared/account/testPort.ts'
 import type { NewLine, ServerLine } from '#shared/lines/lines.ts'
 import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
@@ -71,6 +72,13 @@ test('of two quick changes to the replies, a refused one takes back only itself,
   await waitFor(() => expect(stored).toMatchObject({ enabled: true, acknowledgment: { enabled: true }, custom_rules }))
   expect(stored).not.toHaveProperty('after_hours')
   await waitFor(() => expect([closed, every].map((one) => one.getAttribute('aria-checked'))).toEqual(['false', 'true']))
+})
+
+test('a line whose texts are still with its old carrier doesn’t say that clients can text it', async () => {
+  const moved = testPort({ line_id: LINE.id, messaging_port_status: 'exception' })
+  show(<LineTexts admin line={LINE} hoursNotSet={false} />, { porting: { list: async () => [moved] } })
+  await screen.findByText(/^Texting is still switching over/)
+  expect(screen.queryByText(/^Clients can text/)).toBeNull()
 })
 
 test('recording can’t be saved with a notice that doesn’t mention it', async () => {

@@ -168,6 +168,12 @@ export function stageSentence(port: PortRecord, formatted: (iso: string) => stri
   }
 }
 
+/** Calls have moved, and texts haven't. */
+export const isTextingHeldUp = (port: PortRecord): boolean => port.messaging_port_status === 'exception'
+
+export const TEXTING_HELD_UP =
+  'Texting is still switching over from your old carrier. The transfer team is on it; calls already work.'
+
 const FINISHED_SHOWN_MS = 14 * DAY_MS
 
 /** Finished requests stay in the list for two weeks. */

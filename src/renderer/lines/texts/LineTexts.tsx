@@ -5,6 +5,8 @@ import './lineTexts.css'
 import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { navigateTo, TEXTING_PATH } from '#renderer/frame/shell/navigation.ts'
 import { AutoReplyModal } from '#renderer/lineDialogs/autoReply/AutoReplyModal.tsx'
+import { isTextingHeldUp, TEXTING_HELD_UP } from '#renderer/porting/portStages.ts'
+import { useTransfers } from '#renderer/porting/useTransfers.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { canTextFrom, type ServerLine } from '#shared/lines/lines.ts'
 import {
@@ -164,6 +166,8 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
   const [editing, setEditing] = useState<EditedMessage | 'all' | null>(null)
   const now = useNow().getTime()
   const zone = usePracticeZone()
+  // Only admins may read the transfers.
+  const transfer = useTransfers(admin).data?.find(({ line_id }) => line_id === line.id)
   const onClose = () => setEditing(null)
   const away = rules.value?.out_of_office
   const awayDates = away?.starts_at ? awayOf(away, now, zone) : null
@@ -176,7 +180,9 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
   return (
     <>
       <SettingsSection>
-        {!canTextFrom(line) ? (
+        {transfer && isTextingHeldUp(transfer) ? (
+          <SettingsRow icon={<MessageOffIcon size={20} />} label="Texting isn’t on yet" description={TEXTING_HELD_UP} />
+        ) : !canTextFrom(line) ? (
           <SettingsRow
             icon={<MessageOffIcon size={20} />}
             label="Texting isn’t on yet"

@@ -8,9 +8,11 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import {
   actionableCorrections,
   carrierLabel,
+  isTextingHeldUp,
   portFailureText,
   STAGE_INFO,
   stageSentence,
+  TEXTING_HELD_UP,
   type StageInfo,
 } from '#renderer/porting/portStages.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
@@ -129,11 +131,7 @@ function OpenDetails({ port: known, onClose, onChanged, onFix }: PortDetailsProp
         {stage === 'finishing' && port.completion_error && (
           <Banner tone="info">Your number has moved. We're finishing the setup and will retry automatically.</Banner>
         )}
-        {port.messaging_port_status === 'exception' && (
-          <Banner tone="info">
-            Texting is still switching over from your old carrier. The transfer team is on it; calls already work.
-          </Banner>
-        )}
+        {isTextingHeldUp(port) && <Banner tone="info">{TEXTING_HELD_UP}</Banner>}
         <section className="kivo-port-details__notes" aria-label="Notes with the transfer team">
           <h3>Notes with the transfer team</h3>
           {comments.length === 0 &&
