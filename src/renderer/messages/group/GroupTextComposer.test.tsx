@@ -233,8 +233,8 @@ test('where nobody can tell whom the text leaves out, it says so', async () => {
   expect(document.body.textContent).toContain('Some calendars couldn’t be read.')
 })
 
-test('when a clinician is out, visits that may be theirs and name no clinician are named', async () => {
-  vi.useFakeTimers({ now: new Date(2026, 2, 4, 12, 0), toFake: ['Date'] })
+test('when a clinician is out, whoever may be on their way is named, and visits that may be theirs', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
   const visits: Record<string, LineAppointment[]> = {
     l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
     danas: [visit('3', 'Cleo', '+15035550103')],
@@ -260,5 +260,6 @@ test('when a clinician is out, visits that may be theirs and name no clinician a
   render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
     wrapper: KivoThemeProvider,
   })
+  expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
   expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /)])
 })

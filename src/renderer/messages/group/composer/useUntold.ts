@@ -13,6 +13,7 @@ import type { LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkTextAudience, type BulkTextPreview, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
 import { andList, dots } from '#shared/values/words.ts'
+import { useNow } from '#ui/useNow.ts'
 
 /** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
 function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], calendars: Map<string, Calendar>) {
@@ -157,9 +158,9 @@ export function useUntold(
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines, moment) : NOBODY_FOUND),
     enabled: !!lineId && concerned !== null,
   })
+  const now = useNow().getTime()
   const { told, onSeveralDays, ...all } = data ?? { ...NOBODY_FOUND, incomplete: failed }
-  const isLate = ({ start }: Found['told'][number]) =>
-    isAbsence(moment) && startsAt !== null && start < startsAt + HOUR_MS
+  const isLate = ({ start }: Found['told'][number]) => isAbsence(moment) && start < (startsAt ?? now) + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
   const sharing = body.includes('{date}') ? onSeveralDays : []
   const untold: Untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }) }
