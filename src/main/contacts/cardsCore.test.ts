@@ -210,6 +210,19 @@ test('colleagues on a line that somebody joins get the contacts that its feed do
   expect(await lee.getByPhone('p', ANA)).toMatchObject({ display_name: 'Ana', notes: 'Call her sister first' })
 })
 
+test('what somebody saves who is on no line counts as unsent, and reaches the colleagues of their first one', async () => {
+  const { computer } = practice()
+  const lines: string[] = []
+  const [lee, dana] = [computer('l', lines), computer('d')]
+  for (const phoneNorm of [ANA, BEN]) await lee.create('p', { phoneNorm, notes: 'Call her sister first' })
+  expect([await lee.sendChanges('p'), lee.countUnsent()]).toEqual([true, 2])
+  lines.push('l1')
+  expect([await lee.sendChanges('p'), lee.countUnsent()]).toEqual([true, 0])
+  await dana.read()
+  for (const phone of [ANA, BEN])
+    expect(await dana.getByPhone('p', phone)).toMatchObject({ notes: 'Call her sister first' })
+})
+
 test('a note on a number whose name hasn’t arrived yet leaves the name as it is', async () => {
   const { clock, computer } = practice()
   const [dana, nora] = [computer('d'), computer('n')]

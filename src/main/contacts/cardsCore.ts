@@ -41,6 +41,9 @@ export interface CardsDeps {
   warn: LogEvent
 }
 
+/** Holds what somebody changes who is on no line, until they are on one. */
+const NO_LINE = ''
+
 const EMPTY = {
   ...(Object.fromEntries(SEALED_TEXTS.map((text) => [`${text}_enc`, null])) as SealedColumns),
   label: '',
@@ -163,7 +166,9 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
 
   function share(phone_norm: string, changed_at: number): void {
     hasNews = true
-    for (const line_id of deps.lineIds()) store.noteChange({ phone_norm, line_id, changed_at })
+    const lineIds = deps.lineIds()
+    for (const line_id of lineIds.length > 0 ? lineIds : [NO_LINE])
+      store.noteChange({ phone_norm, line_id, changed_at })
     deps.startSending()
   }
 
@@ -193,6 +198,12 @@ export function createCards({ store, fields, deletions, warn, info, now, ...deps
     for (const change of store.changes()) {
       if (hasNews) return sendChanges(practiceId)
       const { phone_norm, line_id, changed_at } = change
+      if (line_id === NO_LINE) {
+        if (deps.lineIds().length === 0) continue
+        store.endChange(change)
+        share(phone_norm, changed_at)
+        return sendChanges(practiceId)
+      }
       if (changed_at === UNCHANGED && !deps.hasRead(line_id)) {
         isDone = false
         continue
