@@ -23,7 +23,10 @@ export interface SecureChatSession {
   last_activity_at: number
   expires_at: number
   unread_count: number
-  /** The chat ended before the client read the practice's newest message, and nobody here has seen that yet. */
+  /**
+   * The chat ended before the client read the practice's newest message, or before either side had written, and nobody here
+   * has seen that yet.
+   */
   missed_by_client: boolean
   /** The practice's newest message isn't known to have reached the client, who can still read it. */
   last_unsent: boolean

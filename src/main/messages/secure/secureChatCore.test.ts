@@ -279,6 +279,16 @@ test('a message that the client never read waits for the practice, from the chat
   expect(await listed('closed')).toEqual([false])
 })
 
+test('an invite that led to no message waits for whoever sent it, until they have seen that', async () => {
+  const { service, routes } = computer()
+  routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
+  await service.createSession('l1', '+15035550142')
+  const sessions = ['s1', 'colleagues'].map((id) => ({ session_id: id, status: 'closed', last_activity_at: NOW }))
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+  const missed = async () => (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
+  expect([await missed(), service.markRead('s1'), await missed()]).toEqual([[true, false], 1, [false, false]])
+})
+
 test('what a client wrote to a colleague during a holiday still waits, but not on a new computer', async () => {
   const unread = async (knownDays: number) => {
     const { service, routes, relay, getDb } = computer()

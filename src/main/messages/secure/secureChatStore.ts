@@ -71,6 +71,14 @@ const prepareStatements = (db: Database) => ({
     `SELECT * FROM (SELECT * FROM secure_chat_messages WHERE session_id = ? ORDER BY timestamp DESC LIMIT 1)
      WHERE direction = 'provider' AND status <> 'read' AND message_id NOT IN (SELECT id FROM settled_items)`,
   ),
+  /** Invited from this computer, and neither side has written. */
+  unused: db
+    .prepare<[string], string>(
+      `SELECT session_id FROM secure_chat_sessions AS chat WHERE session_id = ? AND patient_phone_enc IS NOT NULL
+         AND session_id NOT IN (SELECT id FROM settled_items)
+         AND NOT EXISTS (SELECT 1 FROM secure_chat_messages WHERE session_id = chat.session_id)`,
+    )
+    .pluck(),
   countUnsent: db
     .prepare<[number], number>(
       `SELECT COUNT(*) FROM secure_chat_messages WHERE ${UNSENT} AND timestamp > ?
@@ -168,13 +176,14 @@ export function createSecureChatStore(getDb: () => Database) {
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,
     /** The practice's newest message, if the client hasn't read it, and nobody here knows that. */
     missedByClient: (sessionId: string) => sql().missed.get(sessionId),
+    isUnused: (sessionId: string) => sql().unused.get(sessionId) !== undefined,
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),
     countUnsent: (since: number) => sql().countUnsent.get(since) ?? 0,
-    /** Somebody here knows that the client never read it. */
+    /** Somebody here knows that the client never read it, or never used the chat. */
     settleMissed(sessionId: string, at: number): boolean {
-      const missed = sql().missed.get(sessionId)
-      if (missed) keepSettled(getDb(), missed.message_id, at)
+      const missed = sql().missed.get(sessionId)?.message_id ?? sql().unused.get(sessionId)
+      if (missed) keepSettled(getDb(), missed, at)
       return missed !== undefined
     },
     /** Up to a message that was shown. After a sign-out, whatever is older counts as read with it. */

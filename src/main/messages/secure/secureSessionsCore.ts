@@ -207,7 +207,10 @@ export function createSecureSessions(
           ? maskPhone(session.patient_phone)
           : (store.session(session.session_id)?.patient_phone_display ?? '***'),
         unread_count: store.unreadCount(session.session_id),
-        missed_by_client: missed !== undefined && hasEnded && session.last_activity_at > missedSince,
+        missed_by_client:
+          hasEnded &&
+          session.last_activity_at > missedSince &&
+          (missed !== undefined || store.isUnused(session.session_id)),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })

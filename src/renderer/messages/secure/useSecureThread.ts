@@ -12,8 +12,8 @@ import { SECURE_COPY } from './secureChatCopy.ts'
 import { advanceSecureStatus, isSecureChatEvent, sendFailureText } from './secureChatWords.ts'
 import { reloadSecureChats, tellOfUnsent } from './useSecureChats.ts'
 
-async function markRead({ session_id, timestamp }: SecureChatMessage): Promise<void> {
-  if ((await window.kivo.secureChat.markRead(session_id, timestamp)) === 0) return
+async function markRead(sessionId: string, until: number): Promise<void> {
+  if ((await window.kivo.secureChat.markRead(sessionId, until)) === 0) return
   markNeedYouStale()
   void reloadSecureChats()
 }
@@ -58,7 +58,8 @@ export function useSecureThread(session: SecureChatSession) {
   const shown = useCovered() ? undefined : data
   // What the client never read waits as well, until somebody here has seen that.
   const newest = shown?.messages.findLast(({ direction }) => status === 'closed' || direction === 'patient')
-  useSeen(session_id, shown && (newest?.message_id ?? null), async () => newest && markRead(newest))
+  const { message_id = status === 'closed' ? session_id : null, timestamp = 0 } = newest ?? {}
+  useSeen(session_id, shown && message_id, () => markRead(session_id, timestamp))
 
   const sendPhoto = useCallback(
     async (messageId: string) => {

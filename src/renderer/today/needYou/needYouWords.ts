@@ -79,7 +79,7 @@ export function rowDetail(row: NeedYouRow): string {
       )
     case 'secure':
       if (secure?.unsent) return dots('Secure chat', LAST_UNSENT)
-      if (secure?.unread === 0) return 'Secure chat · ended before they read your last message'
+      if (secure?.unread === 0) return 'Secure chat · ended before they read it'
       return secure && secure.unread > 1 ? `Secure chat · ${secure.unread} new messages` : 'Secure chat · new message'
     case 'journey':
       return journey ? JOURNEY_REASON[journey.reason] : ''
