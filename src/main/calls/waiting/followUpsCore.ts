@@ -19,6 +19,8 @@ export interface FollowUps {
   isContact: boolean
   /** Whether the client still had the number then. */
   hadNumberAt: (time: number) => boolean
+  /** The number is another client's than the one who called from `calledFrom`. */
+  isOthers: (calledFrom: string) => boolean
 }
 
 export type FollowUpsOf = (phone: string, at: number) => FollowUps
@@ -55,6 +57,8 @@ export const createFollowUps =
         calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
         isContact: id !== null,
         hadNumberAt: (time) => isOf(id, clientAt(phone, time)),
+        isOthers: (calledFrom) =>
+          id !== null && clientAt(calledFrom, at).id !== null && !phones.some((one) => samePhone(one, calledFrom)),
       }
     }
   }

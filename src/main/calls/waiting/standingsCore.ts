@@ -62,9 +62,18 @@ export const createStandings =
     const isRecent = (wish: Parameters<typeof waitsSince>[0], at: number, lineId: string) =>
       at >= waitsSince(wish, now(), knownSince(lineId))
 
+    /** At the number where a caller asked to be called. If it is another client's, that client may have been on the phone. */
+    function callsWhereAsked(phone: string, calledFrom: string | null, at: number) {
+      const { calls, isOthers } = since(phone, at)
+      return calledFrom && isOthers(calledFrom) ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls
+    }
+
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
-      const { calls, hadNumberAt } = since(call.from_number, call.created_at)
+      const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
+      const asked = call.callback?.phone
+      const elsewhere = asked ? callsWhereAsked(asked, call.from_number, call.created_at) : []
+      const calls = elsewhere.length > 0 ? [...own, ...elsewhere].toSorted((one, other) => other.at - one.at) : own
       // The service goes by the number, which may have passed to somebody else. It doesn't say how the call went.
       const calledBackAt = call.called_back_at !== null && hadNumberAt(call.called_back_at) ? call.called_back_at : null
       const calledBack = calledBackAt && { at: calledBackAt, was: 'shortCall' as const, outbound: true, seconds: null }
@@ -81,9 +90,9 @@ export const createStandings =
       return { waits: waits ? wish : null, ended_by, followed_by }
     }
 
-    function ofCallback({ lineId, callerPhone, calledFrom, createdAt, doneAt, isOthersPhone }: WantsCallback) {
+    function ofCallback({ lineId, callerPhone, calledFrom = null, createdAt, doneAt, isOthersPhone }: WantsCallback) {
       const phone = callerPhone ?? calledFrom ?? ''
-      const { calls } = since(phone, createdAt)
+      const calls = callsWhereAsked(phone, calledFrom, createdAt)
       const talk = isOthersPhone ? undefined : calls.find((call) => endOf('callback', [call]))
       const done_at = doneAt ?? talk?.at ?? null
       const waits = done_at === null && isRecent('callback', createdAt, lineId) && !isBlocked(lineId, phone)

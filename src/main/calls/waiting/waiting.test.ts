@@ -75,10 +75,10 @@ function practice({
       calls.addVoicemail({ id: `of ${call_id}`, call_id, audio: 'x', duration_s: 9 })
       return call_id
     },
-    callback: () => {
-      const callId = call({ outcome: 'ai_handled' })
+    callback: (callerPhone = ANA, outcome = 'ai_handled') => {
+      const callId = call({ outcome })
       const asked = { bestTime: null, department: null, detailsEnc: null, createdAt: NOON + count }
-      callbacks.add({ id: `of ${callId}`, lineId: 'l', callId, callerPhone: ANA, ...asked })
+      callbacks.add({ id: `of ${callId}`, lineId: 'l', callId, callerPhone, ...asked })
       return callId
     },
   }
@@ -135,6 +135,19 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   const ended: string[] = []
   for (const { wish, id } of asked) if (!(await waits(id))) ended.push(wish)
   expect(ended).toEqual(ends)
+})
+
+test.each([
+  { whose: 'a neighbour’s', id: null, waits: false },
+  { whose: 'another client’s', id: 'iris', waits: true },
+])('after a talk at $whose phone, whoever asked to be called there waits: $waits', async ({ id, waits: expected }) => {
+  const ASKED = '+15035550188'
+  const { call, wishes, waits } = practice({
+    clientAt: (phone) => ({ id: phone === ANA ? 'ana' : id, phones: [phone], isShared: false }),
+  })
+  const asked = [wishes.callback(ASKED), wishes.callback(ASKED, 'crisis_988')]
+  call({ ...TALK, at: 99, phone: ASKED })
+  for (const callId of asked) expect(await waits(callId)).toBe(expected)
 })
 
 test.each([

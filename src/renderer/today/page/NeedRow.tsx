@@ -67,7 +67,11 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
       (formatPhone(phone) || visitor?.email || 'A visitor')
     )
   const caller = knownBy(row, context)
-  return caller ? names.person(caller, at) : (callback?.email ?? 'A caller')
+  if (!caller) return callback?.email ?? 'A caller'
+  const name = names.person(caller, at)
+  // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
+  const calledFrom = kind === 'callback' && callback?.calledFrom && names.saved(callback.calledFrom, at)
+  return calledFrom && !calledFrom.includes(name) ? `${name} or ${calledFrom}` : name
 }
 
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */

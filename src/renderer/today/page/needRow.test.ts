@@ -9,7 +9,7 @@ const [MAYA, WORK, OMAR] = ['+15035550150', '+15035550199', '+15035550151']
 
 test.each([
   { askedAt: WORK, title: 'Maya', contact: MAYA, detail: 'Call (503) 555-0199 · Wants a call back' },
-  { askedAt: OMAR, title: 'Omar', contact: OMAR, detail: 'Wants a call back' },
+  { askedAt: OMAR, title: 'Omar or Maya', contact: OMAR, detail: 'Wants a call back' },
   { askedAt: '', title: 'Maya', contact: MAYA, detail: 'maya@example.com · Wants an email back' },
 ])('who rang from Maya’s phone and asked for a reply at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
   const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar' })[phone]
