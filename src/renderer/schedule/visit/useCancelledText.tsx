@@ -12,7 +12,7 @@ import type { Schedule } from '#renderer/schedule/useSchedule.ts'
 import { hourForClient } from '#shared/clients/clientReach.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { CancelWhoDraft } from '#shared/schedule/cancelWhoDraft.ts'
-import { apptInZone } from '#shared/time/day.ts'
+import { apptInZone, HOUR_MS } from '#shared/time/day.ts'
 import { lineLabel } from '#shared/values/placeText.ts'
 import { firstName } from '#shared/values/words.ts'
 import { UNTIL_READ, useToast } from '#ui/useToast.ts'
@@ -73,6 +73,9 @@ export function useCancelledText(
               {other.clientName ?? 'Somebody else'} has the same phone and a visit at the same time. The text doesn’t
               say whose is cancelled.
             </small>
+          )}
+          {isWanted && !rescheduled && item.start < now + HOUR_MS && (
+            <small>This text may reach them too late. Call them.</small>
           )}
           <small>{isWanted ? `“${words}”` : `${first} won’t know unless you call ${formatPhone(phone)}.`}</small>
           {isWanted && item.actionLineId && item.actionLineId !== line.id && (
