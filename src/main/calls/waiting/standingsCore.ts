@@ -39,7 +39,9 @@ function endRinging(call: ReadCall, age: number): void {
     if (call.ai_transfer?.status === 'ringing') call.ai_transfer.status = 'missed'
     if (call.crisis_status === 'dialing' || call.crisis_status === 'awaiting_press') call.crisis_status = null
   }
-  if (age > LONGEST_CALL_MS && (call.outcome === 'ringing' || call.outcome === 'screening')) call.outcome = 'missed'
+  const isUnfinished =
+    call.outcome === 'ringing' || call.outcome === 'screening' || (call.outcome === 'forwarded' && !call.duration_s)
+  if (age > LONGEST_CALL_MS && isUnfinished) call.outcome = 'missed'
 }
 
 /** What was done about the call itself. */
