@@ -135,7 +135,8 @@ export function useVisitsOf(
   const appointments = useLoad({
     key: ['schedule', 'allVisits', lineIds],
     load: () => readRecentVisits(current),
-    live: { pollMs: false },
+    // No signal announces a visit.
+    live: { pollMs: 5 * MINUTE_MS },
     freshMs: MINUTE_MS,
   })
   const earlier = useLoad({
