@@ -71,7 +71,7 @@ test('two colleagues exchange a mention, a picture and a contact card, which nob
   await button(page, 'File or photo').click()
   await button(page, 'Remove floor plan.png').waitFor()
   await button(page, 'Contact').click()
-  await page.getByRole('option', { name: 'Maya Chen' }).click()
+  await page.getByRole('option', { name: 'Maya Chen · (503) 555-0142' }).click()
   await field(page).fill('The new room, @sa')
   await page.getByRole('option', { name: 'Sam Okafor' }).click()
   await field(page).press('Enter')

@@ -3,10 +3,12 @@ import { Popover } from 'antd'
 import './teamComposer.css'
 import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
 
+import { listName } from '#renderer/data/clients/directory.ts'
 import { useDirectory } from '#renderer/data/clients/useDirectory.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
-import { displayName, type PersonRecord } from '#shared/clients/contacts.ts'
+import { displayName, fullName, type PersonRecord } from '#shared/clients/contacts.ts'
 import { searchPeople } from '#shared/clients/nameSearch.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import {
   MAX_BODY,
   MAX_CARDS,
@@ -15,6 +17,7 @@ import {
   type TeamChatMessage,
   type TeamChatPerson,
 } from '#shared/team/teamChat.ts'
+import { dots } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { arrowIndex } from '#ui/arrowIndex.ts'
 import { Avatar } from '#ui/Avatar.tsx'
@@ -42,15 +45,20 @@ const cardOf = (contact: PersonRecord): TeamChatCard => ({
   phone: contact.phones[0] ?? null,
 })
 
+/** Several clients may have the same name. */
+const wayTo = (contact: PersonRecord): string | undefined =>
+  fullName(contact) && (formatPhone(contact.phones[0]) || contact.emails[0])
+
 interface ChoicesProps<Item> {
   label: string
   items: readonly Item[]
   nameOf: (item: Item) => string
+  moreOf?: (item: Item) => string | undefined
   onPick: (item: Item) => void
   none: string
 }
 
-function Choices<Item>({ label, items, nameOf, onPick, none }: ChoicesProps<Item>) {
+function Choices<Item>({ label, items, nameOf, moreOf, onPick, none }: ChoicesProps<Item>) {
   const list = useRef<HTMLDivElement>(null)
   function moveFocus(event: KeyboardEvent, index: number) {
     const target = arrowIndex(event, index, items.length)
@@ -72,7 +80,7 @@ function Choices<Item>({ label, items, nameOf, onPick, none }: ChoicesProps<Item
           <span aria-hidden>
             <Avatar name={nameOf(item)} size={24} tone="soft" />
           </span>
-          {nameOf(item)}
+          {dots(nameOf(item), moreOf?.(item))}
         </button>
       ))}
     </div>
@@ -87,10 +95,10 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
   const [query, setQuery] = useState('')
   const { data } = useDirectory()
   const contacts = (data?.entries ?? []).map(({ contact }) => contact)
-  const found = searchPeople(contacts, query, (contact) => ({ name: displayName(contact), phones: [] })).slice(
-    0,
-    MOST_CONTACTS,
-  )
+  const found = searchPeople(contacts, query, (contact) => ({
+    name: displayName(contact),
+    phones: contact.phones,
+  })).slice(0, MOST_CONTACTS)
   return (
     <div className="kivo-team-composer__picker">
       <SearchField
@@ -106,7 +114,14 @@ function ContactPicker({ onPick }: { onPick: (contact: PersonRecord) => void }) 
           onPick(found[0])
         }}
       />
-      <Choices label="Contacts" items={found} nameOf={displayName} onPick={onPick} none="No contacts match" />
+      <Choices
+        label="Contacts"
+        items={found}
+        nameOf={listName}
+        moreOf={wayTo}
+        onPick={onPick}
+        none="No contacts match"
+      />
     </div>
   )
 }
