@@ -123,6 +123,10 @@ test('a scheduled text to three names the one who opted out, and cancelling leav
   await button(page, 'Paste a list of numbers').click()
   await page.keyboard.type('503.555.0102, (503) 555-0142\n+44 20 7946 0958')
   await button(page, 'Add numbers').click()
+  // Nothing of the list is left out unnoticed.
+  const unread = page.getByRole('textbox', { name: 'Numbers to add' })
+  expect(await unread.inputValue()).toBe('+44 20 7946 0958')
+  await unread.clear()
   await page.getByText('(503) 555-0102 asked not to be texted, so they won’t get this. 2 people will.').waitFor()
 
   await button(page, 'Quick replies').click()

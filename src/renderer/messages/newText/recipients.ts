@@ -52,6 +52,15 @@ export function parseNumberList(text: string): string[] {
     .flatMap((entry) => [...entry.matchAll(TEN_DIGITS)].map(([, ...groups]) => `+1${groups.join('')}`))
 }
 
+const MIN_DIGITS = 7
+
+/** Entries of such a list that may be somebody's number, and give none. */
+export const unreadNumbers = (text: string): string[] =>
+  text
+    .split(/[\n,;]/)
+    .map((entry) => entry.trim())
+    .filter((entry) => entry.replaceAll(/\D/g, '').length >= MIN_DIGITS && parseNumberList(entry).length === 0)
+
 const isAmong = (phones: readonly string[], phone: string): boolean =>
   phones.some((one) => one === phone || samePhone(one, phone))
 
