@@ -1,4 +1,5 @@
-import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor, within } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
@@ -24,6 +25,32 @@ test('the words of a text that the daily limit refused can still be copied', asy
   fireEvent.click(screen.getByRole('button', { name: 'Send' }))
   await screen.findByText('Outgoing texts are paused')
   expect(screen.getByText('We open at ten').tagName).toBe('BLOCKQUOTE')
+})
+
+test.each([
+  {
+    why: 'some don’t get the text',
+    answer: { sent: 1, not_sent: ['+15035550143'] },
+    shown: /\(503\) 555-0143 won’t get it/,
+  },
+  { why: 'the daily limit refuses it', answer: { error_code: 'texting_paused' }, shown: /^The text wasn’t sent/ },
+])('whoever has gone to another page still learns that $why', async ({ answer, shown }) => {
+  let arrive = (_answer: never) => {}
+  playKivo({ lines: { sendBroadcast: () => new Promise((resolve) => (arrive = resolve)) } })
+  const page = (content: ReactNode) => <KivoThemeProvider>{content}</KivoThemeProvider>
+  const { rerender } = render(
+    page(<NewText lines={[line]} initialPhone="+15035550142" onClose={() => {}} onSent={async () => {}} />),
+  )
+  const add = screen.getByRole('combobox', { name: /^Add a person/ })
+  fireEvent.change(add, { target: { value: '5035550143' } })
+  fireEvent.keyDown(add, { key: 'Enter' })
+  fireEvent.change(screen.getByRole('textbox', { name: 'Message' }), { target: { value: 'We open at ten' } })
+  fireEvent.click(screen.getByRole('button', { name: 'Send to 2 people' }))
+  const dialog = within(await screen.findByRole('dialog'))
+  await act(async () => fireEvent.click(dialog.getByRole('button', { name: 'Send to 2 people' })))
+  rerender(page(null))
+  await act(async () => arrive(answer as never))
+  expect((await screen.findByText(shown)).isConnected).toBe(true)
 })
 
 test('nothing is sent while a name is typed that isn’t on the text', async () => {

@@ -5,9 +5,12 @@ import { newTextBlocked } from '#renderer/messages/texting/textingBlocks.ts'
 import { currentTextingPause, formatResumeTime, textingPausedNotice } from '#renderer/messages/texting/textingPause.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { myLines, type LineRecord } from '#shared/lines/lines.ts'
+import { andList } from '#shared/values/words.ts'
 import { ActionButton } from '#ui/ActionButton.tsx'
 import { ChatHeader, ChatPane } from '#ui/chat/ChatPane.tsx'
 import { XIcon } from '#ui/icons/icons.ts'
+import { useMounted } from '#ui/useMounted.ts'
+import { UNTIL_READ, useToast } from '#ui/useToast.ts'
 
 import { BlockedPanel } from './BlockedPanel.tsx'
 import { NewTextForm } from './NewTextForm.tsx'
@@ -29,6 +32,24 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
   const [pausedUntil, setPausedUntil] = useState(() => currentTextingPause())
   const [unsent, setUnsent] = useState<string>()
   const [summary, setSummary] = useState<SendSummary | null>(null)
+  const isOpen = useMounted()
+  const toast = useToast()
+
+  /** A text to many takes a while, and whoever has gone on to another page must still learn who didn't get it. */
+  function showSummary(result: SendSummary) {
+    if (isOpen()) return setSummary(result)
+    const names = result.leftOut.map(({ phone }) => to.label(phone))
+    if (names.length === 0) return toast.success(result.title)
+    toast.warning(`${result.title}. ${andList(names)} won’t get it.`, UNTIL_READ)
+  }
+
+  function showPause(words: string) {
+    const until = currentTextingPause()
+    setPausedUntil(until)
+    setUnsent(words)
+    if (until && !isOpen()) toast.warning(`The text wasn’t sent. ${textingPausedNotice(until).body}`, UNTIL_READ)
+  }
+
   const close = summary ? () => void onSent(null) : onClose
 
   function body() {
@@ -47,11 +68,8 @@ export function NewText({ lines, initialPhone, initialLineId, onClose, onSent }:
         line={line}
         onLine={setLineId}
         onSent={onSent}
-        onPaused={(words) => {
-          setPausedUntil(currentTextingPause())
-          setUnsent(words)
-        }}
-        onSummary={setSummary}
+        onPaused={showPause}
+        onSummary={showSummary}
       />
     )
   }
