@@ -168,6 +168,16 @@ test('the first computer approves itself with a new root, and vouches for the ne
   expect(await colleague.signing.verifyTarget('phone', laptop.box, 'dana')).toMatchObject({ reason: 'key_mismatch' })
   expect(colleague.events).toContain('wrap_refused_unsigned')
 
+  // After a forgotten password, the first computer asks the second one for its keys.
+  const askingBack = {
+    requester_sub: 'dana',
+    device_id: 'laptop',
+    device_public_key_b64: laptop.box,
+    device_signing_public_key_b64: service.signingKeys.get('laptop') ?? '',
+  }
+  expect(await phone.signing.signApprovalFor(askingBack)).toBe(true)
+  expect(await newComputer('kims', 'kim').signing.verifyTarget('phone', null, 'dana')).toMatchObject({ decision: 'ok' })
+
   const signed = await phone.signing.signWithDeviceKey(Buffer.from('readers'))
   const believed = await colleague.signing.trustedSigningKey('phone', 'dana')
   expect(believed).toMatchObject({ signingPublicKeyB64: signed?.signing_public_key_b64 })

@@ -53,6 +53,9 @@ export function createDeviceSigning(deps: DeviceSigningDeps) {
       }
       if (!(await register(self))) return false
       const device = { deviceId: target, publicKeyB64: asking.device_public_key_b64 ?? '', signingPublicKeyB64 }
+      // It may have signed this computer, and two that vouch only for each other are trusted by nobody.
+      const known = await decide({ deviceId: target, expectedPublicKeyB64: device.publicKeyB64, expectedSub: self.sub })
+      if (known.decision === 'ok' && sameKey(known.signingPublicKeyB64, signingPublicKeyB64)) return true
       const record = context.recordFor(self, device, self.deviceId)
       const { secretKey } = await context.ensureKey(self.deviceId)
       const answer = await self.request(`/devices/${idInPath(target)}/approval`, {
