@@ -205,6 +205,25 @@ test('after a forgotten password and a sign-out, a colleague’s approval brings
   expect(texts).toMatchObject([{ body: 'See you on Monday' }])
 })
 
+test('a colleague who forgets their password before anybody lets them in reads contacts and forms afterwards', async () => {
+  const { service, page } = await atTheDesk({ hasScreens: false })
+  for (const line of lineRecords(service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
+  const kivo = await launchMainProcess({ service })
+  await signIn(kivo, { email: 'sam@example.com' })
+  for (const person of service.world.records.people) person.password = 'reset password'
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const sam = await kivo.screen()
+  await run(sam, `lineKeys.initialize('reset password')`)
+  const { request_id } = await run<OwnLinkRequest>(sam, 'deviceLinks.requestOwn()')
+  await run(page, `deviceLinks.approve('${request_id}', [])`)
+  await run(sam, `deviceLinks.pollOwn('${request_id}')`)
+  await vi.waitFor(async () => {
+    expect(await run(sam, 'people.list()')).toHaveLength((await run<unknown[]>(page, 'people.list()')).length)
+    expect(await run(sam, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
+  }, soon)
+})
+
 /** More seeds: KEY_SEEDS=3,4,5 */
 const SEEDS = (process.env.KEY_SEEDS ?? '1,2').split(',').map(Number)
 const EVENTS = [

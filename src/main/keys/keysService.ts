@@ -125,7 +125,7 @@ export const deviceSigning = createDeviceSigning({
 const { swappedKeys } = deviceSigning
 
 const noteHandOver = seenHandOvers.add
-const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, info }
+const scopeKeys = { whoIsSignedIn, appId, vault: keyVault, openForDevice, adminUnlink, approval: linkApproval, info }
 /** Keys often come several at a time. Without its newest one, the backup would bring back less than the person had. */
 const refreshBackup = untilDone('key_backup_refresh_error', async () => {
   await wait(BACKUP_AFTER_MS, null, { ref: false })

@@ -2,6 +2,7 @@ import { succeeded } from '#main/core/api/succeeded.ts'
 import { sameKey, toB64 } from '#main/core/crypto/base64.ts'
 import { generateLineKeypair } from '#main/core/crypto/lineSealedBox.ts'
 import { zero, zeroWithin } from '#main/core/crypto/secretBytes.ts'
+import type { linkApproval } from '#main/core/device/linkApproval.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { KeyCopy } from '#shared/account/keyApi.ts'
 import { errorCodeIn, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
@@ -29,6 +30,7 @@ export interface ScopeKeysDeps {
   /** Opens what was sealed to this computer. The caller zeroes the private keys in it. */
   openForDevice: (ciphertextB64: string, practiceId: string) => Promise<unknown>
   adminUnlink: AdminUnlinkHook
+  approval: Pick<typeof linkApproval, 'isRequired'>
   /** A key has arrived, or can be used from now on. */
   changed: () => void
   info: LogEvent
@@ -114,7 +116,8 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
       info(`${type}_key_missing_on_service`)
       return 'failed'
     }
-    if (!(await mayMake(me))) return 'failed'
+    // Whoever resets their password before a colleague has let them in would be shut out by a key under the old one.
+    if (deps.approval.isRequired() || !(await mayMake(me))) return 'failed'
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
       const pub = toB64(publicKey)

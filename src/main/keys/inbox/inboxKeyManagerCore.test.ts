@@ -33,6 +33,7 @@ function newManager(
       mayMakeKeys: () => unlocked,
     },
     openForDevice: async () => null,
+    approval: { isRequired: () => false },
     adminUnlink: { has: () => false, seen: () => null, note: () => {} },
     changed: () => {},
     info: () => {},

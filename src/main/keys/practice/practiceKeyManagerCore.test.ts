@@ -105,6 +105,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
         mayMakeKeys: () => unlocked && !needsRecovery,
       },
       openForDevice: async (ciphertext_b64) => openSealedKeys({ ciphertext_b64 }, device),
+      approval: { isRequired: () => false },
       adminUnlink: {
         has: (name) => unlinked.has(name),
         seen: () => null,

@@ -34,7 +34,7 @@ export const KEY_TEXT: Record<Exclude<InboxState['keys'], 'ready'>, Words> = {
   locked: { title: 'Unlock to see submissions', text: 'Submissions open with your password, like messages.' },
   no_key: {
     title: 'Unlock to see submissions',
-    text: 'Your inbox key is made the first time you unlock with your password.',
+    text: 'Your inbox key is made the first time you unlock with your password on an approved computer.',
   },
   waiting: {
     title: 'Your inbox key is on its way',
