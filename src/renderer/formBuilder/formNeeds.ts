@@ -54,12 +54,14 @@ async function handOver(formId: string, leaver: Leaver, successor: Successor): P
   await forms.setNotifyEmails(formId, emails)
 }
 
-const pathOf = (formId: string) => `/forms/my-forms/${encodeURIComponent(formId)}`
+/** The line-only build has no page for forms. */
+const linkTo = (formId: string) =>
+  kivoConfig.practiceScope ? { path: `/forms/my-forms/${encodeURIComponent(formId)}` } : {}
 
 /** What there is to say about the forms with a booking step. */
 async function bookingForms(needsOf: (form: BookingForm, name: string) => (Need | false)[]): Promise<Need[]> {
   return (await readBookingForms()).flatMap((form) =>
-    needsOf(form, `“${form.name}”`).flatMap((need) => (need ? { path: pathOf(form.form_id), ...need } : [])),
+    needsOf(form, `“${form.name}”`).flatMap((need) => (need ? { ...linkTo(form.form_id), ...need } : [])),
   )
 }
 
@@ -77,7 +79,7 @@ async function openWhenAway(lineId: string): Promise<Need[]> {
     return [
       {
         text: `Clients can still book ${first} with the form “${form.name}” on ${dayNames(open)}: it has hours of its own${isShared ? ', which others share' : ''}.`,
-        path: pathOf(form.form_id),
+        ...linkTo(form.form_id),
         ...(!isShared && { fix: { label: 'Add time off', run: () => addTimeOff(form, open) } }),
       },
     ]
@@ -86,7 +88,6 @@ async function openWhenAway(lineId: string): Promise<Need[]> {
 }
 
 export const formNeeds: NeedSource = async (thing) => {
-  if (!kivoConfig.practiceScope) return []
   if (thing.kind === 'line')
     return bookingForms(({ settings }, name) => [
       linkedCalendarId(settings) === thing.id && { text: `Clients book on its calendar with the form ${name}.` },
@@ -133,7 +134,7 @@ export const formNeeds: NeedSource = async (thing) => {
   const alerted = forms.filter((form) => isAlerted(thing, form) && !only.includes(form))
   const needOf = (form: FormRow, text: string): Need => ({
     text,
-    path: pathOf(form.form_id),
+    ...linkTo(form.form_id),
     handOver: (successor) => handOver(form.form_id, thing, successor),
   })
   // Each submission is sealed to those who got the form at that time, so whoever joined later can't open it.

@@ -15,8 +15,10 @@ export interface BookingForm {
 
 /** The forms with a booking step that clients can open, also on the practice's website alone. */
 export async function readBookingForms(): Promise<BookingForm[]> {
-  if (!kivoConfig.practiceScope) return []
-  const [links, { forms }] = await Promise.all([window.kivo.lines.listSendableLinks(), window.kivo.forms.list()])
+  const links = await window.kivo.lines.listSendableLinks()
+  // The line-only build makes no forms, but colleagues with the practice build may have published some.
+  if (!kivoConfig.practiceScope && links.length === 0) return []
+  const { forms } = await window.kivo.forms.list()
   // Forms without a page of their own have no link that would tell.
   const others = new Set(links.map(recordOf).flatMap(({ id, has_scheduling }) => (has_scheduling === true ? [] : id)))
   const found = await Promise.all(
