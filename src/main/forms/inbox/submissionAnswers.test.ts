@@ -15,9 +15,9 @@ test.each([
     gives: { text: 'Apple, b, Sleep' },
   },
   {
-    why: 'a booking reads as its time',
-    value: { slot_start: '2025-03-04T14:30:00', id: 'x' },
-    gives: { text: 'Tue, Mar 4 at 2:30 PM' },
+    why: 'a booking reads as its time, and how and with whom the client expects the visit',
+    value: { slot_start: '2025-03-04T14:30:00', id: 'x', modality: 'virtual', clinician_name: 'Sam Okafor' },
+    gives: { text: 'Tue, Mar 4 at 2:30 PM · Video · with Sam Okafor' },
   },
   {
     why: 'a place on the waitlist does not read as a booked day',

@@ -3,7 +3,7 @@ import { validIso, type AnswerFile, type InboxAnswer, type SubmissionContact } f
 import { OTHER_VALUE } from '#shared/formspec/elementTypes.ts'
 import { formatDate, formatDay, isDay } from '#shared/time/day.ts'
 import { isRecordObject, listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
-import { capitalize } from '#shared/values/words.ts'
+import { capitalize, dots } from '#shared/values/words.ts'
 
 import { own, trimmed, type Fields, type LabelMap, type OptionMap } from './submissionRecords.ts'
 
@@ -41,6 +41,18 @@ function slotText(start: unknown, zone: string | null): string {
   return `${formatDate(at, 'weekdayMonthDay', zone ?? undefined)} at ${time}`
 }
 
+const VISIT_TYPES = new Map([
+  ['virtual', 'Video'],
+  ['phone', 'Phone'],
+])
+
+/** The schedule knows only the time of what is booked with a form's own hours: not how the client comes, or to whom. */
+function bookingText({ slot_start, modality, clinician_name }: Record<string, unknown>, zone: string | null): string {
+  const slot = slotText(slot_start, zone)
+  const clinician = trimmed(clinician_name)
+  return slot && dots(slot, VISIT_TYPES.get(textOf(modality)), clinician && `with ${clinician}`)
+}
+
 function waitlistText({ waitlist, waitlist_date }: Record<string, unknown>): string {
   if (waitlist !== true) return ''
   const day = textOf(waitlist_date)
@@ -58,7 +70,7 @@ function valueText(value: unknown, zone: string | null): string {
   const plain = Object.values(value).filter((part) => typeof part === 'string' || typeof part === 'number')
   return (
     nameText(value) ||
-    slotText(value.slot_start, zone) ||
+    bookingText(value, zone) ||
     waitlistText(value) ||
     trimmed(value.typed_name) ||
     joined(plain.map((part) => valueText(part, zone)))
