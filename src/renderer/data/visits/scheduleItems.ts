@@ -29,6 +29,8 @@ export interface ScheduleItem {
   cancelledAt?: string | null
   /** Of a booking whose page books into a line's calendar. */
   lineId?: string | null
+  /** Also without a link, or the client would wait for somebody who is in the office. */
+  isVideo?: true
   videoLink?: string | null
   clinicianSub?: string | null
   reminderFailed?: true
@@ -67,6 +69,7 @@ export function fromAppointment(row: LineAppointment, calendarId: string): Sched
     holdId: idOf(row.hold_id),
     createdAt: textOrNull(row.created_at),
     cancelledAt: textOrNull(row.cancelled_at),
+    ...(row.modality === 'virtual' && { isVideo: true }),
     videoLink: row.modality === 'virtual' ? safeVideoLink(row.video_link) : null,
     clinicianSub: textOrNull(row.clinician_sub),
     ...(recordOf(row.reminder_summary).state === 'failed' && { reminderFailed: true }),

@@ -39,8 +39,8 @@ export function ClassicDetail(props: VisitProps) {
             </Fact>
           ) : (
             <>
-              <Fact term={<VideoIcon size={16} />} small={<VideoLink {...props} />}>
-                {item.videoLink && 'Video visit'}
+              <Fact term={<VideoIcon size={16} />} small={item.videoLink && <VideoLink {...props} />}>
+                {item.isVideo && 'Video visit'}
               </Fact>
               <Fact term={<GlobeIcon size={16} />} small={bookedLabel(item, schedule.now)}>
                 {sourceLabel(item)}

@@ -112,7 +112,7 @@ function Visits({ schedule }: Props) {
     const [waiting, cancelled] = [count > 0 && `${count} waiting`, !isLive(item.status) && 'Cancelled']
     return {
       title,
-      subtitle: dots(timeLabel(item.start), cancelled || (!item.group && item.videoLink && 'Video'), waiting),
+      subtitle: dots(timeLabel(item.start), cancelled || (!item.group && item.isVideo && 'Video'), waiting),
       name: [title, span, schedule.calendarOf(item).name, cancelled, waiting].filter(Boolean).join(', '),
       tooltip: dots(title, span),
     }

@@ -54,7 +54,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
           </Fact>
         ) : (
           <>
-            <Fact term="Video">{item.videoLink && <VideoLink {...props} />}</Fact>
+            <Fact term="Video">{item.videoLink ? <VideoLink {...props} /> : item.isVideo && 'Video visit'}</Fact>
             <Fact term="Phone">{clientName && formatPhone(clientPhone)}</Fact>
             <Fact term="Booked">{bookedLabel(item, schedule.now)}</Fact>
           </>

@@ -43,7 +43,7 @@ export function visitSubtitle(item: ScheduleItem, { flagged = false, calendarNam
   if (flagged) return dots('Replied Cancel · check this visit', span)
   if (reminderFailed(item)) return dots('Reminder didn’t send', span)
   return dots(
-    !item.group && (item.videoLink ? 'Video visit' : item.kind === 'booking' && item.formName),
+    !item.group && (item.isVideo ? 'Video visit' : item.kind === 'booking' && item.formName),
     item.places !== undefined && `1 of ${item.places}`,
     calendarName,
     span,

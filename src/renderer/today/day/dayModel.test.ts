@@ -35,6 +35,11 @@ test('a visit stays until it ends, and a Cancel reply outranks a failed reminder
   expect(details(at(10, 9, 50))).toEqual([])
 })
 
+test('a video visit reads as one although its link is missing', () => {
+  const items = testVisits(['video', at(10, 9), at(10, 10), { modality: 'virtual' }])
+  expect(visitsLeftToday(items, NOW)).toMatchObject([{ detail: 'Video visit · 60 min', video: true }])
+})
+
 test('far from the practice, the visits of its day stay on Today past midnight', () => {
   const items = testVisits(['late', at(10, 23, 30), at(11, 0)], ['night', at(11, 0, 30), at(11, 1)])
   const idsIn = (zone: string) => visitsLeftToday(items, NOW, zone).map(({ item }) => item.id)

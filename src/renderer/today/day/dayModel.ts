@@ -56,18 +56,18 @@ export interface VisitRow {
 }
 
 function visitRow(item: ScheduleItem, cancelReplies: ReadonlySet<string>): VisitRow {
-  const { key, start, end, videoLink, group } = item
+  const { key, start, end, isVideo, group } = item
   const clients = [item, ...(group?.members ?? [])]
   const problem = clients.some(({ id }) => cancelReplies.has(id))
     ? 'Replied Cancel · check this visit'
     : clients.some(({ reminderFailed }) => reminderFailed) && 'Reminder didn’t send · check with the client'
   const minutes = Math.round((end - start) / MINUTE_MS)
   const plain = dots(
-    videoLink ? 'Video visit' : 'Visit',
+    isVideo ? 'Video visit' : 'Visit',
     minutes > 0 && `${minutes} min`,
     group && `Group · ${group.members.length} of ${group.capacity}`,
   )
-  return { key, item, at: start, status: problem ? 'attention' : 'none', detail: problem || plain, video: !!videoLink }
+  return { key, item, at: start, status: problem ? 'attention' : 'none', detail: problem || plain, video: !!isVideo }
 }
 
 /**
