@@ -11,7 +11,7 @@ import { samePhone } from '#shared/clients/phone.ts'
 import { pastOwnerAt } from '#shared/clients/phoneOwners.ts'
 import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { SAID } from '#shared/messages/messages.ts'
-import { apptLabel, DAY_MS, dayOf } from '#shared/time/day.ts'
+import { apptLabel, DAY_MS, dayOf, MINUTE_MS } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 import {
   CalendarIcon,
@@ -90,6 +90,8 @@ export function NumberHistory({ item: { phone, call: opened }, calls = [], lines
   const appointments = useLoad({
     key: ['calls', 'appointments', phone, current.map(({ id }) => id)],
     load: () => readAppointments(phone, current),
+    // No signal announces a visit.
+    live: { pollMs: 5 * MINUTE_MS },
   })
   // The number may have passed from one client to another, and neither's history is the other's.
   const owners = usePastOwners()
