@@ -75,7 +75,6 @@ function formerEmailsIn(value: unknown): FormerEmail[] | undefined {
 }
 
 const kept = <Value>(value: Value): Value => value
-const firstFilled = (value: string, other: string): string => value || other
 /** An initial gives way to the name that it stands for. */
 function fullerName(name: string, other: string): string {
   const initial = /^(\p{L})\.?$/u.exec(name.trim())?.[1]
@@ -112,7 +111,7 @@ export const CONTACT_FIELDS: {
 } = {
   v: { read: () => 1, merge: kept },
   first_name: { read: textOf, tidy: nameOf, merge: fullerName },
-  last_name: { read: textOf, tidy: nameOf, merge: firstFilled },
+  last_name: { read: textOf, tidy: nameOf, merge: fullerName },
   former_names: { read: (names) => (names === undefined ? names : textsIn(names)), merge: joined },
   phones: { read: textsIn, tidy: normalized(normalizePhone), merge: joined },
   former_phones: { read: formerPhonesIn, merge: bothLists },

@@ -63,9 +63,10 @@ test.each([
   ['J.', 'Kim', 'J.'],
   ['Jordan', 'J.', 'Jordan'],
   ['', 'J.', 'J.'],
-])('of "%s" and "%s", a merge keeps "%s"', (first_name, other, kept) =>
-  expect(mergePayloads(newPayload({ first_name }), newPayload({ first_name: other })).first_name).toBe(kept),
-)
+])('of "%s" and "%s", a merge keeps "%s", as a first or a last name', (name, other, kept) => {
+  const both = (value: string) => newPayload({ first_name: value, last_name: value })
+  expect(mergePayloads(both(name), both(other))).toMatchObject({ first_name: kept, last_name: kept })
+})
 
 test.each([
   { status: 'new', kind: 'call_connected', is: 'contacted' },
