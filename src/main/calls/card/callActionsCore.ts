@@ -16,7 +16,7 @@ import { isContactable } from './partyDisplay.ts'
 const VOICEMAIL_WAIT_MS = 2000
 
 export interface CallActionsDeps {
-  manager: Pick<CallManager, 'getActiveCall' | 'updateCallStatus' | 'endCall' | 'markSentToAi'>
+  manager: Pick<CallManager, 'getActiveCall' | 'updateCallStatus' | 'endCall' | 'markSentToAi' | 'hasTalkOn'>
   card: CallCard
   push: Pick<typeof push, 'toMain'>
   request: ApiRequest
@@ -43,9 +43,13 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
     push.toMain('call:notification-action', { action: 'answer', callId: call.id })
   }
 
-  function hangUp({ id, direction, lineId }: ActiveCall): void {
+  function hangUp(call: ActiveCall): void {
+    const { id, direction, lineId } = call
     push.toMain('call:hangup-webrtc', id)
-    if (direction === 'inbound') post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
+    // The service is told only the line, and would hang up on a client whom somebody is talking with on another device.
+    // Whoever is declined meanwhile rings on elsewhere, and reaches voicemail.
+    const couldMeanAnother = isRingingHere(call) && manager.hasTalkOn(lineId)
+    if (direction === 'inbound' && !couldMeanAnother) post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
     manager.endCall(id)
   }
 

@@ -291,6 +291,20 @@ describe('the ringing card', () => {
     expect(desk.toPage.mock.calls).toEqual([['call:hangup-webrtc', desk.manager.getActiveCall()?.id]])
   })
 
+  test('Decline never reaches a talk on another device, which the service could take for the ring', () => {
+    const desk = setUp()
+    const declineNext = () => {
+      desk.request.mockClear()
+      desk.invite(B)
+      desk.press('decline')
+      return desk.request.mock.calls.length
+    }
+    desk.event('answered', 'call_aaaaaa')
+    expect(declineNext()).toBe(0)
+    desk.event('ended', 'call_aaaaaa')
+    expect(declineNext()).toBe(1)
+  })
+
   test.each([
     {
       why: 'accepted',

@@ -4,14 +4,25 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { isServerCallId } from '#shared/calls/callIds.ts'
 import { CALL_ALREADY_ACTIVE, isRingingHere, isRunning, UNKNOWN_NUMBER, type ActiveCall } from '#shared/calls/calls.ts'
 import { ringingScreening, type CallScreening } from '#shared/calls/callScreening.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 import { textOf } from '#shared/values/read.ts'
 
-import { callSignalEndsCall, isKnownNumber, isSameRing, newCall, type CallSignal, type Ring } from './callRules.ts'
+import {
+  callSignalEndsCall,
+  ENDING_ACTIONS,
+  isKnownNumber,
+  isSameRing,
+  newCall,
+  type CallSignal,
+  type Ring,
+} from './callRules.ts'
 import type { CurrentCall, Tracked } from './currentCall.ts'
 import { createRingHints } from './ringHints.ts'
 
 /** The line feed stores a call's screening a moment after its ring. */
 const SECOND_SCREENING_LOOK_MS = 2500
+/** The event that ends a talk may be lost. */
+const LONGEST_TALK_MS = 3 * HOUR_MS
 
 export interface IncomingCallsDeps {
   card: CallCard
@@ -40,6 +51,8 @@ export function createIncomingCalls(
 ) {
   const { card, locked, info } = deps
   const hints = createRingHints(deps.now)
+  /** The calls that somebody has answered, here or on another device, by the service's ids. */
+  const talks = new Map<string, { lineId: string; at: number }>()
 
   /** The unconnected call that this ring announces too, if there is one. */
   function callOf(ring: Ring): Tracked | null {
@@ -166,13 +179,19 @@ export function createIncomingCalls(
 
   /** A "call_event" frame of the realtime signal. */
   function handleCallEvent(frame: Readonly<Record<string, unknown>>): void {
-    const [action, lineId] = [textOf(frame.call_action), textOf(frame.line_id)]
+    const [action, lineId, callId] = [textOf(frame.call_action), textOf(frame.line_id), textOf(frame.envelope_id)]
     if (!lineId) return
     if (action === 'ring') handleRingSignal(lineId, frame)
-    else handleCallSignal({ action, lineId, callId: textOf(frame.envelope_id) })
+    else handleCallSignal({ action, lineId, callId })
+    if (ENDING_ACTIONS.includes(action)) talks.delete(callId)
+    if (action !== 'answered') return
+    talks.set(callId, { lineId, at: deps.now() })
     // The provider may have ended the ring before.
-    if (action === 'answered') deps.answeredElsewhere(lineId, textOf(frame.envelope_id))
+    deps.answeredElsewhere(lineId, callId)
   }
 
-  return { handleIncomingCall, handleCallEvent }
+  const hasTalkOn = (lineId: string): boolean =>
+    [...talks.values()].some((talk) => talk.lineId === lineId && deps.now() - talk.at < LONGEST_TALK_MS)
+
+  return { handleIncomingCall, handleCallEvent, hasTalkOn }
 }
