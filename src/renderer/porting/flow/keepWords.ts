@@ -95,10 +95,10 @@ export function sentWords(flow: Flow, others: number): SentWords {
   const guide = guideOf(flow)
   const company = (guide && companyOf(guide)) ?? carrierWord(flow)
   const fax = kind === 'fax'
-  const withOthers = others === 1 ? ' and 1 other person' : ` and ${others} others`
-  const moveDay = fax
-    ? 'Faxes start arriving in Kivo.'
-    : `Calls start ringing in Kivo for you${others > 0 ? withOthers : ''}.`
+  const withOthers = others === 0 ? '' : others === 1 ? ' and 1 other person' : ` and ${others} others`
+  // Whoever only corrects a request doesn't answer the line for it.
+  const whom = sent === 'corrections' ? '' : ` for you${withOthers}`
+  const moveDay = fax ? 'Faxes start arriving in Kivo.' : `Calls start ringing in Kivo${whom}.`
   const sub = guide?.keep.sub.replace(/ It usually takes a few business days\.$/, '')
   const common = {
     keep: `Keep ${company} until move day`,
