@@ -132,6 +132,45 @@ test.each([
   },
 )
 
+test('while the text about a closed day waits for the morning, whoever it reaches too late is named', async () => {
+  const iso = (at: number) => new Date(at).toISOString()
+  const [sendAt, early, later] = [Date.now() + 9 * HOUR_MS, '+15035550141', '+15035550142']
+  const visit = (caller_number: string, hours: number) => ({
+    id: caller_number,
+    caller_number,
+    status: 'booked',
+    created_at: iso(Date.now() - DAY_MS),
+    starts_at: iso(sendAt + hours * HOUR_MS),
+    ends_at: iso(sendAt + (hours + 1) * HOUR_MS),
+  })
+  const item = {
+    id: 'bulk',
+    line_id: 'front',
+    moment: 'office_closed',
+    status: 'scheduled',
+    created_at: iso(Date.now()),
+    send_at: iso(sendAt),
+    cancel: { requested: true },
+    cancelled_appointments: { count: 0, items: [] },
+  } as unknown as BulkText
+  playKivo({
+    bulkTexts: { list: async () => ({ available: true, items: [item] }) },
+    lines: {
+      getSchedulingAppointments: async () => [visit(early, 0.5), visit(later, 2)] as never,
+      getScheduling: async () => ({ data: { timezone: 'UTC', weekly_hours: [] } }) as never,
+    },
+    schedule: { formsBookings: async () => [] },
+    people: { pastOwners: async () => [] },
+    messages: {
+      listDecrypted: async () => [],
+      lastContactAt: async (phones) => Object.fromEntries(phones.map((phone) => [phone, 0])),
+    },
+  })
+  const lines = [{ id: 'front' }] as KnownLine[]
+  const { result } = renderHook(() => useLeftOut(lines))
+  await waitFor(() => expect(result.current.groups.map(({ phones }) => phones)).toEqual([[early]]))
+})
+
 test('a paused group text is listed for a week, and longer while a visit that it cancelled is ahead', async () => {
   const text = (id: string, daysAgo: number, visitIn?: number) => ({
     id,

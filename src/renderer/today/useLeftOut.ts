@@ -19,7 +19,7 @@ import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lin
 import { isAbsence, type BulkStatus, type BulkText } from '#shared/messages/bulkTexts.ts'
 import type { UnreachedByText } from '#shared/messages/messages.ts'
 import { isOpenOn, schedulingConfigFrom, type SchedulingConfig } from '#shared/schedule/booking.ts'
-import { DAY_MS, dayOf, isDay, MINUTE_MS } from '#shared/time/day.ts'
+import { DAY_MS, dayOf, HOUR_MS, isDay, MINUTE_MS } from '#shared/time/day.ts'
 import { textsIn } from '#shared/values/read.ts'
 
 /** The ids of group texts. */
@@ -55,6 +55,10 @@ const NONE: Stopped = { groups: [], paused: [] }
 
 /** One that somebody stopped on its way has cancelled all visits by then, and told only some of the clients. */
 const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
+
+/** The day is closed, and the clients hear of it later, such as in the morning after quiet hours. */
+const isWaiting = ({ status, moment, cancel }: BulkText): boolean =>
+  status === 'scheduled' && moment === 'office_closed' && cancel.requested
 
 /** What an older one said is over, unless it cancelled visits that are still ahead. */
 const PAUSED_MS = 7 * DAY_MS
@@ -136,6 +140,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
   const read = items.map(async (item) => {
     const isPaused = item.status === 'paused' && item.remaining > 0
     if (isPaused && isRecent(item)) return item
+    if (isWaiting(item)) return item
     const isListed = Date.parse(item.created_at ?? '') > now - LISTED_MS
     if (!isListed || !(isPaused || STOPPED.includes(item.status))) return []
     const full = await withVisits(item)
@@ -183,8 +188,11 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     const getsText = ({ clientPhone, gaveUp }: VisitNow) => clientPhone !== null && !gaveUp
     const sharing = untoldBy(cancelled, getsText, item.body, zone).sharing.flat()
     // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
-    const untold = waiting.filter(
-      (visit, place) => copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit),
+    const untold = waiting.filter((visit, place) =>
+      isWaiting(item)
+        ? // By then they may be on their way, or there.
+          visit.start < Date.parse(item.send_at ?? '') + HOUR_MS
+        : copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit),
     )
     // A text that was refused has a row of its own until somebody has dealt with it. That row names one visit of a phone, which
     // a family may share.
@@ -192,7 +200,8 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       copies[waiting.indexOf(visit)] === 'refused' &&
       untold.filter(({ clientPhone }) => samePhone(clientPhone, visit.clientPhone)).length === 1
     return {
-      ids: [item.id],
+      // Others may turn out to be left out once it has gone out.
+      ids: [isWaiting(item) ? `${item.id}:waiting` : item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
       text: item.body ?? '',
