@@ -32,6 +32,8 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const callTo = names.reach(crisis?.callBackTo ?? phone, row.at)
   const calling = useCallBack(row.lineId, callTo)
   const savedName = names.saved(phone, row.at)
+  // Of a phone that several share, the earlier call may be another's, who still waits once this one is reached.
+  const earlier = !crisis || savedName?.includes(' or ') ? [] : crisis.earlier
   const words = crisisWords(row)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
@@ -82,7 +84,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
                 Read texts
               </LinkButton>
             )}
-            {!row.shut && <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={crisis.earlier} />}
+            {!row.shut && <MarkHandledButton lineId={crisis.lineId} callId={crisis.callId} earlier={earlier} />}
           </>
         )}
       </div>
