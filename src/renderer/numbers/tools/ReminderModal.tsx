@@ -6,6 +6,7 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
 
 import './reminder.css'
+import { textOutcome } from '#renderer/messages/texting/sendTexts.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { UsPhone } from '#renderer/numbers/UsPhone.tsx'
 import { formatPhone, toUsE164 } from '#shared/clients/phone.ts'
@@ -61,23 +62,18 @@ export function ReminderModal({ open, lines, onClose }: ReminderModalProps) {
   const number = toUsE164(phone)
   const { text: permit } = useReach(number, { lineId: lineId ?? undefined })
 
-  const send = useAction(
-    async (from: string, to: string) => {
-      const { ok } = await window.kivo.lines.sendReminder(from, to, message, values)
-      return ok ? { ok } : { ok: false as const, message: 'Failed to send reminder' }
+  // A reminder answers nothing that the client has written meanwhile.
+  const send = useAction((from: string, to: string) => textOutcome(from, to, message), {
+    failure: 'Failed to send reminder',
+    check: ['messages'],
+    inline: true,
+    onDone(_sent, _from, to) {
+      toast.success(`Reminder sent to ${formatPhone(to)}`)
+      setPhone('')
+      setTyped(NO_VALUES)
+      onClose()
     },
-    {
-      failure: 'Failed',
-      check: ['messages'],
-      inline: true,
-      onDone(_sent, _from, to) {
-        toast.success(`Reminder sent to ${formatPhone(to)}`)
-        setPhone('')
-        setTyped(NO_VALUES)
-        onClose()
-      },
-    },
-  )
+  })
 
   const field = (name: keyof typeof NO_VALUES, label: string, props: object) => (
     <Labelled label={label}>
