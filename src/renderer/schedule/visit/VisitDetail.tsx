@@ -5,12 +5,14 @@ import './visitDetail.css'
 import { useCallBack } from '#renderer/calls/place/useCallBack.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { findWhoWrote } from '#renderer/data/clients/whoWrote.ts'
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { CopyButton } from '#renderer/data/saving/CopyButton.tsx'
 import { bookedAt, isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { contactPath, navigateTo, textsPath } from '#renderer/frame/shell/navigation.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { clientLabel, sourceLabel } from '#renderer/schedule/model/scheduleWords.ts'
 import type { Schedule } from '#renderer/schedule/useSchedule.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { leaverOf } from '#shared/clients/phoneOwners.ts'
 import { videoLinkLabel } from '#shared/schedule/videoLink.ts'
@@ -61,11 +63,15 @@ export function VisitDetail({ children, ...props }: VisitProps & { contactLabel:
 }
 
 export function VisitHeading({
+  item: { clinicianSub, group },
   schedule,
   eyebrow,
   title,
   sub,
 }: VisitProps & { eyebrow?: ReactNode; title: string; sub: string }) {
+  // Clinicians may share a calendar, and the client was told whom they see.
+  const { data: users = [] } = usePracticeUsers(!!clinicianSub)
+  const clinician = !group && clinicianOptions(users).find(({ id }) => id === clinicianSub)
   return (
     <header className="kivo-visit-detail__heading">
       <ActionButton look="icon" aria-label="Close" onClick={() => schedule.select(null)}>
@@ -73,7 +79,7 @@ export function VisitHeading({
       </ActionButton>
       {eyebrow}
       <h2 className="kivo-visit-detail__title">{title}</h2>
-      <p className="kivo-schedule__hint">{sub}</p>
+      <p className="kivo-schedule__hint">{dots(sub, clinician && `With ${clinician.name}`)}</p>
     </header>
   )
 }
