@@ -3,10 +3,11 @@ import { useState } from 'react'
 
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { channelThread, dmThread } from '#shared/team/teamChat.ts'
-import { KeyIcon, MessagesIcon } from '#ui/icons/icons.ts'
+import { MessagesIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { ListDetailLayout } from '#ui/page/ListDetailLayout.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
+import { KeyOnItsWay } from '#ui/states/KeyOnItsWay.tsx'
 
 import { ConversationList } from './ConversationList.tsx'
 import { ConversationPane } from './ConversationPane.tsx'
@@ -36,7 +37,7 @@ function TeamChatBody({ admin, practiceName }: Pick<PageProps<'TeamChatPage'>, '
   if (data === null)
     return (
       <div className="kivo-team-chat-page__blank">
-        <EmptyState icon={<KeyIcon size={22} />} {...TEAM_COPY.waiting} />
+        <KeyOnItsWay what="team messages" {...TEAM_COPY.waiting} />
       </div>
     )
 

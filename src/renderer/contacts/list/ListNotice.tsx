@@ -3,6 +3,7 @@ import { ActionButton } from '#ui/ActionButton.tsx'
 import { ContactsIcon, KeyIcon, SearchIcon } from '#ui/icons/icons.ts'
 import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
+import { KeyOnItsWay } from '#ui/states/KeyOnItsWay.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
 
 import type { ListState } from './useContactList.ts'
@@ -24,7 +25,7 @@ export function ListNotice({ state, onNew, onRetry, onShowEveryone }: ListNotice
     case 'locked':
       return <EmptyState icon={<KeyIcon size={22} />} title={COPY.locked} text={COPY.lockedText} />
     case 'waiting':
-      return <EmptyState icon={<KeyIcon size={22} />} title={COPY.waiting} text={COPY.waitingText} />
+      return <KeyOnItsWay what="contacts" title={COPY.waiting} text={COPY.waitingText} />
     case 'empty':
       return (
         <EmptyState
