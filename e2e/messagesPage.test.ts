@@ -103,7 +103,7 @@ test('200 texts that arrive during typing move neither the draft, the caret, the
 
   await button(page, 'New messages').click()
   // A hostile text doesn't stall the page, and the view follows it to its end.
-  text(CLIENT, `https://a.org/${')'.repeat(50_000)}x ${'[b.org] '.repeat(5000)}<b>end</b>`)
+  text(CLIENT, `https://a.org/${')'.repeat(50_000)}x ${'W'.repeat(1_000_000)} ${'[b.org] '.repeat(5000)}<b>end</b>`)
   await log.getByText('<b>end</b>').waitFor()
   expect(await log.evaluate((element) => element.scrollTop)).toBe(0)
 })
