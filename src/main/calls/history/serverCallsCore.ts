@@ -1,6 +1,7 @@
 import { asApiError } from '#main/core/api/bodyOrThrow.ts'
 import { type AskDeps } from '#main/core/api/createAsk.ts'
 import { linePath } from '#main/core/api/paths.ts'
+import { hasAnswered } from '#main/core/signedInRequest.ts'
 import type { CrisisCallback } from '#shared/ipcChannels/callHistory.ts'
 import { idOf, recordOf, textOr } from '#shared/values/read.ts'
 
@@ -10,7 +11,7 @@ export function createServerCalls({ request, requireSession }: AskDeps) {
   async function controlCall(lineId: string, action: 'hold' | 'unhold') {
     await requireSession()
     const answer = await request(linePath(lineId, `/calls/${action}`), { method: 'POST' })
-    if (answer.status === 0) throw asApiError(`call_${action}`, answer)
+    if (!hasAnswered(answer)) throw asApiError(`call_${action}`, answer)
     return answer.data ?? { ok: false }
   }
 

@@ -12,6 +12,8 @@ const INVITE_WAIT_MS = 6000
 const ANSWER_TIMEOUT_MS = 15_000
 /** Without a socket the SDK keeps a request for ever. */
 const HOLD_TIMEOUT_MS = 10_000
+const MUSIC_TRIES = 30
+const MUSIC_RETRY_MS = 2000
 const NO_MICROPHONE = 'This computer has no working microphone.'
 /** The browser's name for the microphone that the system has chosen. */
 const DEFAULT_DEVICE = 'default'
@@ -75,9 +77,28 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     return done === true
   }
 
+  /** What the last press on "Hold" or "Resume" asked for. */
+  let wantsMusic = false
+
+  /** The service plays music to the caller until it is told to stop, so that press has to be the last that it hears of. */
+  async function followHold(callId: string, lineId: string): Promise<void> {
+    const { holdWithMusic, unholdWithMusic } = window.kivo.calls
+    for (let tries = 0; tries < MUSIC_TRIES && legs.of(callId); tries += 1) {
+      const asked = wantsMusic
+      const isHeard = await (asked ? holdWithMusic : unholdWithMusic)(lineId).then(
+        () => true,
+        () => false,
+      )
+      if (isHeard && asked === wantsMusic) return
+      if (isHeard) continue
+      trace('hold_music_failed')
+      await watch.until(() => !legs.of(callId), MUSIC_RETRY_MS)
+    }
+  }
+
   /** `refused`: the provider didn't do it, and the card is back where it was. */
   async function toggleHoldNow(callId: string): Promise<{ held: boolean; refused: boolean }> {
-    const { callManager, calls } = window.kivo
+    const { callManager } = window.kivo
     const leg = legs.of(callId)
     if (!leg?.connected) return { held: false, refused: false }
     const held = await callManager.toggleHold(callId)
@@ -85,9 +106,11 @@ export function createCallActions(legs: CallLegs, watch: Watch) {
     const done = await setHeld(leg, held)
     if (!legs.of(callId)) return { held: false, refused: false }
 
-    const { lineId } = leg.connection
     if (!done) await callManager.updateStatus(held ? 'active' : 'held', undefined, callId)
-    else (held ? calls.holdWithMusic(lineId) : calls.unholdWithMusic(lineId)).catch(() => trace('hold_music_failed'))
+    else {
+      wantsMusic = held
+      void followHold(callId, leg.connection.lineId)
+    }
     await applyMute(leg)
     return { held: done ? held : !held, refused: !done }
   }

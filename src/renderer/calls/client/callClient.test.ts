@@ -258,6 +258,27 @@ describe('during a call', () => {
     expect([active()?.status, leg.muted, warnings.length]).toEqual(['active', false, 1])
   })
 
+  test('the music stops after "Resume", though the service missed that at first, and "Hold" reached it late', async () => {
+    const { press } = await inACall()
+    const heard: string[] = []
+    let arrive = () => {}
+    let lost = 1
+    Object.assign(window.kivo.calls, {
+      holdWithMusic: () => new Promise<void>((resolve) => (arrive = resolve)).then(() => heard.push('on')),
+      unholdWithMusic: async () => {
+        if (lost-- > 0) throw new Error('offline')
+        heard.push('off')
+      },
+    })
+    await press('hold')
+    await press('hold')
+    await pass(2000)
+    expect(heard).toEqual(['off'])
+    arrive()
+    await pass()
+    expect(heard).toEqual(['off', 'on', 'off'])
+  })
+
   test.each([
     { token: 'own:a', overrides: {} },
     { token: 'shared:a', overrides: { ringIdentity: legacy } },
