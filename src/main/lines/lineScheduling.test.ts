@@ -47,6 +47,7 @@ test('appointments carry their callers, opened by the line to call back from', a
     },
     { id: 'closed', contact_sealed_b64: sealed('lost', {}), status: 'booked' },
     { id: 'withheld', contact_sealed_b64: sealed('cal', {}) },
+    { id: 'without a phone', contact_sealed_b64: sealed('cal', { name: 'Cleo', from_number: '' }) },
   ]
   const { getSchedulingAppointments, opened, forgetCallers } = newScheduling({
     [`${PATH}/appointments?from=2026-01-01`]: gives({ data: appointments }),
@@ -72,6 +73,7 @@ test('appointments carry their callers, opened by the line to call back from', a
     },
     { id: 'closed', line_id: 'cal', status: 'booked', ...nobody, caller_shut: true },
     { id: 'withheld', line_id: 'cal', ...nobody },
+    { id: 'without a phone', line_id: 'cal', caller_number: null, caller_name: 'Cleo', action_line_id: 'cal' },
   ])
   const before = opened.length
   await getSchedulingAppointments('cal', { from: '2026-01-01' })

@@ -18,8 +18,6 @@ export interface LineSchedulingDeps extends AskDeps {
   nameFor: (practiceId: string, phone: string, at: string | null, email: string | null) => Promise<string | null>
 }
 
-type Caller = SealedCaller & { number: string }
-
 /** A line's booking calendar. */
 export function createLineScheduling(deps: LineSchedulingDeps) {
   const ask = createAsk(deps)
@@ -68,9 +66,11 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
     const appointments = listOf(recordIn(await ask(path, 'scheduling_appointments_failed', byStatus))).map(recordOf)
 
     // The client named at the booking comes first: families share numbers, and carriers reuse them.
-    const nameOf = ({ name, number }: Caller, { created_at, client_email }: Record<string, unknown>) =>
+    const nameOf = ({ name, number }: SealedCaller, { created_at, client_email }: Record<string, unknown>) =>
       name ??
-      deps.nameFor(practiceId, bareNumber(number), textOrNull(created_at), textOrNull(client_email)).catch(() => null)
+      deps
+        .nameFor(practiceId, bareNumber(number ?? ''), textOrNull(created_at), textOrNull(client_email))
+        .catch(() => null)
     const breathe = createBreather()
     const listed: LineAppointment[] = []
     for (const appointment of appointments) {
@@ -92,21 +92,23 @@ export function createLineScheduling(deps: LineSchedulingDeps) {
 
   /**
    * The line that was alerted about the booking comes first: it is the one to call back from. "shut" if no key here opens any,
-   * and null for a caller who withheld their number.
+   * and null for a caller who gave neither number nor name.
    */
-  function callerOf(appointment: Record<string, unknown>, lineId: string): Caller | 'shut' | null {
+  function callerOf(appointment: Record<string, unknown>, lineId: string): SealedCaller | 'shut' | null {
     const { alert_line_id, alert_contact_sealed_b64, alert_key_version, contact_sealed_b64, key_version } = appointment
     const sealed = [
       [alert_line_id, alert_contact_sealed_b64, alert_key_version],
       [lineId, contact_sealed_b64, key_version],
     ].filter(([line, contact]) => textOrNull(line) && textOrNull(contact))
     let isShut = sealed.length > 0
+    let named: SealedCaller | null = null
     for (const [line, contact, version] of sealed) {
       const caller = openCaller(line, contact, version)
-      if (caller?.number) return { ...caller, number: caller.number }
+      if (caller?.number) return caller
       if (caller) isShut = false
+      if (caller?.name) named ??= caller
     }
-    return isShut ? 'shut' : null
+    return isShut ? 'shut' : named
   }
 
   function openCaller(line: unknown, sealed: unknown, version: unknown): SealedCaller | null {
