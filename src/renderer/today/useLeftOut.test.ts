@@ -132,12 +132,16 @@ test.each([
   },
 )
 
-test('while the text about a closed day waits for the morning, whoever it reaches too late is named', async () => {
+test.each([
+  { moment: 'office_closed', names: ['+15035550141', '+15035550143'] },
+  { moment: 'clinician_out', names: ['+15035550141'] },
+])('while the text of “$moment” waits for the morning, it is named whom it reaches too late', async (given) => {
   const iso = (at: number) => new Date(at).toISOString()
-  const [sendAt, early, later] = [Date.now() + 9 * HOUR_MS, '+15035550141', '+15035550142']
-  const visit = (caller_number: string, hours: number) => ({
+  const sendAt = Date.now() + 9 * HOUR_MS
+  const visit = (caller_number: string, hours: number, clinician_sub = 'dana') => ({
     id: caller_number,
     caller_number,
+    clinician_sub,
     status: 'booked',
     created_at: iso(Date.now() - DAY_MS),
     starts_at: iso(sendAt + hours * HOUR_MS),
@@ -146,7 +150,8 @@ test('while the text about a closed day waits for the morning, whoever it reache
   const item = {
     id: 'bulk',
     line_id: 'front',
-    moment: 'office_closed',
+    moment: given.moment,
+    audience: { clinician_name: 'Dana Reyes' },
     status: 'scheduled',
     created_at: iso(Date.now()),
     send_at: iso(sendAt),
@@ -156,11 +161,13 @@ test('while the text about a closed day waits for the morning, whoever it reache
   playKivo({
     bulkTexts: { list: async () => ({ available: true, items: [item] }) },
     lines: {
-      getSchedulingAppointments: async () => [visit(early, 0.5), visit(later, 2)] as never,
+      getSchedulingAppointments: async () =>
+        [visit('+15035550141', 0.5), visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')] as never,
       getScheduling: async () => ({ data: { timezone: 'UTC', weekly_hours: [] } }) as never,
     },
     schedule: { formsBookings: async () => [] },
     people: { pastOwners: async () => [] },
+    users: { list: async () => [{ user_id: 'dana', name: 'Dana Reyes' }] as never },
     messages: {
       listDecrypted: async () => [],
       lastContactAt: async (phones) => Object.fromEntries(phones.map((phone) => [phone, 0])),
@@ -168,7 +175,7 @@ test('while the text about a closed day waits for the morning, whoever it reache
   })
   const lines = [{ id: 'front' }] as KnownLine[]
   const { result } = renderHook(() => useLeftOut(lines))
-  await waitFor(() => expect(result.current.groups.map(({ phones }) => phones)).toEqual([[early]]))
+  await waitFor(() => expect(result.current.groups.map(({ phones }) => phones)).toEqual([given.names]))
 })
 
 test('a paused group text is listed for a week, and longer while a visit that it cancelled is ahead', async () => {

@@ -12,6 +12,7 @@ import { readCopy } from '#renderer/messages/group/useCancelledVisits.ts'
 import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
@@ -56,9 +57,9 @@ const NONE: Stopped = { groups: [], paused: [] }
 /** One that somebody stopped on its way has cancelled all visits by then, and told only some of the clients. */
 const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
 
-/** The day is closed, and the clients hear of it later, such as in the morning after quiet hours. */
+/** It cancels visits later, such as in the morning after quiet hours, and their clients don't know yet. */
 const isWaiting = ({ status, moment, cancel }: BulkText): boolean =>
-  status === 'scheduled' && moment === 'office_closed' && cancel.requested
+  status === 'scheduled' && isAbsence(moment) && cancel.requested
 
 /** What an older one said is over, unless it cancelled visits that are still ahead. */
 const PAUSED_MS = 7 * DAY_MS
@@ -96,14 +97,15 @@ async function readWithWhoIsOut(cancelled: readonly ScheduleItem[], visits: read
  * of lines that were removed.
  */
 async function readStaying(
-  { moment, audience, created_at, cancelled_appointments: { items } }: BulkText,
+  item: BulkText,
   ahead: readonly ScheduleItem[],
   cancelled: readonly ScheduleItem[],
   lines: readonly LineRecord[],
 ): Promise<ScheduleItem[]> {
+  const { moment, audience, created_at } = item
   if (!isAbsence(moment)) return []
   const zone = (await readPracticeZone().catch(() => null)) ?? undefined
-  const days = [audience?.from, audience?.to, ...items.map(({ starts_at }) => starts_at)]
+  const days = [audience?.from, audience?.to, ...item.cancelled_appointments.items.map(({ starts_at }) => starts_at)]
     .flatMap((value) => (value ? (isDay(value) ? value : dayOf(Date.parse(value), zone)) : []))
     .sort()
   const isWithin = (day: string) => day >= (days[0] ?? day) && day <= (days.at(-1) ?? day)
@@ -112,6 +114,12 @@ async function readStaying(
       isLive(status) && isWithin(dayOf(start, zone)) && !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
   )
   if (staying.length === 0) return []
+  if (moment === 'clinician_out' && isWaiting(item)) {
+    // The service names the clinician, and cancels the visits that have their id.
+    const clinicians = clinicianOptions(await window.kivo.users.list())
+    const isOut = (sub: unknown) => clinicians.some(({ id, name }) => id === sub && name === audience?.clinician_name)
+    return staying.filter(({ clinicianSub }) => isOut(clinicianSub))
+  }
   if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))
   const readBookable = createBookableReader()
   const calendars = await Promise.all(lines.map(({ id }) => readBookable(id).catch(() => null)))
