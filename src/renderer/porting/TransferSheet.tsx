@@ -1,6 +1,7 @@
 import './transferSheet.css'
 import { Button } from 'antd'
 
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import type { PortRecord } from '#shared/lines/porting.ts'
@@ -79,6 +80,7 @@ export function TransferSheet({ port: given, users, onChanged, onClose }: Transf
         <Banner tone={port.stage === 'needs_corrections' ? 'urgent' : 'attention'}>
           {stageSentence(port, shortUtcDate)}
         </Banner>
+        <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} onOpen={onClose} />
         <dl className="kivo-transfer-sheet__facts">
           <div>
             <dt>Started</dt>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 
+import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { carrierLabel, resumeStep } from '#renderer/porting/portStages.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
 import { dots } from '#shared/values/words.ts'
@@ -49,6 +50,8 @@ export function ReviewStep({ keep, children }: { keep: KeepNumberState; children
         {row('loa', 'Letter', letterDone(flow) ? `Signed by ${loa?.typed_name ?? details.auth_person_name}` : '')}
         {row('bill', 'Proof', (bill?.uploaded && bill.filename) || '')}
       </SettingsSection>
+      {/* Somebody's phone, perhaps, which these calls no longer ring once the number has moved. */}
+      <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} unsaved />
       {children}
       <NoteField keep={keep} />
     </>
