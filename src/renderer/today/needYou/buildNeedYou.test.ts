@@ -50,6 +50,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     { calls: [left], voicemails: [voicemail], conversations: [text('5035550142')] },
     ['“Hello” · Missed call · voicemail 0:42'],
   ],
+  [
+    'each voicemail counts, as one that was heard leaves the others',
+    { calls: [left, { ...left, id: 'again' }], voicemails: [voicemail] },
+    ['2 missed calls · 2 voicemails'],
+  ],
   ['a voicemail that can’t be played here yet is named', { calls: [left] }, ['Missed call · voicemail']],
   [
     'a crisis outranks the same client’s later text',

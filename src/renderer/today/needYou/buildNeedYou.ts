@@ -106,7 +106,7 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
       row.missedAt = Math.max(row.missedAt ?? 0, at)
       const voicemail = waits === 'voicemail' && voicemailOf.get(callId)
       ;(row.doneCalls ??= []).push({ callId, lineId, ...(voicemail && { voicemailId: voicemail.id }) })
-      if (waits === 'voicemail') row.leftVoicemail = true
+      if (waits === 'voicemail') row.voicemailCount = (row.voicemailCount ?? 0) + 1
       if (voicemail) row.voicemail ??= { id: voicemail.id, callId, durationS: voicemail.duration_s }
     }
     if (!call.followed_by) continue

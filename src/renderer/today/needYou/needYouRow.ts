@@ -37,8 +37,8 @@ export interface NeedYouRow {
     standing: string | null
   }
   voicemail?: { id: string; callId: string; durationS: number | null }
-  /** Also if it can't be played here yet. */
-  leftVoicemail?: true
+  /** Including those that can't be played here yet. */
+  voicemailCount?: number
   /** The last call with the client since, which didn't end the wait. */
   followed?: CallHistoryRow['followed_by']
   calledBackBy?: string | undefined

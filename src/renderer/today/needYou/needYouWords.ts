@@ -43,10 +43,11 @@ function crisisText(row: NeedYouRow, { standing, screened }: NonNullable<NeedYou
   return [standing && `${standing}.`, tried && `${capitalize(tried)}.`, flagged].filter(Boolean).join(' ')
 }
 
-export function missedWords({ missedCount, voicemail, leftVoicemail }: NeedYouRow): string {
+export function missedWords({ missedCount, voicemail, voicemailCount = 0 }: NeedYouRow): string {
   if (missedCount === 0) return ''
   const calls = missedCount > 1 ? `${missedCount} missed calls` : 'Missed call'
-  return dots(calls, leftVoicemail ? `voicemail ${fmtClock(voicemail?.durationS)}`.trim() : 'no voicemail')
+  if (voicemailCount > 1) return dots(calls, `${voicemailCount} voicemails`)
+  return dots(calls, voicemailCount === 1 ? `voicemail ${fmtClock(voicemail?.durationS)}`.trim() : 'no voicemail')
 }
 
 export function rowDetail(row: NeedYouRow): string {
