@@ -172,6 +172,9 @@ test('a client who asked for a call back three times, or called in a crisis twic
   ])
   const callbacks = [1, 3, 2].map((at) => ({ ...byEmail, id: `b${at}`, caller_phone: TEST_CALLER, created_at: at }))
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([{ callback: { id: 'b3', allIds: ['b3', 'b2', 'b1'] } }])
+  // The row shows the newest reason alone, so a mark leaves the others to be read.
+  const other = { ...byEmail, id: 'b4', caller_phone: TEST_CALLER, created_at: 4, reason: 'Reschedule' }
+  expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
 })
 
 test.each([

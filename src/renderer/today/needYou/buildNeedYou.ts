@@ -195,7 +195,8 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
       reason,
       email: caller_email,
     }
-    row.callback.allIds.push(id)
+    // Nobody has read the others yet, which may even be from somebody else on the same phone.
+    if (reason === row.callback.reason) row.callback.allIds.push(id)
   }
 }
 
@@ -204,7 +205,7 @@ function addVisitors(rows: Rows, { visitors = [] }: NeedYouInput): void {
   for (const { id, visitor_name: name, phone, email, message, created_at } of newest) {
     const row = rows.add('visitor', { phone: phone ?? '', lineId: '', at: Date.parse(created_at) }, `visitor:${id}`)
     row.visitor ??= { allIds: [], name, email: cleanEmail(email), message }
-    row.visitor.allIds.push(id)
+    if (name === row.visitor.name && message === row.visitor.message) row.visitor.allIds.push(id)
   }
 }
 

@@ -52,7 +52,7 @@ export interface NeedYouRow {
     all: { conversationId: string; until: number }[]
   }
   optOut?: { conversationId: string; appointmentId: string | null; startsAt: number | null; at: number }
-  /** The newest request, with the ids of all that wait. */
+  /** The newest request, with the ids of all that give the same reason. */
   callback?: {
     id: string
     allIds: string[]
