@@ -27,7 +27,7 @@ import { repliedCancel } from './spineWords.ts'
 
 export function ScheduleSpineDetail(props: VisitProps) {
   const { item, schedule } = props
-  const { group, clientName, clientPhone } = item
+  const { group, clientName, clientPhone, clientEmail } = item
   // The service takes a family's reply for the visit of one of them.
   const sharersNote = useSharersNote({ name: clientName, phone: clientPhone })
   const who = group ? 'Someone here' : sharersNote ? 'Someone' : clientFirstName(item)
@@ -56,6 +56,7 @@ export function ScheduleSpineDetail(props: VisitProps) {
           <>
             <Fact term="Video">{item.videoLink ? <VideoLink {...props} /> : item.isVideo && 'Video visit'}</Fact>
             <Fact term="Phone">{clientName && formatPhone(clientPhone)}</Fact>
+            <Fact term="Email">{clientName && !clientPhone && clientEmail}</Fact>
             <Fact term="Booked">{bookedLabel(item, schedule.now)}</Fact>
           </>
         )}
