@@ -68,9 +68,9 @@ test('nothing is sent while a name is typed that isn’t on the text', async () 
   expect(send).not.toHaveBeenCalled()
 })
 
-test('a text to many leaves out whoever it names as left out, whatever the service knows of them', async () => {
-  const sendBroadcast = vi.fn<KivoBridge['lines']['sendBroadcast']>(async () => ({ sent: 1 }) as never)
-  playKivo({ lines: { sendBroadcast } })
+test('a text to many leaves out whoever it names as left out, and answers nothing that the only other one wrote', async () => {
+  const send = vi.fn<KivoBridge['messages']['send']>(async () => ({ status: 'sent' }) as never)
+  playKivo({ messages: { send } })
   const onSummary = vi.fn<(summary: SendSummary) => void>()
   const reports = { onSummary, onSent: async () => {}, onPaused: () => {} }
   const { result } = renderHook(() => useSendNewText(reports), { wrapper: KivoThemeProvider })
@@ -78,5 +78,6 @@ test('a text to many leaves out whoever it names as left out, whatever the servi
   const skipped = [{ phone: ben, reason: 'opted_out' }]
   act(() => result.current.send.run({ lineId: 'front', phones: [ana, ben], skipped, body: 'Hi', sendAt: null }))
   await waitFor(() => expect(onSummary.mock.calls[0]?.[0].leftOut).toEqual(skipped))
-  expect(sendBroadcast.mock.calls[0]?.[1]).toEqual([ana])
+  const [[, to, , , , , isReply] = []] = send.mock.calls
+  expect([to, isReply]).toEqual([ana, false])
 })

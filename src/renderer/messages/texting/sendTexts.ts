@@ -31,13 +31,38 @@ export async function sendOneText(
   return serverRefusal(sent) ?? { kind: 'sent', sent }
 }
 
+const hasFailed = ({ status, error_code }: SentMessage) => status === 'failed' || status === 'rejected' || !!error_code
+
 /** For a text outside a conversation: whether it went out, as a result that `useAction` and `settle` read. */
 export async function textOutcome(lineId: string, phone: string, body: string, sendAt?: number | null) {
   const outcome = await sendOneText(lineId, phone, body, sendAt, undefined, false)
   if (outcome.kind === 'refused') return { ok: false }
   if (outcome.kind === 'server-refused') return { ok: false, message: outcome.message }
-  const { status, error_code: code, error_message: message } = outcome.sent
-  return status === 'failed' || status === 'rejected' || code ? { ok: false, code, message } : { ok: true }
+  const { error_code: code, error_message: message } = outcome.sent
+  return hasFailed(outcome.sent) ? { ok: false, code, message } : { ok: true }
+}
+
+/** The same words to each. What the service sends to one person alone would count as the answer to their last text. */
+export async function sendToEach(
+  lineId: string,
+  phones: string[],
+  body: string,
+  sendAt?: number | null,
+): Promise<BroadcastResult> {
+  const [only, ...others] = phones
+  if (!only || others.length > 0) return window.kivo.lines.sendBroadcast(lineId, phones, body, isoTime(sendAt))
+  const sent = await window.kivo.messages.send(lineId, only, body, undefined, isoTime(sendAt), undefined, false)
+  const failed = hasFailed(sent)
+  return {
+    ok: !failed,
+    sent: failed ? 0 : 1,
+    failed: failed ? 1 : 0,
+    skipped: [],
+    scheduled: !!sendAt,
+    textingPaused: false,
+    error_code: failed ? (sent.error_code ?? 'NOT_SENT') : null,
+    error_message: sent.error_message,
+  }
 }
 
 export async function sendManyTexts(
@@ -47,7 +72,7 @@ export async function sendManyTexts(
   sendAt?: number | null,
 ): Promise<EmergencyRefusal | { kind: 'broadcast'; result: BroadcastResult }> {
   if (phones.some(textRefusalFor)) return { kind: 'refused' }
-  const result = await window.kivo.lines.sendBroadcast(lineId, phones, body, isoTime(sendAt))
+  const result = await sendToEach(lineId, phones, body, sendAt)
   return serverRefusal(result) ?? { kind: 'broadcast', result }
 }
 

@@ -7,6 +7,7 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import { Row } from '#renderer/lineDialogs/FormParts.tsx'
 import { skipReasonText } from '#renderer/messages/newText/newTextWords.ts'
 import { skippedPeople, type SkippedPerson } from '#renderer/messages/newText/recipients.ts'
+import { sendToEach } from '#renderer/messages/texting/sendTexts.ts'
 import { noteSendRefusal, textingPausedNotice, currentTextingPause } from '#renderer/messages/texting/textingPause.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
 import { formatPhone } from '#shared/clients/phone.ts'
@@ -48,27 +49,24 @@ export function BroadcastModal({ open, lines, onClose }: BroadcastModalProps) {
   const count = recipients.length
   const unfilled = placeholdersIn(message)
 
-  const send = useAction(
-    async (from: string, to: string[]) => refusalIn(await window.kivo.lines.sendBroadcast(from, to, message.trim())),
-    {
-      failure: 'Broadcast failed',
-      check: ['messages'],
-      inline: true,
-      codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
-      onDone({ result }, _from, to) {
-        const missing = skippedPeople(to, result)
-        const failed = missing.length || result.failed
-        toast[failed > 0 ? 'warning' : 'success'](`Broadcast complete: ${result.sent} sent, ${failed} failed`)
-        setLeftOut(missing)
-        // A long broadcast leaves time to list the next ones.
-        const reached = to.filter((number) => missing.every(({ phone }) => phone !== number))
-        setRecipients((now) => now.filter((number) => !reached.includes(number)))
-        if (missing.length > 0) return
-        setMessage('')
-        onClose()
-      },
+  const send = useAction(async (from: string, to: string[]) => refusalIn(await sendToEach(from, to, message.trim())), {
+    failure: 'Broadcast failed',
+    check: ['messages'],
+    inline: true,
+    codes: { UNKNOWN: 'Kivo can’t tell if the broadcast went out. Look in Messages before you send it again.' },
+    onDone({ result }, _from, to) {
+      const missing = skippedPeople(to, result)
+      const failed = missing.length || result.failed
+      toast[failed > 0 ? 'warning' : 'success'](`Broadcast complete: ${result.sent} sent, ${failed} failed`)
+      setLeftOut(missing)
+      // A long broadcast leaves time to list the next ones.
+      const reached = to.filter((number) => missing.every(({ phone }) => phone !== number))
+      setRecipients((now) => now.filter((number) => !reached.includes(number)))
+      if (missing.length > 0) return
+      setMessage('')
+      onClose()
     },
-  )
+  })
 
   /** Lists what the number field holds. Null when some of it can't be listed: that stays in the field. */
   function addTyped(): string[] | null {
