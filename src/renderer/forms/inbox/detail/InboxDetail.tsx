@@ -10,6 +10,7 @@ import { useAction } from '#renderer/data/saving/useAction.ts'
 import { FORMS_INBOX_SPINE_COPY as COPY } from '#renderer/forms/inbox/inboxCopy.ts'
 import { detailEyebrow, formName, senderOf, submissionIdsOf, type InboxItem } from '#renderer/forms/inbox/inboxItems.ts'
 import type { Inbox } from '#renderer/forms/inbox/useInbox.ts'
+import { useSentList } from '#renderer/forms/sent/useSentList.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { openContactOf } from '#renderer/frame/shell/openContactOf.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
@@ -102,7 +103,10 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
     </ActionButton>
   )
   const number = item.phone ?? known
-  const who = dots(number && (formatPhone(number) || number), item.email)
+  // A parent may fill out what was sent for a child, and sign with their own name.
+  const sentFor = useSentList().data?.find(({ id }) => id === item.rows[0]?.packet?.sessionId)?.recipient_name
+  const isForOther = !!sentFor && !mayBeSamePerson(sentFor, item.name)
+  const who = dots(isForOther && `For ${sentFor}`, number && (formatPhone(number) || number), item.email)
 
   return (
     <DetailPane>
