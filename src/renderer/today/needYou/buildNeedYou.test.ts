@@ -10,6 +10,7 @@ import type { SecureChatSession } from '#shared/messages/secureChat.ts'
 import type { WebChatContact } from '#shared/messages/webChat.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
+import { doneActionFor } from './doneActionFor.ts'
 import { rowDetail, visitorTitle } from './needYouWords.ts'
 
 const NONE = { calls: [], voicemails: [], conversations: [], secureChats: [], callbacks: [], optOuts: [], now: 5000 }
@@ -175,6 +176,14 @@ test('a client who asked for a call back three times, or called in a crisis twic
   // The row shows the newest reason alone, so a mark leaves the others to be read.
   const other = { ...byEmail, id: 'b4', caller_phone: TEST_CALLER, created_at: 4, reason: 'Reschedule' }
   expect(buildNeedYou({ ...NONE, callbacks: [...callbacks, other] })).toMatchObject([{ callback: { allIds: ['b4'] } }])
+})
+
+test('of several unread texts, a row shows one, so they can’t be marked done unread', () => {
+  const canBeDone = (unread_count: number) => {
+    const conversations = [{ ...text(TEST_CALLER, 'Is parking free?'), unread_count }]
+    return buildNeedYou({ ...NONE, conversations }).map((row) => doneActionFor(row) !== null)
+  }
+  expect([canBeDone(1), canBeDone(2)]).toEqual([[true], [false]])
 })
 
 test.each([

@@ -32,6 +32,8 @@ export function doneActionFor({
 }: NeedYouRow): NeedYouDoneAction | null {
   const { kivo } = window
   if (shut) return null
+  // Of several texts, the row shows one. Whoever opens the conversation reads the others too, and that settles it.
+  if (kind === 'message' && message && message.unread > 1) return null
   if (kind === 'message' && message)
     return action(kind, async () => {
       for (const { conversationId, until } of message.all) await kivo.conversations.markRead(conversationId, until)
