@@ -59,6 +59,14 @@ export function createCallbacksStore(getDb: () => Database) {
         .all(practiceId),
     get: (id: string): CallbackRow | null =>
       getDb().prepare<[string], CallbackRow>(`SELECT ${COLUMNS} FROM callback_requests WHERE id = ?`).get(id) ?? null,
+    /** The numbers from which somebody called who asked to be called back at this one. */
+    askedFrom: (callerPhone: string): string[] =>
+      getDb()
+        .prepare<[string], string>(
+          `SELECT DISTINCT from_number FROM callback_requests JOIN calls ON calls.id = call_id WHERE caller_phone = ?`,
+        )
+        .pluck()
+        .all(callerPhone),
     /** One for each call: the newest that is open, else the newest. */
     callbacksForCalls(callIds: string[]): Map<string, CallbackRow> {
       const found = new Map<string, CallbackRow>()

@@ -12,7 +12,7 @@ import type { FollowUpsOf } from './followUpsCore.ts'
 
 export interface StandingsDeps {
   followUps: () => Promise<FollowUpsOf>
-  callbacks: Pick<CallbacksStore, 'callbacksForCalls'>
+  callbacks: Pick<CallbacksStore, 'callbacksForCalls' | 'askedFrom'>
   knownBlocked: () => IsBlocked
   /** When this computer first read the line; 0 if it hasn't. */
   knownSince: (lineId: string) => number
@@ -64,10 +64,16 @@ export const createStandings =
     const isRecent = (wish: Parameters<typeof waitsSince>[0], at: number, lineId: string) =>
       at >= waitsSince(wish, now(), knownSince(lineId))
 
-    /** At the number where a caller asked to be called. If it is another client's, that client may have been on the phone. */
+    /**
+     * At the number where a caller asked to be called. If it is another client's, or another client asked for it too, as from
+     * a shelter, that client may have been on the phone.
+     */
     function callsWhereAsked(phone: string, calledFrom: string | null, at: number) {
       const { calls, isOthers } = since(phone, at)
-      return calledFrom && isOthers(calledFrom) ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls
+      if (!calledFrom || samePhone(phone, calledFrom) || calls.length === 0) return calls
+      const isShared =
+        isOthers(calledFrom) || callbacks.askedFrom(phone).some((other) => since(other, at).isOthers(calledFrom))
+      return isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls
     }
 
     function ofCall(call: ReadCall): Standing {

@@ -75,8 +75,8 @@ function practice({
       calls.addVoicemail({ id: `of ${call_id}`, call_id, audio: 'x', duration_s: 9 })
       return call_id
     },
-    callback: (callerPhone = ANA, outcome = 'ai_handled') => {
-      const callId = call({ outcome })
+    callback: (callerPhone = ANA, given: Given = {}) => {
+      const callId = call({ outcome: 'ai_handled', ...given })
       const asked = { bestTime: null, department: null, detailsEnc: null, createdAt: NOON + count }
       callbacks.add({ id: `of ${callId}`, lineId: 'l', callId, callerPhone, ...asked })
       return callId
@@ -140,15 +140,20 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
 test.each([
   { whose: 'a neighbour’s', id: null, waits: false },
   { whose: 'another client’s', id: 'iris', waits: true },
-])('after a talk at $whose phone, whoever asked to be called there waits: $waits', async ({ id, waits: expected }) => {
-  const ASKED = '+15035550188'
-  const { call, wishes, waits } = practice({
-    clientAt: (phone) => ({ id: phone === ANA ? 'ana' : id, phones: [phone], isShared: false }),
-  })
-  const asked = [wishes.callback(ASKED), wishes.callback(ASKED, 'crisis_988')]
-  call({ ...TALK, at: 99, phone: ASKED })
-  for (const callId of asked) expect(await waits(callId)).toBe(expected)
-})
+  { whose: 'a shelter’s', id: null, alsoAsked: '+15035550199', waits: true },
+])(
+  'after a talk at $whose phone, whoever asked to be called there waits: $waits',
+  async ({ id, alsoAsked, ...then }) => {
+    const ASKED = '+15035550188'
+    const { call, wishes, waits } = practice({
+      clientAt: (phone) => ({ id: phone === ASKED ? id : phone, phones: [phone], isShared: false }),
+    })
+    const asked = [wishes.callback(ASKED), wishes.callback(ASKED, { outcome: 'crisis_988' })]
+    if (alsoAsked) asked.push(wishes.callback(ASKED, { phone: alsoAsked }))
+    call({ ...TALK, at: 99, phone: ASKED })
+    for (const callId of asked) expect(await waits(callId)).toBe(then.waits)
+  },
+)
 
 test.each([
   {

@@ -186,6 +186,21 @@ test('of several unread texts, a row shows one, so they can’t be marked done u
   expect([canBeDone(1), canBeDone(2)]).toEqual([[true], [false]])
 })
 
+test('two clients who asked to be called at the same phone have a row each', () => {
+  const [maya, theo] = ['+15035550142', '+15035550178']
+  const callbacks = [maya, theo, maya].map((called_from, at) => ({
+    ...byEmail,
+    id: `${called_from} ${at}`,
+    called_from,
+    caller_phone: TEST_CALLER,
+    created_at: at,
+  }))
+  expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([
+    { phone: TEST_CALLER, callback: { allIds: [`${maya} 2`, `${maya} 0`] } },
+    { phone: TEST_CALLER, callback: { allIds: [`${theo} 1`] } },
+  ])
+})
+
 test.each([
   { name: 'Vera Okoro', owner: 'Kate O’Neill', title: 'Vera Okoro (Kate O’Neill’s number)' },
   { name: 'Lena', owner: 'Samira Haddad or Lena Haddad', title: 'Lena' },

@@ -184,7 +184,13 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
     // What somebody in a crisis asked for belongs to that call, also if they are to be called at another number.
     const crisis = crises.get(call_id ?? '')
     const event = { phone: crisis?.from_number ?? caller_phone ?? '', lineId: line_id, at: created_at }
-    const row = rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
+    // Clients who stay at one place, such as a shelter, ask to be called at the same phone.
+    const other = !crisis && called_from && rows.find(event.phone, created_at)?.callback?.calledFrom
+    const isApart = other && clientKey(other) !== clientKey(called_from)
+    const row = isApart
+      ? rows.add('callback', { ...event, phone: '' }, `callback:${clientKey(called_from)}`)
+      : rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
+    if (isApart) row.phone = event.phone
     row.callback ??= {
       id,
       allIds: [],
