@@ -112,7 +112,7 @@ export const callerColumns = (sealed: unknown, opened: unknown) => ({
 export function outcomeIn(log: Source): string {
   const outcome = textOrNull(log.outcome) ?? 'missed'
   const status = textOrNull(recordOf(log.crisis).status)
-  if (isCrisisOutcome(outcome) || !crisisStanding(status, null)) return outcome
+  if (log.direction === 'outbound' || isCrisisOutcome(outcome) || !crisisStanding(status, null)) return outcome
   return status === '988_given' ? 'crisis_988' : 'crisis_escalated'
 }
 

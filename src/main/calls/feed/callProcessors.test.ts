@@ -81,9 +81,10 @@ test.each([
   { status: '988_given', outcome: 'voicemail', is: 'crisis_988' },
   { status: 'connected', outcome: 'answered', is: 'crisis_escalated' },
   { status: '?', outcome: 'answered', is: 'answered' },
-])('a call first seen as $outcome, with a crisis that is $status, is $is', async ({ status, outcome, is }) => {
+  { status: 'connected', outcome: 'answered', direction: 'outbound', is: 'answered' },
+])('a call first seen as $outcome, with a crisis that is $status, is $is', async ({ status, is, ...meta }) => {
   const { feed, row } = history()
-  await feed('call_log', { meta: { outcome, crisis: { status } } })
+  await feed('call_log', { meta: { ...meta, crisis: { status } } })
   expect(row('calls')).toMatchObject({ outcome: is })
 })
 
