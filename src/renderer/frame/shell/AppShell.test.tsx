@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor, within } from '@testing-library/react'
+import { act, render, renderHook, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { HashRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -19,6 +19,7 @@ import { AppShell } from './AppShell.tsx'
 import { navigateTo } from './navigation.ts'
 import { writeNavMemory } from './navMemory.ts'
 import { navRequests } from './navRequests.ts'
+import { useShellLines } from './useShellLines.ts'
 
 const SESSION: SessionContext = {
   user_email: 'dana@example.com',
@@ -76,6 +77,16 @@ test('"no line" is not shown just because the service couldn’t be reached', as
   await open({ lines: { listKnown: async () => [], refresh: failed } })
   await act(async () => navigateTo('/calls'))
   expect(await within(page()).findByText('Couldn’t load lines')).toBeTruthy()
+})
+
+test('once a colleague has approved this computer, the line is there that they added its owner to', async () => {
+  const lines: LineRecord[] = []
+  const kivo = playKivo({ lines: { listKnown: async () => [...lines], refresh: async () => lines } })
+  const { result } = renderHook(useShellLines)
+  await waitFor(() => expect(result.current).toMatchObject({ status: 'known', known: [] }))
+  lines.push(LINE)
+  act(() => kivo.push('deviceLinks', 'onOwnCodeChanged'))
+  await waitFor(() => expect(result.current.known).toEqual([LINE]))
 })
 
 test.each<[LockReason, string]>([

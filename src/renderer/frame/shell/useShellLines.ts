@@ -41,8 +41,12 @@ export function useShellLines() {
 
   useEffect(() => void reload(), [reload])
   // Kivo stays open for weeks, in which carriers may approve a line for texting. No signal says that a colleague has
-  // added this person to a line, or deleted one.
-  useLiveRefresh(reload, { signals: ['line'], pollMs: 5 * MINUTE_MS })
+  // added this person to a line, or deleted one. It is often done when their new computer is approved.
+  useLiveRefresh(reload, {
+    signals: ['line'],
+    subscribe: (changed) => window.kivo.deviceLinks.onOwnCodeChanged(changed),
+    pollMs: 5 * MINUTE_MS,
+  })
   useRetry(reload, state.status === 'unknown')
   return { ...state, reload }
 }
