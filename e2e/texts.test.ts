@@ -119,17 +119,13 @@ test.each([-600_000, 600_000])(
     const { router, world } = service
     const broadcast = () =>
       run(page, `lines.sendBroadcast('${FRONT}', ['+15035550101', '+15035550102'], 'Closed today')`)
-    const remind = () => run(page, `lines.sendReminder('${FRONT}', '+15035550103', 'visit', { time: '3 PM' })`)
 
-    for (const route of ['broadcast', 'reminder']) router.fail(`POST /lines/:id/sms/${route}`, { kind: 'lost-answer' })
+    router.fail('POST /lines/:id/sms/broadcast', { kind: 'lost-answer' })
     router.fail('GET /lines/:id/envelopes', { kind: 'answer', answer: { status: 503 } }, Infinity)
-    for (let press = 0; press < 3; press += 1) {
-      expect(await broadcast()).toMatchObject({ error_code: 'UNKNOWN' })
-      await expect(remind()).rejects.toThrow('UNKNOWN')
-    }
+    for (let press = 0; press < 3; press += 1) expect(await broadcast()).toMatchObject({ error_code: 'UNKNOWN' })
     router.heal()
-    expect([await broadcast(), await remind()]).toMatchObject([{ ok: true, sent: 2 }, { ok: true }])
-    expect(sentTexts(world)).toHaveLength(3)
+    expect(await broadcast()).toMatchObject({ ok: true, sent: 2 })
+    expect(sentTexts(world)).toHaveLength(2)
 
     // More than a page, most of them within one second.
     const parts = Array.from({ length: 70 }, (_, at) => `part ${at}`)

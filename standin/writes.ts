@@ -177,7 +177,6 @@ export const WRITES: Record<string, string> = {
   'POST /lines/:id/media/upload': 'data_b64 mime filename',
   'POST /lines/:id/sms/broadcast': 'recipients body send_at',
   'POST /lines/:id/sms/recipients/check': 'recipients',
-  'POST /lines/:id/sms/reminder': 'to template variables{*}',
   'POST /bulk-texts': `${GROUP_TEXT} send_at`,
   'POST /bulk-texts/preview': GROUP_TEXT,
   'POST /bulk-texts/:id/cancel': '',

@@ -7,7 +7,7 @@ import { limitReached, sendText, textingPaused } from '#standin/messages.ts'
 import { ok, refuse, type Routes } from '#standin/router.ts'
 import type { World } from '#standin/world.ts'
 
-/** One text to many, and reminders. */
+/** One text to many. */
 export function broadcastRoutes(world: World): Routes {
   const among = (numbers: string[], to: string) => numbers.some((one) => samePhone(one, to))
 
@@ -38,14 +38,6 @@ export function broadcastRoutes(world: World): Routes {
         return { to, ok: true, telnyx_message_id: telnyxId }
       })
       return ok({ ok: true, sent: results.length, failed: 0, skipped, texting_paused: false, results })
-    }),
-    'POST /lines/:id/sms/reminder': ofLine(world, (line, { body }, { person }) => {
-      const [to, text] = [textOf(recordOf(body).to), textOf(recordOf(body).template)]
-      const stoppedBy = textsStoppedBy(world, line.practiceId, to)
-      if (stoppedBy) return refuse(422, stoppedBy)
-      if (limitReached(world, line.practiceId).reached) return textingPaused()
-      sendText(world, line, { to, body: text, senderId: person.sub })
-      return ok({ ok: true, body: text })
     }),
   }
 }

@@ -1,23 +1,20 @@
 import { expect, test } from 'vitest'
 
-import { AnswerLostError, NotSentError } from '#main/core/api/httpRequest.ts'
+import { NotSentError } from '#main/core/api/httpRequest.ts'
 import { createTestRequest, gives, refuses } from '#main/core/api/testRequest.ts'
 import { createUnsettled } from '#main/core/unsettledCore.ts'
 
 import { createLineFeatures } from './lineFeatures.ts'
 import { toLineRecord } from './lineRecords.ts'
 import { createLineSettings } from './lineSettings.ts'
-import type { SentCopy } from './sentCopies.ts'
 
 function newSettings(routes: Parameters<typeof createTestRequest>[0], stored: object = {}) {
   const { request, seen } = createTestRequest(routes)
   const mirrored: unknown[] = []
-  const copies: SentCopy[] = []
   const deps = { request, requireSession: async () => ({}) }
   return {
     seen,
     mirrored,
-    copies,
     ...createLineSettings({
       ...deps,
       epochGuard: () => () => true,
@@ -28,7 +25,6 @@ function newSettings(routes: Parameters<typeof createTestRequest>[0], stored: ob
     }),
     ...createLineFeatures({
       ...deps,
-      sentCopies: async () => copies,
       unsettled: createUnsettled({ now: () => 0, newId: () => 'id' }),
     }),
   }
@@ -142,24 +138,4 @@ test('an unknown calendar is asked for nowhere', async () => {
   const line = newSettings({})
   await expect(line.calendarConnectUrl('a', 'apple')).rejects.toThrow('Unknown calendar provider')
   expect(line.seen).toEqual([])
-})
-
-test('a reminder that may have arrived isn’t sent again as new', async () => {
-  const routes: Parameters<typeof newSettings>[0] = {
-    'POST /lines/a/sms/reminder': new AnswerLostError('ECONNRESET'),
-  }
-  const line = newSettings(routes)
-  const to = '+15035550101'
-  const remind = () => line.sendReminder('a', to, 'visit', { time: '3 PM' })
-  await expect(remind()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
-  line.copies.push({ to, body: 'Another text', telnyx_message_id: null })
-  await expect(remind()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
-  line.copies.push({ to, body: 'See you at 3 PM', telnyx_message_id: null })
-  expect(await remind()).toEqual({ ok: true, body: 'See you at 3 PM' })
-  expect(line.seen).toHaveLength(1)
-
-  const remindInOwnWords = () => line.sendReminder('a', to, 'Bring your card.', { name: '', time: '' })
-  await expect(remindInOwnWords()).rejects.toThrow('reminder_send_failed|0|UNKNOWN')
-  line.copies.push({ to, body: 'Bring your card.', telnyx_message_id: null })
-  expect(await remindInOwnWords()).toEqual({ ok: true, body: 'Bring your card.' })
 })

@@ -119,10 +119,6 @@ export const lineHandlers: HandlersOf<typeof lines> = {
     linesService.updateEhrConfig(lineId, config),
   ),
 
-  LINES_SEND_REMINDER: checked(
-    ofLine.extend({ to: z.string(), template: z.string(), variables: recordOfType().optional() }),
-    ({ lineId, to, template, variables }) => linesService.sendReminder(lineId, to, template, variables),
-  ),
   LINES_SEND_FAX: checked(
     ofLine.extend({ to: z.string(), mediaUrl: z.string(), quality: z.string().optional() }),
     ({ lineId, to, mediaUrl, quality }) => linesService.sendFax(lineId, to, mediaUrl, quality),

@@ -1,7 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 
-import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
@@ -27,7 +26,6 @@ import { createLineNumbers } from './lineNumbers.ts'
 import { createLineScheduling } from './lineScheduling.ts'
 import { createLines } from './linesCore.ts'
 import { createLineSettings } from './lineSettings.ts'
-import { createSentCopies } from './sentCopies.ts'
 import { createShutLines } from './shutLines.ts'
 
 const deps = {
@@ -41,7 +39,6 @@ const deps = {
   keys: lineKeyManager,
   ensureLineKeypair: lineKeyManager.ensureLineKeypair,
   unsettled,
-  sentCopies: createSentCopies({ request: signedInRequest, openSealedForLine, serviceClock }),
   place: practicePlace,
   noteLines: noteServiceLines.run,
   packaged: () => runtime().packaged,

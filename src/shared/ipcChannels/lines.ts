@@ -146,12 +146,6 @@ export const lines = {
     lineId,
     config,
   })),
-  sendReminder: call('LINES_SEND_REMINDER', (lineId: string, to: string, template: string, variables?: object) => ({
-    lineId,
-    to,
-    template,
-    variables,
-  })).gives<{ ok: boolean; body: string | null }>(),
   ttsPreview: call('LINES_TTS_PREVIEW', (voice: string, text?: string) => ({ voice, text })).gives<SpokenText | null>(),
   unbridged: {
     getEhrConfig: call('LINES_GET_EHR_CONFIG', (lineId: string) => ({ lineId })),
