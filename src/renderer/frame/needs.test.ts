@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 
+import { accountFeature } from '#renderer/account/accountFeature.ts'
 import { automationsFeature } from '#renderer/automations/automationsFeature.ts'
 import { contactsFeature } from '#renderer/contacts/contactsFeature.ts'
 import { testContact } from '#renderer/contacts/testContacts.ts'
@@ -263,7 +264,7 @@ test('whoever changes the address of the forms, or turns off a packet’s, reads
   }
 })
 
-test('whoever changes their mobile reads which calls still ring the former one', async () => {
+test('whoever gives up a mobile number reads which calls still ring it', async () => {
   const line = (id: string, display_name: string, more: object = {}) => ({ id, display_name, ...more })
   const forwarding_rule = { hours: 'practice', closed_mode: 'forward', closed_forward_to: '+15035550177' }
   const oncall = [{ name: 'Theo Marsh', number: '+15035550177' }]
@@ -275,11 +276,14 @@ test('whoever changes their mobile reads which calls still ring the former one',
         lifeline_stand_in: false,
       }),
     },
+    profile: { mobile: async () => ({ phone_e164: '+15035550177', verified: true, can_text_codes: true }) },
   })
   const thing = { kind: 'formerMobile', id: '+15035550177' } as const
-  const needs = await Promise.all([linesFeature, receptionistFeature].map(async (feature) => feature.needs?.(thing)))
+  const features = [linesFeature, receptionistFeature, accountFeature]
+  const needs = await Promise.all(features.map(async (feature) => feature.needs?.(thing)))
   expect(needs.flat().map((need) => need?.text)).toEqual([
     'Desk still forwards calls to (503) 555-0177.',
     'Callers in crisis on Intake are still put through to (503) 555-0177.',
+    'Calls passed to you still ring (503) 555-0177.',
   ])
 })
