@@ -198,6 +198,7 @@ test('after a forgotten password and a sign-out, a colleague’s approval brings
   for (const person of service.world.records.people) person.password = 'reset password'
   await signIn(kivo, { password: 'reset password' })
   expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: true })
+  service.router.fail('POST /practice-key/key-updates', { kind: 'answer', answer: { status: 503 } })
   await approve(sam, page)
   await vi.waitFor(async () => expect(await contacts(page)).toBe(await contacts(sam)), soon)
   await readFeeds(page)

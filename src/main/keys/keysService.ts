@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
 import { serviceClock } from '#main/core/api/serviceClock.ts'
+import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { within } from '#main/core/async/within.ts'
 import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
 import { readSecretJson } from '#main/core/crypto/secretBytes.ts'
@@ -187,8 +188,13 @@ const ownLink = createOwnLink({
   practiceIsMissing: practiceContext.isMissing,
   linkRevoked,
   importSealed: deviceLinks.importSealed,
-  // The feeds were skipped for want of a key, and nothing else would read them before the next text arrives.
-  reopenKeys: () => keyVault.reopen().finally(() => void syncLines.run()),
+  reopenKeys: () =>
+    keyVault.reopen().finally(() => {
+      // The feeds were skipped for want of a key, and nothing else would read them before the next text arrives.
+      void syncLines.run()
+      // The practice's key comes a moment after the approval, and no signal tells of it.
+      void lookAgain(practiceKeys.sync, sessionEpoch.guard(), warnOf(warn, 'practice_key_sync_failed'))
+    }),
   readStanding: (): Promise<void> => lineKeyManager.readStanding(),
   signing: deviceSigning,
   now: serviceClock.now,
@@ -222,7 +228,7 @@ async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)
   // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
   const [link] = approved.links
-  const handed = link ? practiceKeys.handTo(link.device_id) : Promise.resolve()
+  const handed = link ? keepTrying(() => practiceKeys.handTo(link.device_id), sessionEpoch.guard()) : Promise.resolve()
   handed.then(practiceKeys.sync).catch(warnOf(warn, 'practice_key_sync_failed'))
   // The new device finds the keys in its request only if it is still running.
   deviceLinks.distributePendingMemberKeys().catch(warnOf(warn, 'pending_member_keys_failed'))

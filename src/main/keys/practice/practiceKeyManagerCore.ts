@@ -263,11 +263,11 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
 
   /**
    * To a device that was just approved. After a forgotten password and a sign-out it lacks the key, and doesn't count as
-   * waiting, because it had it.
+   * waiting, because it had it. False if it has to be tried again.
    */
-  async function handTo(deviceId: string): Promise<void> {
+  async function handTo(deviceId: string): Promise<boolean> {
     const me = await keys.member()
-    if (me && holdsEveryVersion()) await distribute(me, ({ device_id }) => device_id === deviceId)
+    return !me || !holdsEveryVersion() || (await distribute(me, ({ device_id }) => device_id === deviceId)) > 0
   }
 
   async function rotateNow(): Promise<boolean> {
