@@ -23,10 +23,11 @@ export function useSharersNote({ id, name = null, phone, email }: Client): strin
   return useMemo(() => {
     const others = directory?.entries.filter(
       (one) =>
-        fullName(one.contact) !== '' &&
-        (id ? one.key !== id && one.name !== name : !mayBeSamePerson(one.name, name)) &&
+        // First what is quick to compare: the sheet that sends forms asks at each key.
         (one.contact.phones.some((theirs) => samePhone(theirs, phone)) ||
-          one.contact.emails.some((theirs) => sameEmail(theirs, email))),
+          one.contact.emails.some((theirs) => sameEmail(theirs, email))) &&
+        fullName(one.contact) !== '' &&
+        (id ? one.key !== id && one.name !== name : !mayBeSamePerson(one.name, name)),
     )
     if (!others || others.length === 0) return null
     return `${andList(others.map((one) => one.name))} ${others.length > 1 ? 'have' : 'has'} this ${email ? 'email' : 'number'} too.`
