@@ -29,6 +29,8 @@ test.each([
     const landline = '+15035550151'
     const refusedAt = { [untold]: sentAt - 9 * DAY_MS, [landline]: sentAt }
     const left = { until: sentAt - HOUR_MS, personId: 'p', name: 'Ana', phoneNow: movedTo, shared: false }
+    // With nobody in particular, on another calendar that is closed that day.
+    const withAnyone = '+15035550138'
     const family = '+15035550140'
     /** Two of their visits were cancelled, of which the text named one. That one they have booked again. */
     const rebookedOne = '+15035550139'
@@ -71,13 +73,18 @@ test.each([
         get: async () => ({ ok: true, bulk_text: item }),
       },
       lines: {
-        getSchedulingAppointments: async () =>
-          [...cancelled, ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now()))] as never,
-        getScheduling: async () => ({ form_id: 'page', data: { timezone: 'UTC', weekly_hours: [] } }) as never,
+        getSchedulingAppointments: async (id) =>
+          (id === 'desk'
+            ? [visit(withAnyone, 'booked')]
+            : [...cancelled, ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now()))]) as never,
+        getScheduling: async () => {
+          const blocked_dates = [iso(Date.now() + DAY_MS).slice(0, 10)]
+          return { form_id: 'page', data: { timezone: 'UTC', weekly_hours: [], blocked_dates } } as never
+        },
         listSendableLinks: async () => [],
       },
       forms: {
-        list: async () => ({ forms: [{ form_id: 'page', name: 'Intake', is_enabled: true }] }) as never,
+        list: async () => ({ forms: [{ form_id: 'page', name: 'Intake', is_enabled: false }] }) as never,
         getConfig: async () => ({ form_spec: { elements: [{ type: 'scheduling' }] } }) as never,
       },
       schedule: {
@@ -111,12 +118,13 @@ test.each([
           Object.fromEntries(phones.map((phone) => [phone, phone === called ? Date.now() : 0])),
       },
     })
-    const lines = [{ id: 'front' }] as KnownLine[]
+    const lines = [{ id: 'front' }, { id: 'desk' }] as KnownLine[]
     const { result } = renderHook(() => useLeftOut(lines))
     await waitFor(() => {
       const [group] = result.current.groups
       const clients = group?.visits.map(({ phone, client }) => phone ?? client)
       expect(clients?.toSorted()).toEqual([
+        withAnyone,
         rebookedOne,
         rebookedOne,
         family,

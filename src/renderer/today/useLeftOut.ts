@@ -73,7 +73,10 @@ const startOf = ({ starts_at }: { starts_at: string | null }) => Date.parse(star
 async function readWithWhoIsOut(cancelled: readonly ScheduleItem[], visits: readonly ScheduleItem[]) {
   const isClosed = ({ start }: ScheduleItem, config: SchedulingConfig) =>
     !isOpenOn(config, dayOf(start, config.timezone))
-  const pages = visits.some(({ kind }) => kind === 'booking') ? await readBookingForms().catch(() => []) : []
+  // Clients come although the page on which they booked was unpublished.
+  const pages = visits.some(({ kind }) => kind === 'booking')
+    ? await readBookingForms({ withDrafts: true }).catch(() => [])
+    : []
   const readBookable = createBookableReader()
   const ids = [...new Set(visits.flatMap(({ kind, calendarId }) => (kind === 'booking' ? [] : calendarId)))]
   const readConfig = async (id: string) => (await readBookable(id).catch(() => null))?.config
@@ -85,9 +88,11 @@ async function readWithWhoIsOut(cancelled: readonly ScheduleItem[], visits: read
       return !!page && isClosed(visit, schedulingConfigFrom(page.settings))
     }
     const config = calendars.get(calendarId)
-    const isTheirs = cancelled.some((one) =>
-      clinicianSub ? one.clinicianSub === clinicianSub : one.calendarId === calendarId,
-    )
+    // On a day off, nobody sees whoever chose no clinician.
+    const isOff = !clinicianSub && config?.blocked_dates?.includes(dayOf(visit.start, config.timezone))
+    const isTheirs =
+      isOff ||
+      cancelled.some((one) => (clinicianSub ? one.clinicianSub === clinicianSub : one.calendarId === calendarId))
     return isTheirs && (!config || isClosed(visit, config))
   }
 }

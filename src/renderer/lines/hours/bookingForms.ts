@@ -14,7 +14,7 @@ export interface BookingForm {
 }
 
 /** The forms with a booking step that clients can open, also on the practice's website alone. */
-export async function readBookingForms(): Promise<BookingForm[]> {
+export async function readBookingForms({ withDrafts = false } = {}): Promise<BookingForm[]> {
   const links = await window.kivo.lines.listSendableLinks()
   // The line-only build makes no forms, but colleagues with the practice build may have published some.
   if (!kivoConfig.practiceScope && links.length === 0) return []
@@ -23,7 +23,7 @@ export async function readBookingForms(): Promise<BookingForm[]> {
   const others = new Set(links.map(recordOf).flatMap(({ id, has_scheduling }) => (has_scheduling === true ? [] : id)))
   const found = await Promise.all(
     forms
-      .filter(({ form_id, is_enabled }) => is_enabled && !others.has(form_id))
+      .filter(({ form_id, is_enabled }) => (is_enabled || withDrafts) && !others.has(form_id))
       .map(async ({ form_id, name }) => {
         const settings = bookingSettingsIn((await window.kivo.forms.getConfig(form_id))?.form_spec)
         return settings ? [{ form_id, name, settings }] : []
