@@ -186,19 +186,22 @@ test('of several unread texts, a row shows one, so they can’t be marked done u
   expect([canBeDone(1), canBeDone(2)]).toEqual([[true], [false]])
 })
 
-test('two clients who asked to be called at the same phone have a row each', () => {
-  const [maya, theo] = ['+15035550142', '+15035550178']
-  const callbacks = [maya, theo, maya].map((called_from, at) => ({
+test('two clients who asked to be called at a third phone have a row each', () => {
+  const [maya, theo, shelter] = ['+15035550142', '+15035550178', '+15035550190']
+  const asked = (called_from: string, at: number) => ({
     ...byEmail,
     id: `${called_from} ${at}`,
     called_from,
-    caller_phone: TEST_CALLER,
+    caller_phone: shelter,
     created_at: at,
-  }))
+  })
+  const callbacks = [maya, theo, maya].map(asked)
   expect(buildNeedYou({ ...NONE, callbacks })).toMatchObject([
-    { phone: TEST_CALLER, callback: { allIds: [`${maya} 2`, `${maya} 0`] } },
-    { phone: TEST_CALLER, callback: { allIds: [`${theo} 1`] } },
+    { phone: shelter, callback: { allIds: [`${maya} 2`, `${maya} 0`] } },
+    { phone: shelter, callback: { allIds: [`${theo} 1`] } },
   ])
+  // Whoever rang from work, and then from the phone itself, is one client.
+  expect(buildNeedYou({ ...NONE, callbacks: [maya, shelter].map(asked) })).toHaveLength(1)
 })
 
 test.each([

@@ -184,9 +184,10 @@ function addCallbacks(rows: Rows, { callbacks, calls }: NeedYouInput): void {
     // What somebody in a crisis asked for belongs to that call, also if they are to be called at another number.
     const crisis = crises.get(call_id ?? '')
     const event = { phone: crisis?.from_number ?? caller_phone ?? '', lineId: line_id, at: created_at }
-    // Clients who stay at one place, such as a shelter, ask to be called at the same phone.
+    // Clients who stay at one place, such as a shelter, ask to be called at the same phone. A client who rang from work, and
+    // then from the phone itself, waits once.
     const other = !crisis && called_from && rows.find(event.phone, created_at)?.callback?.calledFrom
-    const isApart = other && clientKey(other) !== clientKey(called_from)
+    const isApart = other && new Set([other, called_from, event.phone].map(clientKey)).size === 3
     const row = isApart
       ? rows.add('callback', { ...event, phone: '' }, `callback:${clientKey(called_from)}`)
       : rows.add('callback', event, crisis ? `call:${crisis.id}` : `callback:${id}`)
