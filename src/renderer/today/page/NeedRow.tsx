@@ -69,9 +69,10 @@ export function titleOf(row: NeedYouRow, context: RowContext): string {
   const caller = knownBy(row, context)
   if (!caller) return callback?.email ?? 'A caller'
   const name = names.person(caller, at)
-  // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
   const calledFrom = kind === 'callback' && callback?.calledFrom && names.saved(callback.calledFrom, at)
-  return calledFrom && !calledFrom.includes(name) ? `${name} or ${calledFrom}` : name
+  if (!calledFrom || calledFrom.includes(name)) return name
+  // Either of two clients may have asked, when the call came from one's phone and is wanted at the other's.
+  return name.split(' or ').includes(calledFrom) ? calledFrom : `${name} or ${calledFrom}`
 }
 
 /** Whoever waits for a call gets it where they are now. Texts stay where they arrived. */

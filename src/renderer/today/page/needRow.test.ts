@@ -5,14 +5,15 @@ import type { NeedYouRow } from '#renderer/today/needYou/needYouRow.ts'
 import { contactOf, detailFor, titleOf } from './NeedRow.tsx'
 import type { RowContext } from './useRowNames.ts'
 
-const [MAYA, WORK, OMAR] = ['+15035550150', '+15035550199', '+15035550151']
+const [MAYA, WORK, OMAR, HOME] = ['+15035550150', '+15035550199', '+15035550151', '+15035550152']
 
 test.each([
   { askedAt: WORK, title: 'Maya', contact: MAYA, detail: 'Call (503) 555-0199 · Wants a call back' },
   { askedAt: OMAR, title: 'Omar or Maya', contact: OMAR, detail: 'Wants a call back' },
+  { askedAt: HOME, title: 'Maya', contact: HOME, detail: 'Wants a call back' },
   { askedAt: '', title: 'Maya', contact: MAYA, detail: 'maya@example.com · Wants an email back' },
 ])('who rang from Maya’s phone and asked for a reply at $askedAt is $title', ({ askedAt, title, contact, detail }) => {
-  const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar' })[phone]
+  const saved = (phone: string) => ({ [MAYA]: 'Maya', [OMAR]: 'Omar', [HOME]: 'Omar or Maya' })[phone]
   const names = { saved, person: saved, reach: (phone: string) => phone, lineAmongSeveral: () => '' }
   const context = { names, now: 0 } as unknown as RowContext
   const callback = { calledFrom: MAYA, email: 'maya@example.com' }
