@@ -250,6 +250,13 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return (await Promise.all([booked, bookable, unreadDuringTimeOff(lineId)])).flat()
     }
     case 'form':
+      if (!thing.deletedName) return []
+      return needOf(
+        (await visitsAhead()).filter(
+          ({ kind, lineId, formName }) => kind === 'booking' && !lineId && formName === thing.deletedName,
+        ),
+        (visits, when) => `Clients booked ${visits} with it (${when}). They still come, but Schedule may lose them.`,
+      )
     case 'bookingStep':
     case 'formLink':
     case 'packet':

@@ -16,8 +16,8 @@ interface Kinds {
   unwantedEmail: { person: PersonRecord }
   /** The number of the person's former mobile is its id. */
   formerMobile: object
-  /** Also one that is unpublished. */
-  form: object
+  /** Also one that is unpublished. With its name if it is deleted, by which its visits are found. */
+  form: { deletedName?: string }
   /** The booking calendar of a form, whose id it has. */
   bookingStep: object
   line: object

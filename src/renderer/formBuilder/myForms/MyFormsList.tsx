@@ -79,7 +79,7 @@ function AdminFormsList({ onNavigate }: Pick<MyFormsListProps, 'onNavigate'>) {
       text: (
         <>
           Its link and any website code stop working. This can’t be undone.
-          <NeededBy thing={{ kind: 'form', id: form_id }} />
+          <NeededBy thing={{ kind: 'form', id: form_id, deletedName: name }} />
         </>
       ),
       confirmLabel: 'Delete form',
