@@ -85,10 +85,10 @@ test.each([
   expect(Object.fromEntries(remaining)).toEqual(left)
 })
 
-test('the service’s row takes over the answer, the number, the seen mark and the voicemail', () => {
+test.each(['missed', 'ringing'])('the service’s row that says “%s” takes over the answer and all else', (outcome) => {
   const db = databaseWith([
     inbound(A, 0, { server_call_id: 's', outcome: 'answered', duration_s: 75, seen_at: 5 }),
-    inbound('s', 0, { from_number: '', duration_s: 0 }),
+    inbound('s', 0, { from_number: '', duration_s: 0, outcome }),
   ])
   db.exec(`INSERT INTO voicemails (id, call_id, audio_path_enc, audio_path_nonce) VALUES ('v', '${A}', 'x', '')`)
   expect(mergeLocalCallDuplicates(db)).toEqual({ outbound: 0, inbound: 1 })

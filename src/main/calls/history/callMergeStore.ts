@@ -111,10 +111,14 @@ function mergeInboundDuplicates(db: Database): number {
   return foldLocalRows(db, [...linked, ...near, ...legs], true)
 }
 
-/** `answeredHereWins`: the service's row can still say "missed" for a call that was answered on this computer. */
+/**
+ * `answeredHereWins`: the service's row can still say "missed" for a call that was answered on this computer. During an
+ * outage it says that any call rings.
+ */
 function foldLocalRows(db: Database, pairs: Pair[], answeredHereWins: boolean): number {
   if (pairs.length === 0) return 0
-  const answeredHere = `@answeredHereWins AND local.outcome = 'answered' AND calls.outcome IN ('missed', 'no_answer')`
+  const answeredHere = `local.outcome = 'answered' AND (calls.outcome IN ('ringing', 'screening')
+    OR @answeredHereWins AND calls.outcome IN ('missed', 'no_answer'))`
   const adopt = db.prepare(
     `UPDATE calls SET
        merged_local_id = coalesce(calls.merged_local_id, local.id),
