@@ -286,6 +286,10 @@ test('an invite that led to no message waits for whoever sent it, until they hav
   const sessions = ['s1', 'colleagues'].map((id) => ({ session_id: id, status: 'closed', last_activity_at: NOW }))
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
   const missed = async () => (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
+  const again = { session_id: 'newer', status: 'active', created_at: NOW }
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [...sessions, again] })
+  expect(await missed()).toEqual([false, false, false])
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
   expect([await missed(), service.markRead('s1'), await missed()]).toEqual([[true, false], 1, [false, false]])
 })
 

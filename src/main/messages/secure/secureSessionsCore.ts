@@ -197,6 +197,9 @@ export function createSecureSessions(
       return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
     }
     const missedSince = waitingSince(lineId)
+    /** The newer invite tells whether the client came. */
+    const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
+      sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
     return (await Promise.all(withPhones)).map((session) => {
       const hasEnded = session.status === 'closed'
@@ -210,7 +213,7 @@ export function createSecureSessions(
         missed_by_client:
           hasEnded &&
           session.last_activity_at > missedSince &&
-          (missed !== undefined || store.isUnused(session.session_id)),
+          (missed !== undefined || (store.isUnused(session.session_id) && !isInvitedAgain(session))),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }
     })
