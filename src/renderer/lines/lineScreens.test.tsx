@@ -74,11 +74,19 @@ test('of two quick changes to the replies, a refused one takes back only itself,
   await waitFor(() => expect([closed, every].map((one) => one.getAttribute('aria-checked'))).toEqual(['false', 'true']))
 })
 
-test('a line whose texts are still with its old carrier doesn’t say that clients can text it', async () => {
+test('a line whose texts are still with its old carrier doesn’t say that clients can text it, nor hides that it isn’t registered', async () => {
   const moved = testPort({ line_id: LINE.id, messaging_port_status: 'exception' })
-  show(<LineTexts admin line={LINE} hoursNotSet={false} />, { porting: { list: async () => [moved] } })
+  const texts = (line: ServerLine) => (
+    <KivoThemeProvider>
+      <LineTexts admin line={line} hoursNotSet={false} />
+    </KivoThemeProvider>
+  )
+  playKivo({ porting: { list: async () => [moved] } })
+  const { rerender } = render(texts(LINE))
   await screen.findByText(/^Texting is still switching over/)
   expect(screen.queryByText(/^Clients can text/)).toBeNull()
+  rerender(texts({ ...LINE, sms_enabled: false }))
+  button('Texting registration')
 })
 
 test('recording can’t be saved with a notice that doesn’t mention it', async () => {

@@ -180,15 +180,15 @@ export function LineTexts({ line, hoursNotSet, admin }: LineTextsProps) {
   return (
     <>
       <SettingsSection>
-        {transfer && isTextingHeldUp(transfer) ? (
-          <SettingsRow icon={<MessageOffIcon size={20} />} label="Texting isn’t on yet" description={TEXTING_HELD_UP} />
-        ) : !canTextFrom(line) ? (
+        {!canTextFrom(line) ? (
           <SettingsRow
             icon={<MessageOffIcon size={20} />}
             label="Texting isn’t on yet"
             description="Texting needs the phone company’s approval first, so no text below goes out yet. Calls work now."
             control={<LinkButton onClick={() => navigateTo(TEXTING_PATH)}>Texting registration</LinkButton>}
           />
+        ) : transfer && isTextingHeldUp(transfer) ? (
+          <SettingsRow icon={<MessageOffIcon size={20} />} label="Texting isn’t on yet" description={TEXTING_HELD_UP} />
         ) : (
           <SettingsRow
             icon={<CheckCircleIcon size={20} />}
