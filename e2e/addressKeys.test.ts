@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
+import type { OwnLinkRequest, PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 import type { EmailKeysStatus, ReadersChanged, SendersAnswer } from '#shared/email/emailSenders.ts'
 import { recordOf } from '#shared/values/read.ts'
 import { addressRecords } from '#standin/email/addressKeyRecords.ts'
@@ -38,7 +38,16 @@ test('an added reader opens an address’s mail, a removed one opens no new mail
   const computers = await Promise.all([start(), start(), start()])
   const [danas, sams, kims] = computers
   let dana = await signIn(danas)
-  await Promise.all([signIn(sams, { email: 'sam@example.com' }), signIn(kims, { email: 'kim@example.com' })])
+  const colleagues = [signIn(sams, { email: 'sam@example.com' }), signIn(kims, { email: 'kim@example.com' })]
+  await vi.waitFor(
+    async () => expect(await run(dana, `deviceLinks.linesForRequester('kivo:sam')`)).toHaveLength(1),
+    soon,
+  )
+  for (const page of await Promise.all(colleagues)) {
+    const { request_id } = await run<OwnLinkRequest>(page, 'deviceLinks.requestOwn()')
+    await run(dana, `deviceLinks.approve('${request_id}', ['willow-front'])`)
+    await run(page, `deviceLinks.pollOwn('${request_id}')`)
+  }
   const opens = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>
     vi.waitFor(async () => expect(await kivo.desk.openMail(...mail)).toEqual({ text: 'Hello' }), soon)
   const staysShut = (kivo: Kivo, mail: ReturnType<typeof arriving>) =>
