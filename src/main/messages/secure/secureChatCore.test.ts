@@ -283,14 +283,30 @@ test('an invite that led to no message waits for whoever sent it, until they hav
   const { service, routes } = computer()
   routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: 's1', invite_url_base: 'https://chat/s/s1' })
   await service.createSession('l1', '+15035550142')
-  const sessions = ['s1', 'colleagues'].map((id) => ({ session_id: id, status: 'closed', last_activity_at: NOW }))
-  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+  const client = { patient_phone_hash: 'ann' }
+  const sessions = ['s1', 'colleagues'].map((session_id) => ({
+    ...client,
+    session_id,
+    status: 'closed',
+    last_activity_at: NOW,
+  }))
   const missed = async () => (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
-  const again = { session_id: 'newer', status: 'active', created_at: NOW }
+  const again = { ...client, session_id: 'newer', status: 'active', created_at: NOW }
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [...sessions, again] })
   expect(await missed()).toEqual([false, false, false])
   routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
   expect([await missed(), service.markRead('s1'), await missed()]).toEqual([[true, false], 1, [false, false]])
+})
+
+test('invites that led to no message wait for each client after the line was given up', async () => {
+  const { service, routes, getDb } = computer()
+  for (const id of ['s1', 's2']) {
+    routes[`POST ${SESSIONS}`] = gives({ ok: true, session_id: id, invite_url_base: `https://chat/s/${id}` })
+    await service.createSession('l1', id === 's1' ? '+15035550142' : '+15035550143')
+  }
+  getDb().exec(`UPDATE secure_chat_sessions SET created_at = created_at + 1 WHERE session_id = 's2'`)
+  routes[`GET ${SESSIONS}?line_id=l1`] = refuses(403, 'NOT_MEMBER')
+  expect((await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)).toEqual([true, true])
 })
 
 test('what a client wrote to a colleague during a holiday still waits, but not on a new computer', async () => {

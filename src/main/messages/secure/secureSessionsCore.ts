@@ -197,9 +197,9 @@ export function createSecureSessions(
       return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
     }
     const missedSince = waitingSince(lineId)
-    /** The newer invite tells whether the client came. */
+    /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
-      sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
+      client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
     const withPhones = sessions.map(async (session) => ({ ...session, patient_phone: await phoneOf(session) }))
     return (await Promise.all(withPhones)).map((session) => {
       const hasEnded = session.status === 'closed'
