@@ -79,9 +79,9 @@ function setUp(outcome = 'voicemail', audio = '{"audio_b64":"c291bmQ="}') {
 
 test.each([
   { stored: 'answered', fetched: 'missed', outcome: 'answered', duration_s: 75 },
-  { stored: 'ai_handled', fetched: 'answered', outcome: 'ai_handled', duration_s: 0 },
-  { stored: 'crisis_988', fetched: 'ringing', outcome: 'crisis_988', duration_s: 0 },
-  { stored: 'answered', fetched: 'voicemail', outcome: 'voicemail', duration_s: 0 },
+  { stored: 'ai_handled', fetched: 'answered', outcome: 'ai_handled', duration_s: null },
+  { stored: 'crisis_988', fetched: 'ringing', outcome: 'crisis_988', duration_s: null },
+  { stored: 'answered', fetched: 'voicemail', outcome: 'voicemail', duration_s: null },
 ])(
   'a stored $stored call fetched as $fetched is $outcome and keeps its number',
   async ({ stored, fetched, ...row }) => {

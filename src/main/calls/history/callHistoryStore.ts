@@ -26,7 +26,7 @@ const UNHANDLED_CRISIS = `one.outcome IN ('crisis_escalated', 'crisis_988') AND 
 const UNMARKED = `one.direction <> 'outbound'
   AND ifnull(one.done_at, ifnull(one.seen_at, 0)) < one.created_at + (${GREETED_S} + ifnull(one.duration_s, 0)) * 1000
   AND (one.outcome IN ('missed', 'no_answer', 'voicemail', 'failed', 'ringing', 'screening')
-    OR one.outcome = 'forwarded' AND ifnull(one.duration_s, 0) = 0
+    OR one.outcome = 'forwarded' AND one.duration_s = 0
     OR one.outcome = 'screened_out' AND json_extract(one.screening, '$.caller_left') = 1
     OR json_extract(one.ai_transfer, '$.status') IN ('missed', 'ringing'))`
 

@@ -57,7 +57,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
         direction: textOrNull(item.direction) ?? 'inbound',
         from_number: textOf(numbers.from_number),
         to_number: textOf(numbers.to_number),
-        duration_s: numberOrNull(item.duration_s) ?? 0,
+        duration_s: numberOrNull(item.duration_s),
         outcome: outcomeIn(item),
         created_at: timeOrNull(item.created_at) ?? deps.now(),
       })

@@ -40,7 +40,9 @@ function endRinging(call: ReadCall, age: number): void {
     if (call.crisis_status === 'dialing' || call.crisis_status === 'awaiting_press') call.crisis_status = null
   }
   const isUnfinished =
-    call.outcome === 'ringing' || call.outcome === 'screening' || (call.outcome === 'forwarded' && !call.duration_s)
+    call.outcome === 'ringing' ||
+    call.outcome === 'screening' ||
+    (call.outcome === 'forwarded' && call.duration_s === 0)
   if (age > LONGEST_CALL_MS && isUnfinished) call.outcome = 'missed'
 }
 

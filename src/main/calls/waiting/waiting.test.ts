@@ -173,6 +173,7 @@ const LEFT_AT_PROMPT = { screening: '{"mode":"basic","action":"voicemail","calle
 test.each([
   { what: 'who rang while the service broke down', outcome: 'ringing', at: [false, true] },
   { what: 'who was forwarded to a phone that nobody picked up', outcome: 'forwarded', seconds: 0, at: [false, true] },
+  { what: 'who was forwarded for nobody knows how long', outcome: 'forwarded', at: [false, false] },
   {
     what: 'who was being put through then',
     outcome: 'ai_handled',
