@@ -80,7 +80,10 @@ export function TransferSheet({ port: given, users, onChanged, onClose }: Transf
         <Banner tone={port.stage === 'needs_corrections' ? 'urgent' : 'attention'}>
           {stageSentence(port, shortUtcDate)}
         </Banner>
-        <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} onOpen={onClose} />
+        {/* Until its date is known, and after a cancelled transfer, whoever stopped these calls would lose them. */}
+        {STAGE_INFO[port.stage].track > 0 && (
+          <StillUsed thing={{ kind: 'formerMobile', id: port.phone_number }} onOpen={onClose} />
+        )}
         <dl className="kivo-transfer-sheet__facts">
           <div>
             <dt>Started</dt>
