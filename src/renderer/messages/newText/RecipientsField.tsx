@@ -13,7 +13,7 @@ import { XIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { useToast } from '#ui/useToast.ts'
 
-import { isEmergencyNumber, parseNumberList, recipientLabel, typedPhone, unreadNumbers } from './recipients.ts'
+import { isEmergencyNumber, parseNumberList, recipientLabel, typedPhone, unreadRows } from './recipients.ts'
 import type { Recipients } from './useRecipients.ts'
 
 const CHIPS_SHOWN = 8
@@ -65,7 +65,7 @@ export function RecipientsField({ to }: { to: Recipients }) {
 
   function addPasted(text: string) {
     const numbers = parseNumberList(text)
-    const unread = unreadNumbers(text)
+    const unread = unreadRows(text)
     to.add(numbers.map((phone) => ({ phone, pasted: true })))
     // Whoever they belong to would be left out without a word.
     setPasted(unread.join('\n'))
@@ -74,6 +74,7 @@ export function RecipientsField({ to }: { to: Recipients }) {
       input.current?.focus()
     }
     if (numbers.length === 0) toast.info('No 10-digit numbers found')
+    else if (unread.length > 0) toast.info('No 10-digit numbers found in the rest')
   }
 
   function remove(phone: string) {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { MAX_RECIPIENTS } from '#shared/messages/bulkTexts.ts'
 
 import { bulkCheckText, skippedNotice } from './newTextWords.ts'
-import { addRecipients, parseNumberList, skippedPeople, typedPhone, unclearNames, unreadNumbers } from './recipients.ts'
+import { addRecipients, parseNumberList, skippedPeople, typedPhone, unclearNames, unreadRows } from './recipients.ts'
 
 test.each([
   ['(503) 555-0142', '+15035550142'],
@@ -17,7 +17,11 @@ test.each([
 test('a pasted list gives its US numbers, never ten digits of a longer one, and what it can’t read', () => {
   const pasted = 'Maya\t503.555.0142, +1 (971) 555-0163 3605550184\n+44 207 946 0958; 011 44 2079460958\n50355501429'
   expect(parseNumberList(pasted)).toEqual(['+15035550142', '+19715550163', '+13605550184'])
-  expect(unreadNumbers(pasted)).toEqual(['+44 207 946 0958', '011 44 2079460958', '50355501429'])
+  expect(unreadRows(pasted)).toEqual(['+44 207 946 0958; 011 44 2079460958', '50355501429'])
+  expect(unreadRows('503 555 0142, 503 555 014')).toEqual(['503 555 014'])
+  expect(unreadRows('Maya, 1980-02-12, 503 555 0142\nTom, 1980-02-12, 503 555 014')).toEqual([
+    'Tom, 1980-02-12, 503 555 014',
+  ])
 })
 
 test('a number is added once, a foreign one with the same last digits is someone else, and the limit holds', () => {

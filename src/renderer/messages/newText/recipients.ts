@@ -54,12 +54,13 @@ export function parseNumberList(text: string): string[] {
 
 const MIN_DIGITS = 7
 
-/** Entries of such a list that may be somebody's number, and give none. */
-export const unreadNumbers = (text: string): string[] =>
+/** Rows of such a list that may hold somebody's number, and give none. A row of a table may also have dates and ids. */
+export const unreadRows = (text: string): string[] =>
   text
-    .split(/[\n,;]/)
-    .map((entry) => entry.trim())
-    .filter((entry) => entry.replaceAll(/\D/g, '').length >= MIN_DIGITS && parseNumberList(entry).length === 0)
+    .trim()
+    .split(text.trim().includes('\n') ? '\n' : /[,;]/)
+    .map((row) => row.trim())
+    .filter((row) => row.replaceAll(/\D/g, '').length >= MIN_DIGITS && parseNumberList(row).length === 0)
 
 const isAmong = (phones: readonly string[], phone: string): boolean =>
   phones.some((one) => one === phone || samePhone(one, phone))
