@@ -218,7 +218,7 @@ test('in the line-only build, a direct message reaches the colleague, a lost ans
   await message.press('Enter')
   await messages.getByText('Invoices go out on Friday').waitFor()
   // A channel’s message travels on each line of its writer.
-  expect(sent()).toHaveLength(4)
+  await vi.waitFor(() => expect(sent()).toHaveLength(4), soon)
 
   await button(page, 'New channel').click()
   await page.getByPlaceholder(/^e\.g\. Billing/).fill('Peers')
