@@ -31,7 +31,8 @@ test('a save keeps what a colleague has blocked meanwhile, and takes the number 
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   await screen.findByText(/can’t tell whether that was saved/)
   const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Save' })
-  await waitFor(() => expect(save.disabled).toBe(false))
+  // The button ignores presses for as long as it looks busy.
+  await waitFor(() => expect([save.disabled, save.classList.contains('ant-btn-loading')]).toEqual([false, false]))
   fireEvent.click(save)
   await waitFor(() => expect(update).toHaveBeenCalledTimes(2))
   for (const [, sent] of update.mock.calls)

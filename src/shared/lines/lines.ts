@@ -50,10 +50,12 @@ export const myLines = (lines: readonly LineRecord[]): MyLine[] =>
 
 /**
  * Answers to a text reach those on its line, so it goes from the line asked for only if that is one of the writer's own, or
- * nobody's, after which those who run the practice look.
+ * nobody's, after which those who run the practice look. Of the others, clients know the oldest best.
  */
 export function lineToTextFrom(lines: readonly LineRecord[], askedId?: string | null): LineRecord | undefined {
-  const texting = lines.filter(({ sms_enabled }) => sms_enabled)
+  const texting = lines
+    .filter(({ sms_enabled }) => sms_enabled)
+    .toSorted((one, other) => one.created_at - other.created_at)
   const asked = texting.find(({ id }) => id === askedId)
   if (asked && (asked.mine !== false || asked.unattended)) return asked
   return texting.find(({ mine }) => mine !== false) ?? asked ?? texting[0]
