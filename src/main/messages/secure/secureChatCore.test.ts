@@ -59,7 +59,7 @@ function computer() {
     if (String(given[2]) === DAMAGED) throw new FieldUnreadableError('damaged')
     return copy(...given)
   }
-  const session = { current: true }
+  const session = { current: true, hasLeftLine: false }
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -76,6 +76,7 @@ function computer() {
       practice: async () =>
         createPractice('p', () => session.current, { encryptFieldFor: copy, decryptFieldFor: open }),
       openSealedBytesForLine: (_line, sealed) => openSealedMessage(sealed, line),
+      hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],
       verifyPassword: async () => true,
@@ -323,14 +324,24 @@ test('what a client wrote to a colleague during a holiday still waits, but not o
   expect([await unread(40), await unread(0)]).toEqual([[1], [0]])
 })
 
-test('what a client wrote still waits, and stays readable, after the line was given up', async () => {
-  const { service, routes, relay, messages } = computer()
+test('what a client wrote still waits, and stays readable, after the line was given up, and whoever left it gets no more', async () => {
+  const { service, routes, session, relay, messages, notify } = computer()
   relay({ type: 'text', body: 'I am not safe at home' })
   await messages()
   routes[`GET ${SESSIONS}?line_id=l1`] = refuses(403, 'NOT_MEMBER')
   routes[`GET ${CHAT}/history`] = refuses(404, 'SESSION_NOT_FOUND')
   expect(await service.listSessions('l1')).toMatchObject([{ session_id: 's1', status: 'closed', unread_count: 1 }])
   expect(await service.listMessages('s1')).toMatchObject({ messages: [{ body: 'I am not safe at home' }], gap: null })
+
+  routes[`GET ${CHAT}/key`] = refuses(404, 'SESSION_NOT_FOUND')
+  await service.handleIncomingMessage(relay({ body: 'Are you there?' }))
+  // The second message comes while the service can't say who is on the line.
+  for (const hasLeftLine of [true, false]) {
+    session.hasLeftLine = hasLeftLine
+    await service.handleIncomingMessage(relay({ body: 'For those on the line' }))
+  }
+  expect((await messages()).map(({ body }) => body)).toEqual(['I am not safe at home', 'Are you there?'])
+  expect(notify).toHaveBeenCalledTimes(2)
 })
 
 test('a message that didn’t go out is named while its chat is open, also after a restart, and when it has ended', async () => {

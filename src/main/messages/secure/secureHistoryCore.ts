@@ -152,6 +152,8 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
       const practice = await deps.practice()
       const message = relayedMessageFrom({ ...frame, read_at: null }, session_id, now())
       if (!practice || !session_id || !message) return null
+      // The service pushes messages to the whole practice.
+      if (await keys.dropIfLeft(practice, session_id)) return null
       const key = await keys.recoverSessionKey(practice, session_id)
       if (!key) {
         warn('secure_chat_decrypt_failed_no_key', { session_id })

@@ -10,12 +10,14 @@ import type { SessionRow } from './secureChatStore.ts'
 
 export interface SessionKeysDeps extends SecureChatContext {
   openSealedBytesForLine: OpenSealed['openSealedBytesForLine']
+  /** Whether the person is known to have left the line, which the practice still has. */
+  hasLeftLine: (lineId: string) => Promise<boolean>
 }
 
 export type SessionKeys = ReturnType<typeof createSessionKeys>
 
 /** Each chat's key: from memory, else from the local copy, else from the server's copy, which is sealed to the line. */
-export function createSessionKeys({ request, store, openSealedBytesForLine, now, info, warn }: SessionKeysDeps) {
+export function createSessionKeys({ request, store, now, info, warn, ...deps }: SessionKeysDeps) {
   const cache = new Map<string, KeyObject>()
   /** Chats whose key the service was last asked for in vain, because it couldn't be reached. */
   const unreached = new Set<string>()
@@ -58,7 +60,7 @@ export function createSessionKeys({ request, store, openSealedBytesForLine, now,
 
   async function fromServerCopy(practice: Practice, session_id: string): Promise<KeyObject> {
     const { lineId, sealed } = await fetchSealedKey(session_id)
-    const raw = decodeSealedSessionKey(openSealedBytesForLine(lineId, { ciphertext_b64: sealed }))
+    const raw = decodeSealedSessionKey(deps.openSealedBytesForLine(lineId, { ciphertext_b64: sealed }))
     const times = { created_at: now(), last_activity_at: now(), expires_at: now() }
     const client = { patient_phone_display: '***', patient_phone_enc: null }
     const key = await keep(practice, { session_id, line_id: lineId, ...client, status: 'active', ...times }, raw)
@@ -79,8 +81,19 @@ export function createSessionKeys({ request, store, openSealedBytesForLine, now,
     }
   }
 
+  /** Whether the person has left the chat's line. Its key is then deleted; the service hands it out again if they return. */
+  async function dropIfLeft(practice: Practice, sessionId: string): Promise<boolean> {
+    const row = store.session(sessionId)
+    if (!row || !(await deps.hasLeftLine(row.line_id))) return false
+    practice.assertCurrent()
+    cache.delete(sessionId)
+    store.saveSession({ ...row, session_key_enc: null })
+    return true
+  }
+
   return {
     recoverSessionKey,
+    dropIfLeft,
     fetchSealedKey,
     keep,
     isUnreached: (sessionId: string) => unreached.has(sessionId),
