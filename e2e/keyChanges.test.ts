@@ -170,6 +170,15 @@ test('whoever merely reset the password opens no key of before by signing out an
   lineRecords(world).push({ ...line, members: ['kivo:dana'] })
   expect(await readNow()).toEqual([])
   expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
+
+  // Whoever remembers the old password after all gets everything back.
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  await run(again, `lineKeys.initialize('${PASSWORD}')`)
+  await readFeeds(again)
+  const texts = await run(again, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)
+  expect(texts).toMatchObject([{ body: 'Only for Dana' }])
 })
 
 test('the first line of a new practice gets a key although its password was reset', async () => {
