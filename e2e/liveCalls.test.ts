@@ -137,7 +137,7 @@ test.each(['its own identity', 'the line’s shared login'])(
 
 test('refused numbers and a cancelled dial never reach the switch, and the next call goes through', async () => {
   const { service, page, onCard, callIs, hears, dial } = await atARingingDesk()
-  const { telephony } = service
+  const { router, telephony } = service
   const maya = await (await outsidePhones(service))(MAYA)
 
   await dial('+44 20 7946 0958')
@@ -167,7 +167,31 @@ test('refused numbers and a cancelled dial never reach the switch, and the next 
   await dial(MAYA)
   await maya.press('Answer')
   await hears(440)
-  expect(telephony.dialled.map(({ to }) => to)).toEqual([MAYA])
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+
+  // Clients can be called back while the service is down, unless its last word was a refusal.
+  const isDown = { kind: 'answer', answer: { status: 502 } } as const
+  router.fail('*', isDown, Infinity)
+  await dial(MAYA)
+  await maya.press('Answer')
+  await hears(440)
+  await maya.press('Hang up')
+  await callIs({ status: 'ended' })
+  router.heal()
+  const refusal = { status: 403, body: { error: { code: 'FORBIDDEN', message: 'You can’t call from here.' } } }
+  router.fail('GET /lines/:id/sip-credentials', { kind: 'answer', answer: refusal })
+  await dial(MAYA)
+  await sees(page, 'You can’t call from here.')
+  router.fail('*', isDown, Infinity)
+  await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click(soon)
+  await sees(page, "Couldn't reach Kivo to start the call.")
+
+  const { number: from } = lineRecords(service.world).find(({ id }) => id === telephony.dialled[0]?.lineId) ?? {}
+  expect(telephony.dialled).toMatchObject([
+    { from, to: MAYA },
+    { from, to: MAYA },
+  ])
 })
 
 test('933 connects from the right line on a locked computer with a silent service while someone rings', async () => {

@@ -31,6 +31,7 @@ export const UNSETTLED_META_KEY = registerMetaKeys('unsettled:', 'practice')
 export const FEED_NEWEST_META_KEY = registerMetaKeys('line_feed_newest:', 'practice')
 export const FEED_HISTORY_META_KEY = registerMetaKeys('line_feed_history:', 'practice')
 export const CALLABLE_LINES_META_KEY = registerMetaKeys('callable_lines:', 'practice')
+export const CALLS_REFUSED_META_KEY = registerMetaKeys('calls_refused:', 'practice')
 // A sign-out must not leave the number with nobody on it.
 export const ORDERED_LINE_META_KEY = registerMetaKeys('ordered_line:', 'device')
 export const ANSWERING_META_KEY = registerMetaKeys('answering_conversation', 'practice')

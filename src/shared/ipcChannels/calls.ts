@@ -17,10 +17,11 @@ export const callManager = {
   /** Dial only if the result's status is "dialing": the call may have been cancelled or replaced meanwhile. */
   startOutbound: call(
     'CALL_START_OUTBOUND',
-    (lineId: string, toNumber: string, options?: { e911Address?: string | null }) => ({
+    (lineId: string, toNumber: string, options?: { e911Address?: string | null; isLoggedIn?: boolean }) => ({
       lineId,
       toNumber,
       e911Address: textOr(options?.e911Address, null),
+      isLoggedIn: options?.isLoggedIn === true,
     }),
   ).gives<ActiveCall>('911 and 988 while locked; other numbers are refused there'),
   /** Resolves with the call that the invite belongs to, new or already ringing. Rejects while there is another one. */

@@ -165,6 +165,7 @@ test.each([
   const { credentialsFor } = createSipCredentials({
     get: async () => ({ status: 200, data: { data: { sip_username: 'shared', sip_password: 'secret' } } }),
     identity: async () => identity,
+    meta: { get: () => null, set: () => {}, delete: () => {} },
     epochGuard: () => () => true,
     info: () => {},
     warn: () => {},

@@ -123,6 +123,7 @@ export const callIdentity = {
 export const { fetchSipCredentials, credentialsFor } = createSipCredentials({
   get: requestWithSession,
   identity: (lineId, purpose) => callIdentity.fresh(lineId, purpose),
+  meta,
   epochGuard: sessionEpoch.guard,
   info: logger.info,
   warn: logger.warn,

@@ -1,7 +1,11 @@
 import type { ApiResponse } from '#main/core/api/makeClient.ts'
 import { idInPath } from '#main/core/api/paths.ts'
+import { isGatewayFailure } from '#main/core/api/reachability.ts'
+import { quietly } from '#main/core/async/quietly.ts'
 import { within } from '#main/core/async/within.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
+import { CALLS_REFUSED_META_KEY } from '#main/core/wipeClasses.ts'
 import type { SipCredentials } from '#shared/calls/calls.ts'
 
 import { identityCreds, sipCredentialsFromApi, type CredentialPurpose, type IdentityResult } from './identityRecords.ts'
@@ -12,6 +16,7 @@ export interface SipCredentialsDeps {
   /** Null without a session. */
   get: (path: string) => Promise<ApiResponse | null>
   identity: (lineId: string, purpose: CredentialPurpose) => Promise<IdentityResult>
+  meta: MetaStore
   epochGuard: () => () => boolean
   info: LogEvent
   warn: LogEvent
@@ -21,22 +26,33 @@ export interface LineLoginOptions {
   purpose?: CredentialPurpose
   timeoutMs?: number
   onRefused?: (status: number, body: unknown) => void
+  /** The service gives no answer, and the last one that it gave for this line was no refusal. */
+  onOutage?: () => void
 }
 
-export function createSipCredentials({ get, identity, epochGuard, info, warn }: SipCredentialsDeps) {
+export function createSipCredentials({ get, identity, meta, epochGuard, info, warn }: SipCredentialsDeps) {
   /** The line's shared login; null when it is refused or takes too long. */
   async function fetchSipCredentials(lineId: string, options: LineLoginOptions = {}): Promise<SipCredentials | null> {
-    const { purpose, timeoutMs = LINE_LOGIN_TIMEOUT_MS, onRefused } = options
+    const { purpose, timeoutMs = LINE_LOGIN_TIMEOUT_MS, onRefused, onOutage } = options
     const isCurrent = epochGuard()
+    const refusedKey = CALLS_REFUSED_META_KEY + lineId
     const path = `/lines/${idInPath(lineId)}/sip-credentials?device=desktop${purpose ? '&purpose=emergency' : ''}`
     const response = await within(timeoutMs, get(path)).catch(() => null)
     if (!isCurrent()) return null
     const credentials = response && response.status < 400 ? sipCredentialsFromApi(response.data) : null
-    if (credentials) return credentials
-    if (response) {
+    if (credentials) {
+      if (!purpose) quietly(() => meta.delete(refusedKey))
+      return credentials
+    }
+    if (response && !isGatewayFailure(response)) {
+      const isDecision = !purpose && response.status < 500 && ![401, 429].includes(response.status)
+      if (isDecision) quietly(() => meta.set(refusedKey, 'yes'))
       warn('sip_credentials_fetch_failed', { line_id: lineId, status: response.status })
       onRefused?.(response.status, response.data)
-    } else warn('sip_credentials_fetch_timeout', { line_id: lineId })
+    } else {
+      warn('sip_credentials_fetch_timeout', { line_id: lineId })
+      if (!quietly(() => meta.get(refusedKey))) onOutage?.()
+    }
     return null
   }
 

@@ -27,7 +27,12 @@ const incoming = z.object({
     .optional()
     .transform((given) => (isRecordObject(given) ? given : undefined)),
 })
-const outbound = z.object({ lineId: z.string().min(1), toNumber: z.string().min(1), e911Address: z.unknown() })
+const outbound = z.object({
+  lineId: z.string().min(1),
+  toNumber: z.string().min(1),
+  e911Address: z.unknown(),
+  isLoggedIn: z.boolean().optional(),
+})
 
 type CallAreas = Pick<Areas, 'callManager' | 'audio' | 'emergency'> & {
   computerPrefs: Pick<Areas['computerPrefs'], 'recording'>
@@ -35,8 +40,8 @@ type CallAreas = Pick<Areas, 'callManager' | 'audio' | 'emergency'> & {
 
 export const callManagerHandlers: HandlersOf<CallAreas> = {
   CALL_GET_STATE: () => callManager.getActiveCall(),
-  CALL_START_OUTBOUND: checked(outbound, ({ lineId, toNumber, e911Address }) =>
-    callManager.startOutboundCall(lineId, toNumber, cutText(e911Address, 300, null)),
+  CALL_START_OUTBOUND: checked(outbound, ({ lineId, toNumber, e911Address, isLoggedIn }) =>
+    callManager.startOutboundCall(lineId, toNumber, cutText(e911Address, 300, null), isLoggedIn),
   ),
   CALL_HANDLE_INCOMING: checked(incoming, ({ fromNumber, ...call }) =>
     callManager.handleIncomingCall({ ...call, fromNumber: fromNumber || UNKNOWN_NUMBER }),

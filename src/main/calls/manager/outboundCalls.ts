@@ -74,16 +74,19 @@ export function createOutboundCalls(
     info('call_outbound_started', { call_id: call.id, line_id: call.lineId, ...emergency })
   }
 
-  async function startOrdinaryOutbound(call: ActiveCall): Promise<void> {
+  async function startOrdinaryOutbound(call: ActiveCall, isLoggedIn: boolean): Promise<void> {
     const { lineId, remoteNumber: number } = call
     card.showOutbound({ number, ...deps.placeOf(lineId), showsAs: deps.showsAs(lineId, deps.cachedLineNumber(lineId)) })
     showContactName(call)
 
     let failure = SERVICE_UNREACHABLE
     const onRefused = (status: number, body: unknown) => (failure = apiErrorText('call_start_failed', status, body))
-    const credentials = await deps.fetchSipCredentials(lineId, { onRefused })
+    let outageNumber = ''
+    // The login with which the line rings here also calls out, and the phone network works without the service.
+    const onOutage = () => void (isLoggedIn && (outageNumber = deps.cachedLineNumber(lineId)))
+    const credentials = await deps.fetchSipCredentials(lineId, { onRefused, onOutage })
     if (!stillWaits(call)) return
-    if (credentials) return startDialing(call, credentials.telnyxNumber)
+    if (credentials || outageNumber) return startDialing(call, credentials?.telnyxNumber ?? outageNumber)
     // Nobody was called, so there is no history row.
     call.status = 'failed'
     card.dismiss()
@@ -126,6 +129,7 @@ export function createOutboundCalls(
     lineId: string,
     toNumber: string,
     e911Address: string | null = null,
+    isLoggedIn = false,
   ): Promise<ActiveCall> {
     const emergency = emergencyCodeOf(toNumber)
     refuseIfForbidden(lineId, toNumber, emergency)
@@ -146,7 +150,7 @@ export function createOutboundCalls(
     )
     current.begin(call)
     current.broadcastCallState()
-    await (emergency ? startEmergencyOutbound(call, emergency, e911Address) : startOrdinaryOutbound(call))
+    await (emergency ? startEmergencyOutbound(call, emergency, e911Address) : startOrdinaryOutbound(call, isLoggedIn))
     return { ...call }
   }
 

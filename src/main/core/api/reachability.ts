@@ -10,6 +10,9 @@ interface Answer {
   data: unknown
 }
 
+export const isGatewayFailure = ({ status, data }: Answer): boolean =>
+  GATEWAY_FAILURES.includes(status) && errorCodeIn(data) === null
+
 interface ReachabilityDeps {
   /** A request that costs the service next to nothing. */
   ask: () => Promise<Answer>
@@ -39,7 +42,7 @@ export function createReachability({ ask, isBack }: ReachabilityDeps) {
   async function watch<T extends Answer>(request: Promise<T>): Promise<T> {
     try {
       const answer = await request
-      note(!GATEWAY_FAILURES.includes(answer.status) || errorCodeIn(answer.data) !== null)
+      note(!isGatewayFailure(answer))
       answeredAt = performance.now()
       return answer
     } catch (error) {

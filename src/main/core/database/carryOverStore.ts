@@ -51,6 +51,7 @@ export const CARRIED_TABLES: Record<string, 'all' | 'unsent texts' | 'fetched'> 
 export const CARRIED_META_KEYS: Record<string, 'all' | 'fetched'> = {
   answering_conversation: 'all',
   'callable_lines:': 'fetched',
+  'calls_refused:': 'all',
   'contact_deleted:': 'all',
   'contact_lines:': 'fetched',
   fax_resends: 'all',

@@ -18,9 +18,10 @@ interface CallRequest {
 export async function startAndDial(request: CallRequest): Promise<PlaceCallResult> {
   const { lineId, number, e911Address = null, explain = (reason) => reason } = request
   const { callManager } = window.kivo
+  const isLoggedIn = telnyxBridge.identityLines().some((line) => line.lineId === lineId && line.ready)
   let call: ActiveCall
   try {
-    call = await callManager.startOutbound(lineId, number, { e911Address })
+    call = await callManager.startOutbound(lineId, number, { e911Address, isLoggedIn })
   } catch (error) {
     if (isDemoEmergencyRefusal(String(error))) return notStarted(DEMO_EMERGENCY_MESSAGE)
     return notStarted(explain(callStartErrorMessage(error)))
