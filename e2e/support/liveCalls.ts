@@ -66,8 +66,13 @@ export async function atARingingDesk(
     hears: (hertz: number) =>
       vi.waitFor(async () => expect(Math.abs((await page.evaluate<number>(PITCH)) - hertz)).toBeLessThan(25), soon),
     dial: async (number: string) => {
-      await page.keyboard.press('Control+d')
-      await page.getByRole('textbox', { name: 'Phone number' }).fill(number, soon)
+      const field = page.getByRole('textbox', { name: 'Phone number' })
+      // While the call before is still ending, the shortcut opens nothing.
+      await vi.waitFor(async () => {
+        await page.keyboard.press('Control+d')
+        await field.waitFor({ timeout: 2000 })
+      }, soon)
+      await field.fill(number, soon)
       await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true, disabled: false }).waitFor(soon)
       await page.keyboard.press('Enter')
     },
