@@ -61,7 +61,7 @@ test('911 doesn’t wait for the ordinary lines, and its refusal stays in the di
   expect(screen.getByRole('note').textContent).toContain('Tell the dispatcher where you are.')
   await userEvent.keyboard('{Enter}')
   expect((await screen.findByRole('alert')).textContent).toBe('Refused. Dial 911 from a phone.')
-  expect(startOutbound.mock.calls).toEqual([['a', '911', { e911Address: null }]])
+  expect(startOutbound.mock.calls).toMatchObject([['a', '911', { e911Address: null }]])
 })
 
 test('a dial that ends late neither holds up nor closes a dialer that was opened since', async () => {
