@@ -73,12 +73,15 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
     setSheet(null)
   }
 
-  const openLink = useEffectEvent((link: string) => {
+  const openedNow = useEffectEvent(() => selectedId)
+  const openLink = useEffectEvent((link: string, openedBefore: string | null) => {
     const current = currentDirectory()
     const everyone = current?.entries.map(({ contact }) => contact) ?? []
     const writer = writtenBy.get()
     // A family shares a phone, and the next one who is added may be another of them.
     writtenBy.reset()
+    // Whoever has pressed a contact meanwhile means that one.
+    if (selectedId !== openedBefore) return onPhoneConsumed()
     const byId = link.startsWith(PERSON_LINK)
     const known = samePhone(writer?.phone, link) || sameEmail(writer?.email, link) ? writer : null
     const sender = known && { ...known, at: Date.now() }
@@ -104,7 +107,8 @@ export function ContactsPage({ admin, knownLines: lines, initialPhone, onPhoneCo
   useEffect(() => {
     if (!initialPhone) return
     let wanted = true
-    void reload().then(() => wanted && openLink(initialPhone))
+    const openedBefore = openedNow()
+    void reload().then(() => wanted && openLink(initialPhone, openedBefore))
     return () => void (wanted = false)
   }, [initialPhone, reload])
 
