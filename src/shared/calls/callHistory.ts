@@ -35,6 +35,8 @@ export type FollowUp =
   | 'opened'
   /** A call back that rang, and that the client didn't answer. */
   | 'unanswered'
+  /** A call back that still rings. */
+  | 'ringing'
 
 /** The page of calls, opened at one of them. */
 export const callPath = (callId: string): string => `/calls?call=${encodeURIComponent(callId)}`

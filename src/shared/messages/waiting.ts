@@ -94,5 +94,6 @@ export function followUpOf({ direction, outcome, duration_s, ai_transfer, callba
   // The AI receptionist's own minutes count too, so without a name it may have put the client through to a mailbox.
   const isPerson = !ai_transfer || ai_transfer.answered_by_name !== null
   if (isAnswered) return isPerson && seconds >= TALK_S ? 'talk' : 'shortCall'
-  return direction === 'outbound' && outcome !== 'failed' ? 'unanswered' : null
+  if (direction !== 'outbound' || outcome === 'failed') return null
+  return outcome === 'ringing' ? 'ringing' : 'unanswered'
 }

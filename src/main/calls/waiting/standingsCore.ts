@@ -95,7 +95,8 @@ export const createStandings =
       // Whoever is blocked waits for nobody, but a crisis is looked at all the same.
       if (!wish || (wish !== 'crisis' && isBlocked(call.line_id, call.from_number)))
         return { waits: null, ended_by: null, followed_by }
-      const ended_by = endOf(wish, calls, marksOf(call, wish, calledBackAt !== null))
+      const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
+      const ended_by = endOf(wish, calls, marksOf(call, wish, wasCalledBack))
       const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
       return { waits: waits ? wish : null, ended_by, followed_by }
     }

@@ -123,6 +123,7 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   { after: 'a call of unknown length', calls: [{ outcome: 'answered' }], ends: MISSED },
   { after: 'a mailbox of a mobile', calls: [{ outcome: 'forwarded', seconds: 20 }], ends: MISSED },
   { after: 'a call back in vain', calls: [{ outcome: 'no_answer', direction: 'outbound' }], ends: MISSED },
+  { after: 'a call back that still rings', calls: [{ outcome: 'ringing', direction: 'outbound' }], ends: [] },
   { after: 'a call back that never left', calls: [{ outcome: 'failed', direction: 'outbound' }], ends: [] },
   { after: 'ringing in vain again', calls: [{}, { outcome: 'forwarded', seconds: 0 }], ends: [] },
   { after: 'a talk with a stranger', calls: [{ ...TALK, phone: '+445035550142' }], ends: [] },

@@ -12,13 +12,16 @@ export function fmtDuration(seconds: number | null | undefined): string {
 const first = (name: string | null | undefined) => name?.trim().split(/\s/, 1)[0] || null
 const by = (action: string, name: string | null | undefined) => (name ? `${action} by ${name}` : action)
 
-/** Whoever still waits may not have been reached by a short call, so it says how long it was: "Sam called, 0:40" */
+/**
+ * Whoever still waits may not have been reached by a short call, so it says how long it was: "Sam called, 0:40". Until the
+ * call is over, that isn't known.
+ */
 export function followedWords(
   { was, outbound, seconds }: NonNullable<CallHistoryRow['followed_by']>,
   by: string | null | undefined,
 ): string {
   const who = outbound ? (by ? `${by} called` : 'called back') : 'called again'
-  return [who, was === 'unanswered' ? 'no answer' : fmtClock(seconds)].filter(Boolean).join(', ')
+  return [who, was === 'unanswered' ? 'no answer' : fmtClock(seconds || null)].filter(Boolean).join(', ')
 }
 
 /** Empty while there was no call with the client since. */

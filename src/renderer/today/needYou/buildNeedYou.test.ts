@@ -71,6 +71,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     [expect.stringContaining('connecting. Sam called, 0:40. The AI'), '“Hello” · called back, 0:40'],
   ],
   [
+    'whom a colleague is calling right now isn’t said not to answer',
+    { calls: [{ ...mailbox, outcome: 'ringing', duration_s: 0 }], conversations: [text(TEST_CALLER)] },
+    ['“Hello” · called back'],
+  ],
+  [
     'a website visitor’s words stand beside whoever wants to be called back',
     {
       visitors: [{ id: 'v', phone: TEST_CALLER, message: 'I am not safe', created_at: '2026-12-01' } as WebChatContact],
