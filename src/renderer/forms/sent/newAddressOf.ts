@@ -17,6 +17,8 @@ export async function newAddressOf(
   const known = contacts.flatMap(({ emails, usually_paid_by }) => [...emails, tidyPayer(usually_paid_by)?.email])
   if (known.some((email) => sameEmail(email, sent.recipient_email))) return null
   const named = contacts.filter((contact) => tidy(fullName(contact)) === tidy(sent.recipient_name))
-  const client = named.find(({ phones }) => phones.some((phone) => samePhone(phone, sent.recipient_phone))) ?? named[0]
-  return client?.emails[0] ?? null
+  const reached = named.filter(({ phones }) => phones.some((phone) => samePhone(phone, sent.recipient_phone)))
+  const [client, ...others] = reached.length > 0 ? reached : named
+  // The private link would go to somebody else of that name.
+  return others.length > 0 ? null : (client?.emails[0] ?? null)
 }
