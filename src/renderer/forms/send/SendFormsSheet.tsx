@@ -29,6 +29,7 @@ import { useToast } from '#ui/useToast.ts'
 import { ClientDetailsFields } from './ClientDetailsFields.tsx'
 import { defaultDueDate, dueHint, invitationPreview, remindersAhead, sentNotice } from './invitation.ts'
 import { useFieldErrors } from './useFieldErrors.ts'
+import { useTheirSend } from './useTheirSend.ts'
 import { useWhatToSend } from './useWhatToSend.ts'
 import { WhatToSendFields } from './WhatToSendFields.tsx'
 
@@ -71,13 +72,15 @@ export function SendFormsSheet({ preset, practiceName, onClose, onSent }: SendFo
     },
   })
   // Colleagues may both think of it, and the client would then fill out everything twice.
-  const unfinished = useSentList().data?.find(
-    (row) =>
-      tabOf(row, now) === 'waiting' &&
-      (choice.kind === 'packet'
-        ? row.packet_id === what?.id
-        : !row.packet_id && row.packet_name === choice.form?.name) &&
-      row.recipient_name.trim().toLowerCase() === client.name.trim().toLowerCase(),
+  const unfinished = useTheirSend(
+    client,
+    useSentList().data?.filter(
+      (row) =>
+        tabOf(row, now) === 'waiting' &&
+        (choice.kind === 'packet'
+          ? row.packet_id === what?.id
+          : !row.packet_id && row.packet_name === choice.form?.name),
+    ),
   )
   // The visit may have been moved since.
   const isDueTooSoon = !!unfinished && !!preset.visitAt && Date.parse(unfinished.deadline_at) < preset.visitAt
