@@ -88,6 +88,8 @@ export const localSubmissionContact =
 /** Stops the follow-up of new clients whose submissions the practice has dealt with. */
 export const tellClientJourneys =
   lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<void>>('tellClientJourneys')
+/** Closes the secure chats of a line. */
+export const closeSecureChats = lateBound<(lineId: string) => Promise<void>>('closeSecureChats')
 export const startSignal = lateBound<() => void>('startSignal')
 /** Opens the socket anew if there is one. */
 export const renewSignal = lateBound<() => void>('renewSignal')

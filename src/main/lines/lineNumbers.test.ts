@@ -43,6 +43,7 @@ function newNumbers(routes: Parameters<typeof createTestRequest>[0], sameSession
     },
     refreshFromServer: () => Promise.reject(new Error('lines_fetch_failed:503')),
     clearCallFromLines: () => logged.push('cleared'),
+    closeSecureChats: async () => {},
     now: () => 5,
     info: log,
     warn: log,

@@ -40,6 +40,7 @@ export interface LineNumbersDeps extends AskDeps {
   addMember: (lineId: string, userId: string, role?: string) => Promise<void>
   refreshFromServer: () => Promise<LineRecord[]>
   clearCallFromLines: () => void
+  closeSecureChats: (lineId: string) => Promise<void>
   now: () => number
   info: LogEvent
   warn: LogEvent
@@ -183,6 +184,8 @@ export function createLineNumbers(deps: LineNumbersDeps) {
   async function deactivate(id: string): Promise<void> {
     const isCurrent = deps.epochGuard()
     const { practiceId } = await deps.requireSession()
+    // Afterwards the service closes none of them for us, and a client could go on writing to nobody.
+    await deps.closeSecureChats(id)
     const answer = await request(linePath(id), { method: 'DELETE' })
     if (!(await isGone(id, answer))) throw asApiError('line_deactivate_failed', answer)
     if (isCurrent()) deps.callable.markGone(practiceId, id)

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
-import { contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
+import { closeSecureChats, contactNameFor, getActiveSession, noteServiceLines } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -38,6 +38,7 @@ const deps = {
   callable: createCallableLines(meta),
   keys: lineKeyManager,
   ensureLineKeypair: lineKeyManager.ensureLineKeypair,
+  closeSecureChats: closeSecureChats.run,
   unsettled,
   place: practicePlace,
   noteLines: noteServiceLines.run,

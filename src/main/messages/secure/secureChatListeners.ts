@@ -1,3 +1,4 @@
+import { closeSecureChats } from '#main/core/lateBound.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { logger } from '#main/core/logger.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
@@ -6,6 +7,8 @@ import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 import { listOf } from '#shared/values/read.ts'
 
 import { loadSecureChat } from './secureChatIpc.ts'
+
+closeSecureChats.bind(async (lineId) => (await loadSecureChat()).closeSessionsOf(lineId))
 
 const chatOf = ({ session_id }: SignalMessage) => idIn(session_id)
 

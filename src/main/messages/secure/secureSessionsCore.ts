@@ -140,15 +140,23 @@ export function createSecureSessions(
     keys.forget(sessionId)
   }
 
-  async function closeSession(sessionId: string): Promise<SecureChatAnswer> {
+  /** Whoever ends a single chat knows what its client hasn't read. */
+  async function closeSession(sessionId: string, knowsMissed = true): Promise<SecureChatAnswer> {
     const practice = await requirePractice(deps)
     const answer = await request(sessionPath(sessionId, '/close'), { method: 'POST', usable: saysWhetherOk })
     const closed = await answerOf(answer, sessionId, 'closed')
     if (closed.ok && practice.isCurrent()) {
       handleSessionClosed(sessionId)
-      store.settleMissed(sessionId, now())
+      if (knowsMissed) store.settleMissed(sessionId, now())
     }
     return closed
+  }
+
+  /** Rejects when the service can't be reached. */
+  async function closeSessionsOf(lineId: string): Promise<void> {
+    for (const { session_id, status } of await fetchSessions(lineId))
+      if (status !== 'closed' && (await closeSession(session_id, false)).unknown)
+        throw new Error('secure_chat_not_closed')
   }
 
   /** What happened in older chats waits for nobody any more. */
@@ -243,6 +251,7 @@ export function createSecureSessions(
     sendInviteSms,
     listSessions,
     closeSession,
+    closeSessionsOf,
     handleSessionClosed,
     catchUp,
     catchUpLine,
