@@ -1,10 +1,9 @@
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { BulkStatus, BulkText, BulkTextAudienceInfo, GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { momentInfo } from '#shared/messages/moments.ts'
 import { removePlaceholders } from '#shared/practice/placeholders.ts'
 import { formatDate, formatDay, isDay } from '#shared/time/day.ts'
 import { dots, formatCount, plural } from '#shared/values/words.ts'
-
-import { momentInfo } from './moments.ts'
 
 const TITLE_WORDS = 6
 

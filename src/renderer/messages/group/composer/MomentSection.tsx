@@ -1,7 +1,7 @@
 import './groupComposer.css'
 import { GroupSection } from '#renderer/messages/group/GroupPane.tsx'
-import { momentInfo, MOMENTS } from '#renderer/messages/group/moments.ts'
 import type { GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { momentInfo, MOMENTS } from '#shared/messages/moments.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 
 const QUESTION = 'What’s happening?'

@@ -1,4 +1,3 @@
-import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import type { TextContact } from '#renderer/messages/texting/useTextContacts.ts'
 import { normalizePhone } from '#shared/clients/contacts.ts'
@@ -10,6 +9,7 @@ import {
   type BulkTextAudience,
   type GroupMoment,
 } from '#shared/messages/bulkTexts.ts'
+import { momentInfo } from '#shared/messages/moments.ts'
 import { addDay, formatDay } from '#shared/time/day.ts'
 
 export const TO_GROUPS: { id: AudienceKind; label: string; hint: string }[] = [

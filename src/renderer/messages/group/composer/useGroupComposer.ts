@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { usePracticeDay } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePracticeName } from '#renderer/frame/practice/usePractice.ts'
-import { momentInfo } from '#renderer/messages/group/moments.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
 import { keepUntold } from '#renderer/messages/group/untold.ts'
 import { useSenderLine } from '#renderer/messages/texting/useSenderLine.ts'
@@ -11,6 +10,7 @@ import { useMailingLists } from '#renderer/messages/useMailingLists.ts'
 import { clinicianOptions } from '#shared/clients/contacts.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { BULK_MAX_BODY, inQuietHours, type BulkText, type GroupMoment } from '#shared/messages/bulkTexts.ts'
+import { momentInfo } from '#shared/messages/moments.ts'
 
 import {
   audienceOf,
