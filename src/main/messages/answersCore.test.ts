@@ -102,6 +102,12 @@ test.each<{ what: string; happens: (practice: Practice) => unknown; ends: boolea
     ends: false,
   },
   {
+    what: '“Office closed”, if she is the only one with a visit',
+    happens: ({ text }) =>
+      text(ANA, MINUTE, { body: "Hi Ana, we are closed on May 4, so we can't see you at 9:00 AM. Please call us." }),
+    ends: false,
+  },
+  {
     what: 'an answer while a colleague answers somebody else',
     happens: ({ text }) => [text(ANA, MINUTE), text(BEN, MINUTE, { sender_id: 'kivo:dana' })],
     ends: true,

@@ -3,6 +3,7 @@ import type { FollowUpsOf } from '#main/calls/waiting/followUpsCore.ts'
 import type { FollowUp } from '#shared/calls/callHistory.ts'
 import { bareNumber, emergencyCodeOf, isNamedSender, toE164Number } from '#shared/clients/phone.ts'
 import type { OpenOptOut, UnreachedByText } from '#shared/messages/messages.ts'
+import { isVisitNews } from '#shared/messages/moments.ts'
 import { endOf, FOUND_MS, waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
 import { fold } from '#shared/values/words.ts'
@@ -42,11 +43,14 @@ function areAlike(one: string, other: string): boolean {
 export function createAnswers(deps: AnswersDeps) {
   const { store, followUps, whoIsBlocked, reopen, open, knownSince, now } = deps
 
-  /** The same words to several clients are a group text, which answers none of them. */
+  /**
+   * The same words to several clients are a group text, which answers none of them. One that only a single client got is
+   * known by its words.
+   */
   async function isGroupText(text: WrittenText): Promise<boolean> {
-    const others = store.besides(text)
-    if (others.length === 0) return false
     const words = await open(text.body_enc)
+    if (isVisitNews(words)) return true
+    const others = store.besides(text)
     for (const other of others) if (areAlike(words, await open(other.body_enc))) return true
     return false
   }
