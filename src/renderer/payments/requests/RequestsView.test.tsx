@@ -118,7 +118,7 @@ test('no reminder goes to a number or address that the client has given up since
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Ben', 'Cleo’s mother']))
 })
 
-test('a reminder goes to somebody who isn’t named as the client’s payer, or wants no texts, only after a question', async () => {
+test('a reminder goes to somebody who isn’t named as the client’s payer, wants no texts, or has paid for that visit, only after a question', async () => {
   const remind = vi.fn<(id: string) => Promise<{ error: { code: string } }>>(async () => ({
     error: { code: 'OFFLINE' },
   }))
@@ -126,9 +126,14 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, or 
   const mother = rowOf('Former', { ...toPayer, recipient: '+15035550177' })
   const father = rowOf('Current', { ...toPayer, recipient: '+15035550143' })
   const unwanted = rowOf('Dev', { recipient: '+15035550155' })
+  const twice = rowOf('Eve', { recipient: '+15035550156', appointment_id: 'visit' })
+  const paid = rowOf('Eve', { number: 'R-2', appointment_id: 'visit', status: 'paid' })
   const usually_paid_by = { name: 'Ben Ruiz', relation: 'Parent', phone: '+15035550143' }
   playKivo({
-    payments: { list: async () => pageOf(mother, father, unwanted), remind },
+    payments: {
+      list: async (query) => (query?.appointmentId ? pageOf(paid) : pageOf(mother, father, unwanted, twice)),
+      remind,
+    },
     people: {
       list: async () => [testContact({ person_id: 'cleo', usually_paid_by })],
       channelPrefs: async () => ({ '+15035550155': 'no_texts' }),
@@ -145,6 +150,9 @@ test('a reminder goes to somebody who isn’t named as the client’s payer, or 
   await waitFor(() => expect(remind.mock.calls.map(([id]) => id)).toEqual(['Current', 'Former']))
   await userEvent.click(screen.getByRole('button', { name: 'Remind, Dev' }))
   await screen.findByText('This client asked for no texts.')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Remind, Eve' }))
+  await screen.findByText('R-2, for the same visit and amount, has been paid.')
   await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
   expect(remind).toHaveBeenCalledTimes(2)
 })

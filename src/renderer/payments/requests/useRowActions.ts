@@ -69,6 +69,19 @@ async function wishAgainst(recipient: string): Promise<string | null> {
   return permitFor(recipient.includes('@') ? 'email' : 'text', { pref: prefs[recipient] }).reason
 }
 
+/** Two people may have asked for the same visit. */
+async function paidForVisit({
+  appointment_id: appointmentId,
+  amount_cents,
+}: PaymentRequestRow): Promise<string | null> {
+  const answer = appointmentId && (await window.kivo.payments.list({ tab: 'paid', appointmentId }).catch(() => null))
+  const paid =
+    answer &&
+    'ok' in answer &&
+    answer.rows.find((row) => row.amount_cents === amount_cents && ['paid', 'paid_other_way'].includes(row.status))
+  return paid ? `${paid.number ?? 'Another request'}, for the same visit and amount, has been paid.` : null
+}
+
 async function obstacleTo(record: PaymentRequestRow) {
   const { recipient, has_payer, channel } = record
   if (channel === 'email' && (await readEmailPaused())) return 'EMAIL_PAUSED'
@@ -120,6 +133,7 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
         isOther &&
           `This request went there first. In Contacts, that isn’t who usually pays for ${person_name || 'this client'}.`,
         await wishAgainst(recipient),
+        await paidForVisit(record),
       ].filter((doubt) => !!doubt)
       const title = `Send it to ${addressText(recipient)}?`
       if (doubts.length > 0 && !(await confirm({ title, text: doubts.join(' '), confirmLabel: 'Send it' }))) return
@@ -127,5 +141,7 @@ export function useRowActions({ list, show, refresh }: Pick<Requests, 'list' | '
     action.run(record, kind)
   }
 
-  return { notes, run: (record: PaymentRequestRow, kind: SendKind) => void run(record, kind), isBusy: action.isBusy }
+  // A second press during the checks would send a second reminder.
+  const checked = useAction(run, { keyOf: ({ id }) => id })
+  return { notes, run: checked.run, isBusy: action.isBusy }
 }
