@@ -11,11 +11,11 @@ import { useLeftOut } from './useLeftOut.ts'
 afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
-  { moment: 'office_closed', status: 'done' },
-  { moment: 'clinician_out', status: 'cancelled' },
+  { moment: 'office_closed', status: 'done', skipped_reasons: { on_line_devices: 1 } },
+  { moment: 'clinician_out', status: 'cancelled', skipped_reasons: {} },
 ])(
   'whoever a $status text of “$moment” neither tells nor cancels is named until somebody has reached them',
-  async ({ moment, status: standing }) => {
+  async ({ moment, status: standing, skipped_reasons }) => {
     const sentAt = Date.now() - HOUR_MS
     const iso = (at: number) => new Date(at).toISOString()
     const [untold, told, called, rebooked] = ['+15035550141', '+15035550142', '+15035550143', '+15035550144']
@@ -64,6 +64,7 @@ test.each([
       status: standing,
       created_at: iso(sentAt),
       finished_at: iso(sentAt),
+      skipped_reasons,
       cancelled_appointments: { items: cancelled },
     } as unknown as BulkText
     const counting = { ...item, cancelled_appointments: { count: cancelled.length, items: [] } }
@@ -133,6 +134,8 @@ test.each([
         movedTo,
         movedTo,
         'Without a phone',
+        // Only a text that couldn't go to such numbers leaves them to be called.
+        ...(skipped_reasons.on_line_devices ? [null] : []),
       ])
     })
     act(() => result.current.markDone(['bulk']))
@@ -164,6 +167,7 @@ test.each([
     created_at: iso(Date.now()),
     send_at: iso(sendAt),
     cancel: { requested: true },
+    skipped_reasons: {},
     cancelled_appointments: { count: 0, items: [] },
   } as unknown as BulkText
   playKivo({

@@ -9,7 +9,7 @@ import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForm
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
 import { readCopy } from '#renderer/messages/group/useCancelledVisits.ts'
-import { readCalendars, readHourWords } from '#renderer/messages/group/visitCalendars.ts'
+import { readCalendars, readHourWords, whyNoNumber } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
 import { clinicianOptions } from '#shared/clients/contacts.ts'
@@ -32,7 +32,8 @@ export interface UntoldVisit {
   client: string | null
   /** Where the client is reached now. */
   phone: string | null
-  email: string | null
+  /** Their email address or, without one, why there is no number to call. */
+  otherWay: string
   hour: string
   /** False for one that is still booked on a closed day. */
   isCancelled: boolean
@@ -191,9 +192,11 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       return since.length > 0 && since.length >= cancelledAhead.filter(isTheirs).length
     }
     const staying = await readStaying(item, ahead, cancelledAhead, lines)
+    // Whoever sent the text couldn't read the numbers of some lines either, so it didn't go to these clients.
+    const leftOutShut = (item.skipped_reasons.on_line_devices ?? 0) > 0
     const waiting = [...cancelledAhead.filter((visit) => !hasNewTimes(visit)), ...staying].filter(
-      // Whether these were told is seen only where their line's key is.
-      ({ phoneShut }) => !phoneShut,
+      // Otherwise, whether they were told is seen only where their line's key is.
+      ({ phoneShut }) => !phoneShut || leftOutShut,
     )
     // What can't be read here is no reason to say that somebody wasn't told.
     const copies = await Promise.all(waiting.map((visit) => readCopy(item, visit).catch(() => 'said' as const)))
@@ -226,7 +229,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
           id: visit.key,
           client: visit.clientName,
           phone: visit.clientPhone || null,
-          email: visit.clientEmail,
+          otherWay: visit.clientEmail ?? `(${whyNoNumber(visit, lines)})`,
           hour: hourOf(visit),
           isCancelled: !isLive(visit.status),
         })),

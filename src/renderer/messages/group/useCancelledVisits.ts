@@ -12,7 +12,7 @@ import { conversationId, SAID } from '#shared/messages/messages.ts'
 import { DAY_MS, dayOf, MINUTE_MS } from '#shared/time/day.ts'
 import { dots } from '#shared/values/words.ts'
 
-import { readCalendars, readHourWords } from './visitCalendars.ts'
+import { readCalendars, readHourWords, whyNoNumber } from './visitCalendars.ts'
 
 const DAYS_AHEAD = 90
 
@@ -76,7 +76,8 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
       () => null,
     )
     if (isTold === null) return dots('Kivo couldn’t check whether they know', then)
-    if (!isTold) return dots(phone ? `Not told: call ${formatPhone(phone)}` : 'Not told: no phone number', then)
+    if (!isTold)
+      return dots(phone ? `Not told: call ${formatPhone(phone)}` : `Not told: ${whyNoNumber(visit, lines)}`, then)
     return dots(sharing.includes(visit) && `Perhaps told of another visit: call ${formatPhone(phone)}`, then)
   }
 

@@ -62,17 +62,16 @@ export function useUnreachedRows(
         (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
     )
 
-  const nameOf = (name: string | null | undefined, way: string | null) =>
-    `${name ?? ''} ${way || '(no phone number)'}`.trim()
+  const nameOf = (name: string | null | undefined, way: string) => `${name ?? ''} ${way}`.trim()
 
   /** Whoever has a visit comes first. */
   const peopleOf = ({ phones, visits: untold, created_at }: UnreachedGroup) =>
-    untold?.map(({ id, client, phone, email, hour, isCancelled }) => ({
+    untold?.map(({ id, client, phone, otherWay, hour, isCancelled }) => ({
       id,
       phone,
       who: phone
         ? nameOf(client ?? names.saved(phone, created_at), formatPhone(phone))
-        : nameOf(client ?? 'A client', email),
+        : nameOf(client ?? 'A client', otherWay),
       visit: `visit ${hour}${isCancelled ? ' (cancelled)' : ''}`,
     })) ??
     phones

@@ -4,7 +4,7 @@ import { withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { NOBODY, type Untold } from '#renderer/messages/group/untold.ts'
-import { readCalendars, readHourWords, type Calendar } from '#renderer/messages/group/visitCalendars.ts'
+import { readCalendars, readHourWords, whyNoNumber, type Calendar } from '#renderer/messages/group/visitCalendars.ts'
 import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
@@ -99,7 +99,7 @@ async function untoldAmong(
 
   const nameOf = ({ clientName, clientPhone }: ScheduleItem) => clientName ?? names[clientPhone ?? ''] ?? 'A client'
   const wayTo = ({ clientPhone, clientEmail }: ScheduleItem) => formatPhone(clientPhone) || clientEmail
-  const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? 'no phone number')
+  const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? whyNoNumber(visit, lines))
   const familyRow = (family: readonly ScheduleItem[]) =>
     dots(andList(family.map((visit) => `${nameOf(visit)} (${hourOf(visit)})`)), family[0] && wayTo(family[0]))
   const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourOf({ ...visit, calendarId: '' })
