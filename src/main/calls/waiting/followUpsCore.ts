@@ -35,7 +35,7 @@ export const createFollowUps =
     const read = new Map<string, { since: number; calls: FollowUpCall[] }>()
 
     return (phone, at) => {
-      const { id, phones } = clientAt(phone, at)
+      const { id, phones, isShared } = clientAt(phone, at)
       const ofClient = (call: LaterCall): FollowUpCall[] => {
         const whose = clientAt(call.phone, call.at)
         const isTheirs = isOf(id, whose) && (id !== null || samePhone(call.phone, phone))
@@ -53,8 +53,10 @@ export const createFollowUps =
         read.set(client, held)
       }
       const end = held.calls.findLastIndex((call) => call.at > at) + 1
+      const calls = end < held.calls.length ? held.calls.slice(0, end) : held.calls
       return {
-        calls: end < held.calls.length ? held.calls.slice(0, end) : held.calls,
+        // Whoever turned to the practice may have the phone no longer.
+        calls: isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls,
         isContact: id !== null,
         hadNumberAt: (time) => isOf(id, clientAt(phone, time)),
         isOthers: (calledFrom) =>

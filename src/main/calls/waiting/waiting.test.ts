@@ -229,6 +229,24 @@ test('who was saved with a client’s phone only later doesn’t reopen what a t
   expect(await waits(next)).toBe(true)
 })
 
+test('whoever asked from a phone that a family shared waits after a talk there, though one of them has another phone by then', async () => {
+  const people = createPeopleCache()
+  const created_at = new Date(NOON).toISOString()
+  const save = (person_id: string, more: Partial<PersonRecord>) =>
+    people.put({ person_id, first_name: person_id, emails: [], created_at, ...more } as PersonRecord)
+  save('ana', { phones: [ANA] })
+  save('leo', { phones: [ANA] })
+  const { call, wishes, waits } = practice({ clientAt: people.clientAt })
+  const shared = wishes.callback(ANA)
+  save('leo', {
+    phones: [HOME],
+    former_phones: [{ phone: ANA, until: new Date(NOON + 50).toISOString(), shared: true }],
+  })
+  const own = call({ outcome: 'crisis_988', at: 60 })
+  call({ ...TALK, at: 99 })
+  expect([await waits(shared), await waits(own)]).toEqual([true, false])
+})
+
 test('a number that moves to another contact doesn’t reopen what a talk had settled, and whoever rang is reached there', async () => {
   const people = createPeopleCache()
   const moved = new Date(NOON + 3 * DAY_MS).toISOString()

@@ -55,7 +55,7 @@ export function InboxDetail({ item, inbox, now, onNavigate }: InboxDetailProps) 
   const known = contact?.phones[0] ?? ''
   const { phone, call, text, hint } = useReach(given || known)
   // Each colleague has an inbox of their own, where a form stays new whoever has answered it.
-  const lastContactAt = useLastContact(phone ? [phone] : []).lastContactAt(phone)
+  const lastContactAt = useLastContact(phone ? [phone] : [], item.receivedAt).lastContactAt(phone)
   const faxThis = useFaxThis(ids, sender)
   const hintId = useId()
   const timeZone = useSettingsSnapshot().data?.practice.timezone ?? null
