@@ -95,6 +95,24 @@ test('a deleted contact stays deleted, whatever old events say, on every compute
   expect(practice.people()).toMatchObject([{ first_name: 'Ana', last_name: 'Maria Ruiz' }])
 })
 
+test('a phone that a family shared stays one after a relative’s contact is deleted, for the calls before that', async () => {
+  const { practice, computer, one, two } = await twoComputers()
+  const created_at = new Date(practice.now).toISOString()
+  const ana = await one.create({ ...client('Ana', ANA), created_at })
+  const ben = await one.create({ ...client('Ben', BEN), created_at })
+  await one.update(ben.person_id, (person) => ({ ...person, phones: [ANA] }))
+  await two.sync()
+  const before = practice.now
+  practice.now += 1000
+  await one.remove(ana.person_id)
+  await two.sync()
+  for (const each of [one, two, computer({ database: two.database })]) {
+    const clientAt = await each.clients()
+    const isShared = [practice.now - 2000, before, practice.now].map((at) => clientAt(ANA, at).isShared)
+    expect(isShared).toEqual([false, true, false])
+  }
+})
+
 test('a client’s YES and a new caller are noted once the service answers again, the YES after a restart too', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -192,8 +192,10 @@ export function createPeopleStore(deps: PeopleStoreDeps) {
     findAllByPhone,
     findAllByEmail,
     pastOwners: async (): Promise<PastOwner[]> => (await cached()).pastOwners(),
-    /** Answers for many numbers at once. */
-    clients: async () => (await cached()).clientAt,
+    clients: async () => {
+      await cached()
+      return records.clients()
+    },
     findByEmail,
     /** False until the first full sync: a number that isn't found may still be a contact. */
     isComplete: () => records.isComplete(),

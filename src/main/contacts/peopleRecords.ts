@@ -61,6 +61,8 @@ const callName = ({ first_name, last_name }: ContactPayload): string =>
 
 /** A client with a name had this number: anyone, or someone of that name. */
 const hadBy = (phone: string, name = '') => `${matchKey(phone)} had by ${name}`
+/** When the contact was added whose deletion `hadBy` tells of. */
+const hadSince = (phone: string) => `${matchKey(phone)} had since`
 
 /** This computer's copy of the practice's contacts: opened in memory, sealed in the database. */
 export function createPeopleRecords({ request, keys, storage, info }: PeopleStoreDeps) {
@@ -99,7 +101,9 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     // At once, or a save that is still under way would store the contact again, and show it after the next start.
     gone.add(personId)
     const stored = await isStored(async () => {
-      await storage.noteDeleted(person ? [...matchKeysOf(person), ...marksOf(person)] : [ANYONE], at)
+      const marks = person ? marksOf(person) : []
+      await storage.noteDeleted(person ? [...matchKeysOf(person), ...marks] : [ANYONE], at)
+      if (person && marks.length > 0) await storage.noteDeleted(person.phones.map(hadSince), person.created_at)
       storage.remove(personId)
     })
     if (!stored) gone.delete(personId)
@@ -127,6 +131,29 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     const isBack = deleted <= (await storage.lastDeletion([hadBy(phone, name)]))
     const until = Math.max(...passedOn, isBack ? 0 : deleted)
     return until > 0 ? new Date(until).toISOString() : null
+  }
+
+  /**
+   * Answers for many numbers at once. Whoever else had the number may have been on the phone, even if that contact is deleted
+   * by now.
+   */
+  async function clients(): Promise<typeof cache.clientAt> {
+    const timeOf = await storage.deletionTimes()
+    const spans = new Map<string, { since: number; until: number }>()
+    function spanShared(phone: string, person: PersonRecord) {
+      const [name, until] = [callName(person), timeOf(hadBy(phone))]
+      if (!name || until === 0 || until <= timeOf(hadBy(phone, name))) return { since: 0, until: 0 }
+      return { since: Math.max(timeOf(hadSince(phone)), Date.parse(person.created_at)), until }
+    }
+    return (phone, at) => {
+      const client = cache.clientAt(phone, at)
+      const person = client.isShared ? null : cache.get(client.id ?? '')
+      if (!person) return client
+      const key = `${client.id} ${phone}`
+      const span = spans.get(key) ?? spanShared(phone, person)
+      spans.set(key, span)
+      return { ...client, isShared: span.since <= at && at < span.until }
+    }
   }
 
   /**
@@ -199,6 +226,7 @@ export function createPeopleRecords({ request, keys, storage, info }: PeopleStor
     allFromServer,
     refresh,
     withTakenPhones,
+    clients,
     /** Counts the changes that this computer couldn't store. */
     failedWrites: () => failedWrites,
     /** Whether every contact has been read once by this version, so that edits may start from the copy here. */

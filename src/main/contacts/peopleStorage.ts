@@ -166,6 +166,11 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
       const id = await practiceId()
       return id ? deletions.last(id, matchKeys) : 0
     },
+    /** The same for many, one by one. */
+    async deletionTimes(): Promise<(matchKey: string) => number> {
+      const id = await practiceId()
+      return id ? deletions.times(id) : () => 0
+    },
   }
 }
 
