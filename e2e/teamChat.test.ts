@@ -186,6 +186,30 @@ test('a notice leads to its message, and a message sent from a page that was lef
   expect(messages()).toHaveLength(3)
 })
 
+test('whoever has the line-only build reads what colleagues write to them and in channels, and their answer counts as one to that person', async () => {
+  const desk = await inTeamChat()
+  const { page, service, general } = desk
+  const { sams } = await samsComputer(desk, 'line-only')
+  await readFeeds(sams)
+  await go(sams, '/team-chat')
+  await sams.getByRole('log').getByText('Good morning').waitFor()
+  const cards = [{ type: 'contact', person_id: 'p', name: 'Maya Chen', line: '+15035550142', phone: '+15035550142' }]
+  postTeamMessage(service.world, 'willow', DANA, { recipientId: SAM.id }, { extras: { cards } })
+  const { message_id } = postTeamMessage(service.world, 'willow', DANA, { channelId: general }, { body: 'Fire drill' })
+  await sams.getByRole('log').getByText('Fire drill').waitFor()
+  await run(page, `teamChat.remove('${message_id}')`)
+  await sams.getByRole('log').getByText('Fire drill').waitFor({ state: 'detached' })
+
+  await sams
+    .getByRole('region', { name: 'Direct Messages' })
+    .getByRole('button', { name: /Dana Reyes/ })
+    .click()
+  await sams.getByText('Maya Chen · (503) 555-0142').waitFor()
+  await sams.getByRole('textbox', { name: 'Message Dana Reyes...' }).fill('I’ll call her now')
+  await sams.keyboard.press('Enter')
+  await vi.waitFor(async () => expect(await run(page, 'teamChat.counts()')).toMatchObject({ forYou: 1 }), soon)
+})
+
 test('in the line-only build, a direct message reaches the colleague, a lost answer makes one channel and one message, and a private channel reaches whom it invites', async () => {
   const service = await serve()
   const page = await signIn(await launchKivo({ service, build: 'line-only' }))

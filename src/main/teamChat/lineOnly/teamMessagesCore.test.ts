@@ -6,12 +6,18 @@ import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { createTeamMessages } from './teamMessagesCore.ts'
 import { createTeamMessagesStore } from './teamMessagesStore.ts'
 
+const NO_PRACTICE_KEY = {
+  practiceKeys: { newestHeld: () => null, open: () => null },
+  colleagues: async () => [],
+}
+
 test('a message survives a refused read, a full disk and damage to its stored copy', async () => {
   const { getDb } = createTestDatabase()
   const store = createTeamMessagesStore(getDb)
   const troubles = { isAway: true, isFull: true }
   const item = { message_id: 'm1', ciphertext_b64: 'Running late', created_at: '2026-06-01T12:00:00Z' }
   const messages = createTeamMessages({
+    ...NO_PRACTICE_KEY,
     request: async () => {
       if (troubles.isAway) return { status: 503, outcome: 'unknown', data: null }
       return { status: 200, outcome: 'done', data: { items: [item], has_more: false } }
@@ -87,6 +93,7 @@ test('a channel reaches colleagues on every line of its writer, once, and tells 
     const { getDb } = createTestDatabase()
     const notices: string[] = []
     const messages = createTeamMessages({
+      ...NO_PRACTICE_KEY,
       request: async (path, call) => {
         const answer = (data: object) => ({ status: 200, outcome: 'done' as const, data })
         if (path === '/team/channels') return answer({ channels: [{ id: 'general', name: 'General' }] })

@@ -1,15 +1,17 @@
 import { idInPath, linePath } from '#main/core/api/paths.ts'
 import { createRetries } from '#main/core/async/retries.ts'
 import { NOTICE_CHARACTERS, type NotifyRequest } from '#main/core/desktop/noticeRules.ts'
-import { shortError, type LogEvent } from '#main/core/logEvent.ts'
+import { shortError, warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { dataOf, hasAnswered, saysWhetherOk, type ApiRequest, type ServiceAnswer } from '#main/core/signedInRequest.ts'
+import { dataOf, hasAnswered, saysWhetherOk, type ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { createUnsettled } from '#main/core/unsettledCore.ts'
-import { failed } from '#main/teamChat/teamChatRecords.ts'
+import { failed, parseTeamPayload } from '#main/teamChat/teamChatRecords.ts'
+import { formatPhone } from '#shared/clients/phone.ts'
 import type { DmContact, LineChannel, TeamMessageQuery, TeamMessageRecord } from '#shared/team/teamMessages.ts'
 import { MINUTE_MS } from '#shared/time/day.ts'
 import { errorMessageIn, numberOrNull, recordOf, textOf, textOr, textOrNull, timeOrNull } from '#shared/values/read.ts'
 
+import { createPracticeFeed, type PracticeFeedDeps } from './practiceFeedCore.ts'
 import type { ChannelRow, TeamMessageRow, TeamMessagesStore, TeamReader } from './teamMessagesStore.ts'
 
 const PAGES = 5
@@ -17,8 +19,7 @@ const RECENT_MS = 2 * MINUTE_MS
 /** Longer than it takes to send a message on all lines. */
 const COPIES_MS = MINUTE_MS
 
-export interface TeamMessagesDeps {
-  request: ApiRequest
+export interface TeamMessagesDeps extends PracticeFeedDeps {
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
   /** Rejects when nobody is signed in. */
   session: () => Promise<TeamReader & { practiceId: string; isCurrent: () => boolean }>
@@ -27,7 +28,6 @@ export interface TeamMessagesDeps {
   openForLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
   store: TeamMessagesStore
-  now: () => number
   warn: LogEvent
   error: LogEvent
   /** The lines that the person is on. */
@@ -67,9 +67,20 @@ function withoutCopies(messages: readonly TeamMessageRecord[]): TeamMessageRecor
   return kept
 }
 
+/** The words, and what a colleague with the practice build attached, as far as it can be shown here. */
+function wordsOf(payload: Record<string, unknown>): string {
+  const meta = { id: '', thread: '', sender_id: '', mentions_me: false, created_at: 0 }
+  const { cards = [], files = [] } = parseTeamPayload(payload, meta) ?? {}
+  const cardLines = cards.map(({ name, line, phone }) => `${name} · ${line === phone ? formatPhone(phone) : line}`)
+  return [textOf(payload.body), ...cardLines, ...files.map(({ name }) => `Sent a file: ${name}`)]
+    .filter(Boolean)
+    .join('\n')
+}
+
 /** Staff messages of the line-only build. Each travels on a line's team feed, sealed to that line's key. */
 export function createTeamMessages(deps: TeamMessagesDeps) {
   const { request, store, fields, now, warn } = deps
+  const practiceFeed = createPracticeFeed(deps)
   const teamPath = (lineId: string) => linePath(lineId, '/team')
   /** The lines of stored messages that no longer open. Each is looked for once: the service may have deleted it. */
   const damaged = new Map<string, string>()
@@ -164,9 +175,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     return { ok: true, messageId }
   }
 
-  function open(lineId: string, { message_id, ciphertext_b64, key_version }: Record<string, unknown>) {
+  function opened({ message_id }: Record<string, unknown>, open: () => unknown) {
     try {
-      return recordOf(deps.openForLine(lineId, textOf(ciphertext_b64), numberOrNull(key_version)))
+      return recordOf(open())
     } catch (error) {
       warn('team_sync_message_failed', { message_id, error: shortError(error) })
       return null
@@ -174,11 +185,18 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   }
 
   /** Rejects when the message can't be stored. */
-  async function take(practiceId: string, lineId: string, item: Record<string, unknown>, isCurrent: () => boolean) {
+  async function take(
+    practiceId: string,
+    lineId: string,
+    item: Record<string, unknown>,
+    isCurrent: () => boolean,
+    open = () => deps.openForLine(lineId, textOf(item.ciphertext_b64), numberOrNull(item.key_version)),
+  ) {
     const id = textOf(item.message_id)
-    const payload = open(lineId, item)
+    const payload = opened(item, open)
     if (!payload) return false
-    const body_enc = await fields.encryptFieldFor(practiceId, 'messages', textOf(payload.body))
+    const body = wordsOf(payload)
+    const body_enc = await fields.encryptFieldFor(practiceId, 'messages', body)
     if (!isCurrent()) return false
     const isRepaired = damaged.delete(id)
     if (isRepaired) store.remove(id)
@@ -193,7 +211,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       recipient_id: textOrNull(item.recipient_id) ?? textOrNull(payload.recipient_id),
     }
     store.save(row)
-    if (!isRepaired && now() - row.created_at < RECENT_MS) await announce(row, textOf(payload.body))
+    if (!isRepaired && now() - row.created_at < RECENT_MS) await announce(row, body)
     return true
   }
 
@@ -247,11 +265,26 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
 
   const isMissing = (id: string) => id !== '' && (damaged.has(id) || !store.has(id))
 
+  /** The practice's feed is read with the first line's. */
+  async function read(lineId: string): Promise<{ stored: number; isDone: boolean }> {
+    const ofLine = await readLine(lineId)
+    if (lineId !== deps.lineIds()[0]) return ofLine
+    const { practiceId, ...me } = await deps.session()
+    let { stored } = ofLine
+    const isDone = await practiceFeed
+      .read(me, async (item, open) => {
+        if (!store.has(textOf(item.message_id)) && (await take(practiceId, lineId, item, me.isCurrent, open)))
+          stored += 1
+      })
+      .catch(warnOf(warn, 'team_feed_failed'))
+    return { stored, isDone: ofLine.isDone && isDone === true }
+  }
+
   /**
    * Reads back to what is already stored, and then stores the oldest first: with the newest page alone stored, no later
    * run would read on behind it.
    */
-  async function read(lineId: string): Promise<{ stored: number; isDone: boolean }> {
+  async function readLine(lineId: string): Promise<{ stored: number; isDone: boolean }> {
     const { practiceId, isCurrent } = await deps.session()
     const missing: Record<string, unknown>[] = []
     const sought = [...damaged].flatMap(([id, itsLine]) => (itsLine === lineId ? [id] : []))
@@ -356,8 +389,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
 
   async function deleteOne(lineId: string, messageId: string): Promise<void> {
     const { isCurrent } = await deps.session()
-    const path = `${teamPath(lineId)}/${idInPath(messageId)}`
-    const answer = await request(path, { method: 'DELETE', repeatable: true })
+    const ask = (feed: string) => request(`${feed}/${idInPath(messageId)}`, { method: 'DELETE', repeatable: true })
+    const ofLine = await ask(teamPath(lineId))
+    const answer = ofLine.status === 404 ? await ask('/team/messages') : ofLine
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw new Error(`team_message_delete_failed:${answer.status}`)
     if (isCurrent()) store.remove(messageId)
@@ -382,6 +416,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
     clear: () => {
+      practiceFeed.clear()
       soughtFor.clear()
       damaged.clear()
       sentOn.clear()

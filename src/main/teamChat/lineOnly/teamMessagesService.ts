@@ -9,10 +9,11 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
-import { lineKeyCache } from '#main/keys/keysService.ts'
+import { lineKeyCache, practiceKeys } from '#main/keys/keysService.ts'
 import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
+import { usersService } from '#main/practice/users/usersService.ts'
 import { myLines } from '#shared/lines/lines.ts'
 
 import { createTeamMessages } from './teamMessagesCore.ts'
@@ -33,6 +34,8 @@ export const teamMessagesService = createTeamMessages({
   epochGuard: sessionEpoch.guard,
   hasLineKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
   openForLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
+  practiceKeys,
+  colleagues: usersService.list,
   fields: { encryptFieldFor, decryptFieldFor },
   store: createTeamMessagesStore(getDb),
   lineIds: () => myLines(linesService.list()).map(({ id }) => id),

@@ -1,0 +1,57 @@
+import { dataOf, hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
+import { sealedMessageFromApi } from '#main/teamChat/teamChatRecords.ts'
+import { dmPeer, threadKind, threadTarget } from '#shared/team/teamChat.ts'
+import { DAY_MS } from '#shared/time/day.ts'
+import { recordOf } from '#shared/values/read.ts'
+
+import type { TeamReader } from './teamMessagesStore.ts'
+
+const PAGES = 50
+const FIRST_READ_MS = 30 * DAY_MS
+
+export interface PracticeFeedDeps {
+  request: ApiRequest
+  practiceKeys: { newestHeld: () => number | null; open: (ciphertextB64: string, version: number) => unknown }
+  colleagues: () => Promise<{ user_id: string; email: string }[]>
+  now: () => number
+}
+
+/** An item as on a line's feed, opened. */
+type Take = (item: Record<string, unknown>, open: () => unknown) => Promise<void>
+
+/** Colleagues with the practice build write to channels and to each other on the practice's feed, by user id. */
+export function createPracticeFeed({ request, practiceKeys, colleagues, now }: PracticeFeedDeps) {
+  let cursor: string | null = null
+
+  /** False when it has to be repeated. */
+  async function read(me: TeamReader & { isCurrent: () => boolean }, take: Take): Promise<boolean> {
+    if (practiceKeys.newestHeld() === null) return true
+    let emails: Map<string, string> | undefined
+    for (let pages = 0; pages < PAGES; pages += 1) {
+      const from = cursor ?? `${new Date(now() - FIRST_READ_MS).toISOString()}|`
+      const answer = await request(`/team/feed?limit=200&cursor=${encodeURIComponent(from)}`)
+      const { items, has_more } = recordOf(dataOf(answer))
+      if (!Array.isArray(items)) return hasAnswered(answer)
+      for (const item of items.flatMap((value) => sealedMessageFromApi(value) ?? [])) {
+        const { message_id, created_at, key_version, ciphertext_b64, sender_id, thread } = item
+        // A newer key is on its way.
+        if ((key_version ?? 1) > (practiceKeys.newestHeld() ?? 0)) return false
+        emails ??= new Map((await colleagues()).map(({ user_id, email }) => [user_id, email]))
+        const emailOf = (id: string | null) => emails?.get(id ?? '') || id
+        const isDirect = threadKind(thread ?? '') === 'dm'
+        const peer = sender_id === me.sub ? emailOf(dmPeer(thread ?? '', me.sub)) : me.email
+        const to = isDirect ? { recipient_id: peer } : { channel_id: threadTarget(thread ?? '') }
+        await take({ message_id, created_at, ...to }, () => ({
+          ...recordOf(practiceKeys.open(ciphertext_b64, key_version ?? 1)),
+          sender_id: emailOf(sender_id),
+        }))
+        if (!me.isCurrent()) return true
+        cursor = `${created_at}|${message_id}`
+      }
+      if (has_more !== true) return true
+    }
+    return false
+  }
+
+  return { read, clear: () => void (cursor = null) }
+}
