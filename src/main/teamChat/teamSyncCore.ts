@@ -230,7 +230,9 @@ export function createTeamSync(deps: TeamChatDeps) {
         const payload = recordOf(keys.openLine(lineId, item.ciphertext_b64, item.key_version))
         return { ...payload, body: mark + textOf(payload.body) }
       }
-      const outcome = await take(me, item, lineThread(lineId), open)
+      // Only a mention counts, and raises a notice, in a line's conversation.
+      const toMe = { ...item, mentions_me: item.mentions_me || item.recipient_id !== null }
+      const outcome = await take(me, toMe, lineThread(lineId), open)
       if (!me.isCurrent()) return
       if (outcome === 'stored') run.changes += 1
       if (outcome === 'wait') {
