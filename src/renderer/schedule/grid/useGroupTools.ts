@@ -1,5 +1,6 @@
 import { useState } from 'react'
 
+import { usePracticeUsers } from '#renderer/data/practice/usePracticeUsers.ts'
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { openGroupText } from '#renderer/messages/group/openGroupText.ts'
 import { useBulkAvailable } from '#renderer/messages/group/useGroupTexts.ts'
@@ -13,6 +14,7 @@ import {
   type PickMoment,
 } from '#renderer/schedule/model/prefills.ts'
 import { dayNumber, dayShort } from '#renderer/schedule/model/scheduleWords.ts'
+import { clinicianOptions } from '#shared/clients/contacts.ts'
 
 const NONE: ReadonlySet<string> = new Set()
 
@@ -43,6 +45,7 @@ export function useGroupTools({
   onStartSelecting,
 }: Shown) {
   const available = useBulkAvailable() === true
+  const { data: users = [] } = usePracticeUsers(available)
   // Null outside selection mode.
   const [picked, setPicked] = useState<ReadonlySet<string> | null>(null)
   const pickedItems = items.filter(({ key }) => picked?.has(key))
@@ -64,7 +67,8 @@ export function useGroupTools({
       available && calendar && day
         ? {
             label: day === today ? 'Out today' : `Out ${dayShort(day)} ${dayNumber(day)}`,
-            run: () => openGroupText(clinicianOutPrefill(calendar, day, allItems, zone, calendars)),
+            run: () =>
+              openGroupText(clinicianOutPrefill(calendar, day, allItems, zone, calendars, clinicianOptions(users))),
           }
         : null,
     messageDay:

@@ -112,10 +112,12 @@ test('group texts name one clinician only when that is certain, and leave out wh
     clinician_sub: 'dana',
     ...day,
   })
-  expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits, null).audience).toEqual({
-    kind: 'appointment_ids',
-    ids: ['ana'],
-    ...day,
+  const team = [{ id: 'dana', name: 'Dana Reyes' }]
+  expect(
+    clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits, null, [], team),
+  ).toMatchObject({
+    audience: { kind: 'appointment_ids', ids: ['ana'], ...day },
+    people: [{ detail: '9:00 am · with Dana Reyes' }],
   })
   const byHand = testVisits(['ana', NINE, TEN, { clinician_sub: 'dana' }], ['ben', TEN, ELEVEN])
   expect(clinicianOutPrefill(calendar({ clinician_subs: ['dana'] }), NINE, byHand, null).audience).toEqual({

@@ -1,6 +1,7 @@
 // How the group-text composer opens for people on the schedule.
 import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { GroupTextPrefill } from '#renderer/messages/group/openGroupText.ts'
+import type { ClinicianOption } from '#shared/clients/contacts.ts'
 import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import type { SchedulingConfig } from '#shared/schedule/booking.ts'
 import { dayOf, formatDate, timeInZone, timeLabel } from '#shared/time/day.ts'
@@ -28,7 +29,13 @@ const isPracticeDay = (items: readonly ScheduleItem[], day: number, zone: string
   !zone || items.every(({ start }) => (dayOf(start) === dayOf(day)) === (dayOf(start, zone) === dayOf(day)))
 
 /** A group text reaches only the appointments of lines' calendars. The composer names the others, so that they are called. */
-function chosen(visits: readonly ScheduleItem[], zone: string | null, moment: GroupMoment) {
+function chosen(
+  visits: readonly ScheduleItem[],
+  zone: string | null,
+  moment: GroupMoment,
+  clinicians: readonly ClinicianOption[] = [],
+) {
+  const withWhom = ({ clinicianSub }: ScheduleItem) => clinicians.find(({ id }) => id === clinicianSub)?.name
   const isMeant = ({ start }: ScheduleItem) => !isAbsence(moment) || start > Date.now()
   const appointments = visits.filter((visit) => visit.kind === 'appointment' && isMeant(visit))
   const days = visits.map(({ start }) => dayOf(start)).sort()
@@ -39,7 +46,10 @@ function chosen(visits: readonly ScheduleItem[], zone: string | null, moment: Gr
   return {
     audience: audienceOf(appointments),
     ...(concerned && { concerned }),
-    people: appointments.map((item) => ({ name: clientLabel(item), detail: timeInZone(item.start, zone) })),
+    people: appointments.map((item) => ({
+      name: clientLabel(item),
+      detail: dots(timeInZone(item.start, zone), withWhom(item) && `with ${withWhom(item)}`),
+    })),
   }
 }
 
@@ -49,13 +59,17 @@ interface ClinicianCalendar {
   config: Pick<SchedulingConfig, 'clinician_subs'> | null
 }
 
-/** `items` are those of all `calendars`: the clinician may have visits on several. */
+/**
+ * `items` are those of all `calendars`: the clinician may have visits on several. Where several clinicians share the calendar,
+ * all its visits are chosen, so each says with whom of the `team` it is.
+ */
 export function clinicianOutPrefill(
   calendar: ClinicianCalendar,
   day: number,
   items: readonly ScheduleItem[],
   zone: string | null,
   calendars: readonly ClinicianCalendar[] = [],
+  team: readonly ClinicianOption[] = [],
 ): GroupTextPrefill {
   const visits = liveVisits(startingOn(items, day))
   const onCalendar = visits.filter(({ calendarId }) => calendarId === calendar.id)
@@ -80,7 +94,7 @@ export function clinicianOutPrefill(
     const away =
       onCalendar.every(({ clinicianSub }) => clinicianSub) && theOnly(onCalendar.map((one) => one.clinicianSub))
     const concerned = away && ({ kind: 'clinician_day', clinician_sub: away, ...days } as const)
-    return { ...words, ...chosen(onCalendar, zone, words.moment), ...(concerned && { concerned }) }
+    return { ...words, ...chosen(onCalendar, zone, words.moment, team), ...(concerned && { concerned }) }
   }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
   return areNamed && isPracticeDay(items, day, zone)
