@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { keepUntold, NOBODY } from '#renderer/messages/group/untold.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import type { BulkText } from '#shared/messages/bulkTexts.ts'
 import { DAY_MS, HOUR_MS } from '#shared/time/day.ts'
@@ -146,6 +147,7 @@ test.each([
 test.each([
   { moment: 'office_closed', names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', names: ['+15035550141'] },
+  { moment: 'clinician_out', chosen: '+15035550143', names: ['+15035550143'] },
 ])('while the text of “$moment” waits for the morning, it is named whom it reaches too late', async (given) => {
   const iso = (at: number) => new Date(at).toISOString()
   const sendAt = Date.now() + 9 * HOUR_MS
@@ -162,7 +164,7 @@ test.each([
     id: 'bulk',
     line_id: 'front',
     moment: given.moment,
-    audience: { clinician_name: 'Dana Reyes' },
+    audience: { clinician_name: given.chosen ? null : 'Dana Reyes' },
     status: 'scheduled',
     created_at: iso(Date.now()),
     send_at: iso(sendAt),
@@ -185,6 +187,10 @@ test.each([
       lastContactAt: async (phones) => Object.fromEntries(phones.map((phone) => [phone, 0])),
     },
   })
+  if (given.chosen) {
+    const [clientName, clientPhone, clientEmail] = [null, given.chosen, null]
+    keepUntold('bulk', { ...NOBODY, visits: [{ id: given.chosen, clientName, clientPhone, clientEmail }] })
+  }
   const lines = [{ id: 'front' }] as KnownLine[]
   const { result } = renderHook(() => useLeftOut(lines))
   await waitFor(() => expect(result.current.groups.map(({ phones }) => phones)).toEqual([given.names]))

@@ -8,6 +8,7 @@ import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.t
 import { hasOwnHours, readBookingForms } from '#renderer/lines/hours/bookingForms.ts'
 import { createBookableReader } from '#renderer/lines/hours/calendarSettings.ts'
 import { groupTitle } from '#renderer/messages/group/groupTextWords.ts'
+import { untoldOf } from '#renderer/messages/group/untold.ts'
 import { readCopy } from '#renderer/messages/group/useCancelledVisits.ts'
 import { readCalendars, readHourWords, whyNoNumber } from '#renderer/messages/group/visitCalendars.ts'
 import { useLastContact } from '#renderer/messages/useLastContact.ts'
@@ -120,20 +121,25 @@ async function readStaying(
       isLive(status) && isWithin(dayOf(start, zone)) && !(Date.parse(createdAt ?? '') > Date.parse(created_at ?? '')),
   )
   if (staying.length === 0) return []
+  // Until the text goes out, only the computer that wrote it knows which visits are meant, unless a whole day or a clinician is.
+  const meant = isWaiting(item) ? untoldOf(item.id).visits : []
+  const isMeant = ({ id }: ScheduleItem) => meant.some((visit) => visit.id === id)
   if (moment === 'clinician_out' && isWaiting(item)) {
     // The service names the clinician, and cancels the visits that have their id.
     const clinicians = clinicianOptions(await window.kivo.users.list())
     const isOut = (sub: unknown) => clinicians.some(({ id, name }) => id === sub && name === audience?.clinician_name)
-    return staying.filter(({ clinicianSub }) => isOut(clinicianSub))
+    return staying.filter((visit) => isOut(visit.clinicianSub) || isMeant(visit))
   }
   if (moment === 'clinician_out') return staying.filter(await readWithWhoIsOut(cancelled, staying))
   const readBookable = createBookableReader()
   const calendars = await Promise.all(lines.map(({ id }) => readBookable(id).catch(() => null)))
   // Where a calendar is open, perhaps only another one was closed.
-  return staying.filter(({ start }) =>
-    calendars.every(
-      (calendar) => !calendar?.config || !isOpenOn(calendar.config, dayOf(start, calendar.config.timezone)),
-    ),
+  return staying.filter(
+    (visit) =>
+      isMeant(visit) ||
+      calendars.every(
+        (calendar) => !calendar?.config || !isOpenOn(calendar.config, dayOf(visit.start, calendar.config.timezone)),
+      ),
   )
 }
 

@@ -38,4 +38,6 @@ const found = createStore<Record<string, Untold>>({})
 export const keepUntold = (groupTextId: string, untold: Untold): void =>
   found.set((all) => ({ ...all, [groupTextId]: untold }))
 
+export const untoldOf = (groupTextId: string): Untold => found.get()[groupTextId] ?? NOBODY
+
 export const useUntoldOf = (groupTextId: string): Untold => useStore(found, (all) => all[groupTextId]) ?? NOBODY

@@ -132,10 +132,8 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     body,
     startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
   })
-  const sending = useGroupSend(count.count, (item) => {
-    keepUntold(item.id, untold)
-    onSent(item)
-  })
+  // Whoever leaves the page before the text goes out finds these people in it all the same.
+  const sending = useGroupSend(count.count, onSent, ({ id }) => keepUntold(id, untold))
 
   const placeholders = placeholdersFor(kind, preview?.placeholders)
   const problems = bodyProblems(body, kind, placeholders)

@@ -55,7 +55,12 @@ function undoDeadline(item: BulkText, undoUntil: string | null, pressedAt: numbe
   return deadline > Date.now() && !hasStarted(item) ? deadline : null
 }
 
-export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText) => void) {
+export function useGroupSend(
+  count: GroupCount['count'],
+  onSent: (item: BulkText) => void,
+  /** Called even if the pane is closed by then. */
+  onCreated: (item: BulkText) => void,
+) {
   const [state, setState] = useState<SendState>({ phase: 'composing' })
   const toast = useToast()
   const isMounted = useMounted()
@@ -107,6 +112,7 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
     }
     void reloadGroupTexts()
     const item = answer.bulk_text
+    onCreated(item)
     const deadline = sendAt === null ? undoDeadline(item, answer.undo_until, pressedAt) : null
     if (deadline) moveTo({ phase: 'undo', item, deadline, reopen })
     else handOn(item)
@@ -127,7 +133,10 @@ export function useGroupSend(count: GroupCount['count'], onSent: (item: BulkText
     const list = await window.kivo.bulkTexts.list().catch(() => null)
     if (!list?.available) return moveTo({ ...state, error: COPY.checkFailed })
     const found = findCreated(list.items, state.lookFor)
-    if (found) return handOn(found)
+    if (found) {
+      onCreated(found)
+      return handOn(found)
+    }
     await takeBack(state.reopen)
     moveTo({ phase: 'composing', note: COPY.notThere })
   }
