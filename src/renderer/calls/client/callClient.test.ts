@@ -169,6 +169,17 @@ describe('ringing and answering', () => {
     expect(maya.hangup).not.toHaveBeenCalled()
   })
 
+  test('a client who hangs up and calls again rings again, though both arrive at once', async () => {
+    const played = playCalls({
+      getState: () => new Promise((resolve) => setTimeout(() => resolve(played.active()), 5)),
+    })
+    await played.startLines('a')
+    ;(await played.invite('own:a', MAYA)).turn('hangup')
+    await played.invite('own:a', MAYA)
+    await pass(20)
+    expect(played.active()).toMatchObject({ id: 'c2', status: 'ringing' })
+  })
+
   test.each([
     { token: 'own:a', overrides: {}, status: 'ended' },
     { token: 'shared:a', overrides: { ringIdentity: legacy }, status: 'ringing' },

@@ -143,7 +143,8 @@ export function createCallLegs(watch: Watch, onReleased: () => void) {
     legs.delete(leg.call.id)
     if (current !== leg) return
     traceEnd(leg)
-    void reportEnd(leg)
+    // Before the same client's next ring is offered, which would otherwise be taken for this call.
+    void serially(() => reportEnd(leg))
     release(leg)
   }
 
