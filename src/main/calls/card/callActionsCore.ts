@@ -16,7 +16,7 @@ import { isContactable } from './partyDisplay.ts'
 const VOICEMAIL_WAIT_MS = 2000
 
 export interface CallActionsDeps {
-  manager: Pick<CallManager, 'getActiveCall' | 'updateCallStatus' | 'endCall' | 'markSentToAi' | 'hasTalkOn'>
+  manager: Pick<CallManager, 'getActiveCall' | 'updateCallStatus' | 'endCall' | 'markSentToAi' | 'hasOtherCallOn'>
   card: CallCard
   push: Pick<typeof push, 'toMain'>
   request: ApiRequest
@@ -43,13 +43,14 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
     push.toMain('call:notification-action', { action: 'answer', callId: call.id })
   }
 
+  // To hang up or to send a caller to voicemail, the service is told only the line, and could take another client there for
+  // the one who is meant. While there is one, only the page hangs up. Whoever still rings then rings on elsewhere, and reaches
+  // voicemail.
   function hangUp(call: ActiveCall): void {
     const { id, direction, lineId } = call
     push.toMain('call:hangup-webrtc', id)
-    // The service is told only the line, and would hang up on a client whom somebody is talking with on another device.
-    // Whoever is declined meanwhile rings on elsewhere, and reaches voicemail.
-    const couldMeanAnother = isRingingHere(call) && manager.hasTalkOn(lineId)
-    if (direction === 'inbound' && !couldMeanAnother) post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
+    if (direction === 'inbound' && !manager.hasOtherCallOn(lineId))
+      post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
     manager.endCall(id)
   }
 
@@ -60,7 +61,8 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
 
   async function sendToVoicemail(call: ActiveCall): Promise<void> {
     if (!isRingingHere(call)) return
-    await within(VOICEMAIL_WAIT_MS, post(call.lineId, 'voicemail')).catch(warnOf(warn, 'call_voicemail_failed'))
+    if (!manager.hasOtherCallOn(call.lineId))
+      await within(VOICEMAIL_WAIT_MS, post(call.lineId, 'voicemail')).catch(warnOf(warn, 'call_voicemail_failed'))
     stopRinging(call)
   }
 

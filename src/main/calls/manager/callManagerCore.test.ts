@@ -291,19 +291,26 @@ describe('the ringing card', () => {
     expect(desk.toPage.mock.calls).toEqual([['call:hangup-webrtc', desk.manager.getActiveCall()?.id]])
   })
 
-  test('Decline never reaches a talk on another device, which the service could take for the ring', () => {
-    const desk = setUp()
-    const declineNext = () => {
-      desk.request.mockClear()
-      desk.invite(B)
-      desk.press('decline')
-      return desk.request.mock.calls.length
-    }
-    desk.event('answered', 'call_aaaaaa')
-    expect(declineNext()).toBe(0)
-    desk.event('ended', 'call_aaaaaa')
-    expect(declineNext()).toBe(1)
-  })
+  test.each(['decline', 'voicemail'])(
+    'a press on “%s” never reaches another call on the line, which the service could take for the one that is meant',
+    async (button) => {
+      const desk = setUp({}, async () => ({ status: 200, outcome: 'done', data: null }))
+      const pressFor = async (caller: string, id: string) => {
+        desk.request.mockClear()
+        desk.invite(caller, id)
+        desk.press(button)
+        await pass(0)
+        return desk.request.mock.calls.filter(([path]) => !path.endsWith('send-to-ai')).length
+      }
+      desk.signal(B, 'call_bbbbbb')
+      for (const action of ['ring', 'answered']) {
+        desk.event(action, 'call_aaaaaa')
+        expect([action, await pressFor(B, 'call_bbbbbb')]).toEqual([action, 0])
+      }
+      desk.event('ended', 'call_aaaaaa')
+      expect(await pressFor(B, 'call_bbbbbb')).toBe(1)
+    },
+  )
 
   test.each([
     {

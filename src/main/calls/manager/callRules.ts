@@ -72,7 +72,7 @@ export interface CallSignal {
 
 /** Someone else took the call, which matters only while it still rings here. */
 const RINGING_ONLY_ACTIONS = ['answered', 'ai', 'voicemail']
-export const ENDING_ACTIONS = ['declined', 'missed', 'ended']
+const ENDING_ACTIONS = ['declined', 'missed', 'ended']
 
 /** An event that can't be tied to the call by its id may stop a ring, but never a conversation or an outbound call. */
 export function callSignalEndsCall(

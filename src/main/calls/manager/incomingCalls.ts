@@ -4,25 +4,17 @@ import type { LogEvent } from '#main/core/logEvent.ts'
 import { isServerCallId } from '#shared/calls/callIds.ts'
 import { CALL_ALREADY_ACTIVE, isRingingHere, isRunning, UNKNOWN_NUMBER, type ActiveCall } from '#shared/calls/calls.ts'
 import { ringingScreening, type CallScreening } from '#shared/calls/callScreening.ts'
-import { HOUR_MS } from '#shared/time/day.ts'
+import { HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { textOf } from '#shared/values/read.ts'
 
-import {
-  callSignalEndsCall,
-  ENDING_ACTIONS,
-  isKnownNumber,
-  isSameRing,
-  newCall,
-  type CallSignal,
-  type Ring,
-} from './callRules.ts'
+import { callSignalEndsCall, isKnownNumber, isSameRing, newCall, type CallSignal, type Ring } from './callRules.ts'
 import type { CurrentCall, Tracked } from './currentCall.ts'
 import { createRingHints } from './ringHints.ts'
 
 /** The line feed stores a call's screening a moment after its ring. */
 const SECOND_SCREENING_LOOK_MS = 2500
-/** The event that ends a talk may be lost. */
-const LONGEST_TALK_MS = 3 * HOUR_MS
+/** The event that ends a ring or a talk may be lost. */
+const LONGEST_MS = { ring: 2 * MINUTE_MS, answered: 3 * HOUR_MS }
 
 export interface IncomingCallsDeps {
   card: CallCard
@@ -51,8 +43,8 @@ export function createIncomingCalls(
 ) {
   const { card, locked, info } = deps
   const hints = createRingHints(deps.now)
-  /** The calls that somebody has answered, here or on another device, by the service's ids. */
-  const talks = new Map<string, { lineId: string; at: number }>()
+  /** The calls that ring or that somebody has answered, here or on another device, by the service's ids. */
+  const underWay = new Map<string, { lineId: string; until: number }>()
 
   /** The unconnected call that this ring announces too, if there is one. */
   function callOf(ring: Ring): Tracked | null {
@@ -183,15 +175,18 @@ export function createIncomingCalls(
     if (!lineId) return
     if (action === 'ring') handleRingSignal(lineId, frame)
     else handleCallSignal({ action, lineId, callId })
-    if (ENDING_ACTIONS.includes(action)) talks.delete(callId)
-    if (action !== 'answered') return
-    talks.set(callId, { lineId, at: deps.now() })
+    if (action === 'answered' || (action === 'ring' && isServerCallId(callId)))
+      underWay.set(callId, { lineId, until: deps.now() + LONGEST_MS[action] })
+    else underWay.delete(callId)
     // The provider may have ended the ring before.
-    deps.answeredElsewhere(lineId, callId)
+    if (action === 'answered') deps.answeredElsewhere(lineId, callId)
   }
 
-  const hasTalkOn = (lineId: string): boolean =>
-    [...talks.values()].some((talk) => talk.lineId === lineId && deps.now() - talk.at < LONGEST_TALK_MS)
+  /** Besides this computer's own. */
+  const hasOtherCallOn = (lineId: string): boolean =>
+    [...underWay].some(
+      ([id, call]) => call.lineId === lineId && call.until > deps.now() && !current.tracked()?.serverIds.includes(id),
+    )
 
-  return { handleIncomingCall, handleCallEvent, hasTalkOn }
+  return { handleIncomingCall, handleCallEvent, hasOtherCallOn }
 }
