@@ -53,9 +53,9 @@ test.each([
   expect(keys.split('').reduce((text, key) => dialerText(text + key), '')).toBe(shown)
 })
 
-test('911 doesn’t wait for the ordinary lines, and its refusal stays in the dialog', async () => {
+test('no call waits for the ordinary lines, and a refusal of 911 stays in the dialog', async () => {
   const { startOutbound } = await open('')
-  expect(screen.getByText('Loading your lines…')).toBeTruthy()
+  expect(await screen.findByText(/^Front desk/)).toBeTruthy()
   await waitFor(() => expect(document.activeElement).toBe(field()))
   for (const name of ['9 WXYZ', '*', '1', '#', '1']) await userEvent.click(screen.getByRole('button', { name }))
   expect(screen.getByRole('note').textContent).toContain('Tell the dispatcher where you are.')

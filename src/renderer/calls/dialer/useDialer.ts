@@ -14,7 +14,10 @@ import { dialerText } from './dialerText.ts'
 /** Outlives the dialog and a lock. */
 const chosenLine = createStore<string | null>(null)
 
-/** The two lists load apart: the emergency one comes within two seconds even when the service is silent. */
+/**
+ * The two lists load apart: the emergency one comes within two seconds even when the service is silent, and serves every
+ * call until the other is there.
+ */
 function useCallFromLines(lineIds: readonly string[], emergency: boolean, enabled: boolean) {
   const key = ['calls', 'callFrom', emergency, lineIds] as const
   return useLoad({ key, load: () => loadCallFromLines({ emergency }), enabled }).data ?? null
@@ -47,7 +50,7 @@ export function useDialer(lineIds: readonly string[], onCall: boolean) {
   const code = emergencyCodeOf(number)
   const lines = useCallFromLines(lineIds, false, requested)
   const emergencyLines = useCallFromLines(lineIds, true, requested)
-  const offered = code ? emergencyLines : lines
+  const offered = code ? emergencyLines : (lines ?? emergencyLines)
   const chosen = useStore(chosenLine)
   const lineId = dialerDefaultLine(offered ?? [], suggested ?? chosen)?.id ?? null
   const canCall = lineId !== null && number.trim() !== ''

@@ -1,4 +1,3 @@
-import { emergencyCodeOf } from '#shared/clients/phone.ts'
 import type { CallFromLine } from '#shared/lines/lines.ts'
 
 const LAST_CALL_LINE_KEY = 'kivo:last_call_line'
@@ -22,9 +21,6 @@ export function rememberCallLine(lineId: string): void {
 /** The lines that this person may call from, oldest first. Never rejects. */
 export const loadCallFromLines = ({ emergency = false } = {}): Promise<CallFromLine[]> =>
   window.kivo.lines.callFrom(emergency ? { emergency } : undefined).catch(() => [])
-
-export const loadCallFromLinesFor = (number: string): Promise<CallFromLine[]> =>
-  loadCallFromLines({ emergency: emergencyCodeOf(number) !== null })
 
 /** The given line, else the one last called from, else the oldest; but only ever one of `eligible`. */
 export function dialerDefaultLine(

@@ -4,7 +4,7 @@ import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
 import { emergencyCodeOf, readDialled } from '#shared/clients/phone.ts'
 
-import { dialerDefaultLine, loadCallFromLinesFor } from './callFromLines.ts'
+import { dialerDefaultLine, loadCallFromLines } from './callFromLines.ts'
 import { contactLineId } from './contactLineId.ts'
 import { notStarted, type PlaceCallResult } from './placeCallResult.ts'
 import { startAndDial } from './startAndDial.ts'
@@ -27,7 +27,8 @@ export async function placeCall(lineId: string, number: string): Promise<PlaceCa
 }
 
 async function callFromDefaultLine(number: string, preferred?: Promise<string | null>): Promise<PlaceCallResult> {
-  const line = dialerDefaultLine(await loadCallFromLinesFor(number), await preferred)
+  // The emergency list doesn't keep a client waiting for a minute while the service is silent.
+  const line = dialerDefaultLine(await loadCallFromLines({ emergency: true }), await preferred)
   if (line) return placeCall(line.id, number)
   return notStarted(emergencyCodeOf(number) ? EMERGENCY_TEXT.cannotCall : "You aren't on a line that can place calls")
 }
