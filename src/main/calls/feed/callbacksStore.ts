@@ -67,6 +67,15 @@ export function createCallbacksStore(getDb: () => Database) {
         )
         .pluck()
         .all(callerPhone),
+    /** The numbers at which somebody had asked to be called back who then called from this one. */
+    askedBefore: (calledFrom: string, at: number): string[] =>
+      getDb()
+        .prepare<[string, number], string>(
+          `SELECT DISTINCT caller_phone FROM callback_requests JOIN calls ON calls.id = call_id
+           WHERE nullif(from_number, '') = ? AND calls.created_at < ? AND caller_phone IS NOT NULL`,
+        )
+        .pluck()
+        .all(calledFrom, at),
     /** One for each call: the newest that is open, else the newest. */
     callbacksForCalls(callIds: string[]): Map<string, CallbackRow> {
       const found = new Map<string, CallbackRow>()

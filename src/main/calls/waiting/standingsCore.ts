@@ -12,7 +12,7 @@ import type { FollowUpsOf } from './followUpsCore.ts'
 
 export interface StandingsDeps {
   followUps: () => Promise<FollowUpsOf>
-  callbacks: Pick<CallbacksStore, 'callbacksForCalls' | 'askedFrom'>
+  callbacks: Pick<CallbacksStore, 'callbacksForCalls' | 'askedFrom' | 'askedBefore'>
   knownBlocked: () => IsBlocked
   /** When this computer first read the line; 0 if it hasn't. */
   knownSince: (lineId: string) => number
@@ -78,6 +78,15 @@ export const createStandings =
       return isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls
     }
 
+    /** Whoever had asked to be called elsewhere is called there, also if they rang in vain since. */
+    function talkElsewhere({ from_number, created_at }: ReadCall): FollowUp | null {
+      const asked = callbacks.askedBefore(from_number, created_at)
+      return endOf(
+        'callback',
+        asked.flatMap((phone) => callsWhereAsked(phone, from_number, created_at)),
+      )
+    }
+
     function ofCall(call: ReadCall): Standing {
       if (call.direction === 'outbound') return { waits: null, ended_by: null, followed_by: null }
       const { calls: own, hadNumberAt } = since(call.from_number, call.created_at)
@@ -96,9 +105,9 @@ export const createStandings =
       if (!wish || (wish !== 'crisis' && isBlocked(call.line_id, call.from_number)))
         return { waits: null, ended_by: null, followed_by }
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
-      const ended_by = endOf(wish, calls, marksOf(call, wish, wasCalledBack))
-      const waits = !ended_by && isRecent(wish, call.created_at, call.line_id)
-      return { waits: waits ? wish : null, ended_by, followed_by }
+      const isDue = isRecent(wish, call.created_at, call.line_id)
+      const ended_by = endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ?? (isDue ? talkElsewhere(call) : null)
+      return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }
 
     function ofCallback({ lineId, callerPhone, calledFrom = null, createdAt, doneAt, isOthersPhone }: WantsCallback) {

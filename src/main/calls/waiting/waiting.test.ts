@@ -169,6 +169,17 @@ test.each([
   expect(await waits(call(given))).toBe(!ends)
 })
 
+test('whoever had asked to be called elsewhere, and then rang in vain, waits until somebody talks with them there', async () => {
+  const WORK = '+15035550188'
+  const { call, wishes, waits } = practice()
+  wishes.callback(WORK)
+  const missed = wishes.missed()
+  call({ direction: 'outbound', outcome: 'no_answer', phone: WORK, at: 98 })
+  expect(await waits(missed)).toBe(true)
+  call({ ...TALK, direction: 'outbound', phone: WORK, at: 99 })
+  expect(await waits(missed)).toBe(false)
+})
+
 const LEFT_AT_PROMPT = { screening: '{"mode":"basic","action":"voicemail","caller_left":true}' }
 
 test.each([

@@ -106,6 +106,24 @@ test('a call back and a 911 call go out from their own line, or from another if 
   expect(startOutbound.mock.calls.map(([line]) => line)).toEqual(['own', 'own', 'other', 'other', 'other', 'other'])
 })
 
+test.each([
+  { waits: true, crisis: false, calls: false, opens: ['+15035550188'] },
+  { waits: false, crisis: false, calls: true, opens: [] },
+  { waits: true, crisis: true, calls: true, opens: [] },
+])(
+  'whoever asked for a call at work (waiting: $waits, in a crisis: $crisis) is called where they rang from: $calls',
+  async ({ waits, crisis, calls, opens }) => {
+    const asked = { from_number: MAYA, waits: null, callback: { phone: '+15035550188', waits } }
+    const later = { from_number: MAYA, waits: crisis ? 'crisis' : 'missed', callback: null }
+    const { startOutbound } = play({ calls: { listWith: async () => [later, asked] as never } })
+    const opened: string[] = []
+    const stop = onPageEvent('kivo:open-dialer', ({ number }) => opened.push(number))
+    expect(placeCallErrorText(await callBack('a', MAYA))).toBeNull()
+    stop()
+    expect([startOutbound.mock.calls.length > 0, opened]).toEqual([calls, opens])
+  },
+)
+
 test('without a line to call from, nothing starts', async () => {
   const { startOutbound } = play()
   expect(placeCallErrorText(await callBack(null, MAYA))).toBe("You aren't on a line that can place calls")

@@ -1,6 +1,7 @@
 // Every outgoing call starts here. Nothing throws: show `placeCallErrorText` of the result, or use `usePlaceCall`.
 import { placeEmergencyCall } from '#renderer/calls/emergency/placeEmergencyCall.ts'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
+import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
 import { emergencyCodeOf, readDialled } from '#shared/clients/phone.ts'
 
@@ -34,11 +35,25 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
 }
 
 /**
+ * Whoever waits to be called at another number may not be free to talk at this one, even if they have called from it since.
+ * In a possible crisis they are called where they are.
+ */
+async function askedElsewhere(number: string): Promise<string | null> {
+  const calls = await window.kivo.calls.listWith([number]).catch(() => [])
+  if (calls.some(({ waits }) => waits === 'crisis')) return null
+  return calls.find(({ callback }) => callback?.waits)?.callback?.phone ?? null
+}
+
+/**
  * Calls from the line that the call or text came in on. Without one, or if it is gone or somebody else's, from the line
- * last called from.
+ * last called from. Whoever asked to be called elsewhere is only looked up: the dialer opens with that number.
  */
 export async function callBack(sourceLineId: string | null, number: string): Promise<PlaceCallResult> {
-  const lines = await window.kivo.lines.listKnown().catch(() => [])
+  const [lines, elsewhere] = await Promise.all([window.kivo.lines.listKnown().catch(() => []), askedElsewhere(number)])
+  if (elsewhere) {
+    openDialer(elsewhere, sourceLineId)
+    return { ok: false, reason: '', started: false, shown: true }
+  }
   const isTheirs = lines.find(({ id }) => id === sourceLineId)?.mine !== false
   return sourceLineId && isTheirs ? placeCall(sourceLineId, number) : callFromDefaultLine(number)
 }
