@@ -7,6 +7,7 @@ import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 
 import { MAX_FILE_BYTES } from '#shared/team/teamChat.ts'
+import { HOUR_MS } from '#shared/time/day.ts'
 import { keyRecords } from '#standin/keyRecords.ts'
 import { createTeamChannel, postTeamMessage, teamRecords } from '#standin/teamChat.ts'
 
@@ -188,18 +189,20 @@ test('a notice leads to its message, and a message sent from a page that was lef
 
 test('whoever has the line-only build reads what colleagues write to them and in channels, and their answer counts as one to that person', async () => {
   const desk = await inTeamChat()
-  const { page, service, general } = desk
+  const { page, service, messages } = desk
+  const records = teamRecords(service.world)
+  for (const message of messages()) message.created_at = new Date(Date.now() - HOUR_MS).toISOString()
   const { sams } = await samsComputer(desk, 'line-only')
   await readFeeds(sams)
   await go(sams, '/team-chat')
   await sams.getByRole('log').getByText('Good morning').waitFor()
+  // Deleted while nobody’s computer could hear of it.
+  records.messages = records.messages.filter((message) => !messages().includes(message))
+  service.signal.drop()
+  await sams.getByRole('log').getByText('Good morning').waitFor({ state: 'detached' })
+
   const cards = [{ type: 'contact', person_id: 'p', name: 'Maya Chen', line: '+15035550142', phone: '+15035550142' }]
   postTeamMessage(service.world, 'willow', DANA, { recipientId: SAM.id }, { extras: { cards } })
-  const { message_id } = postTeamMessage(service.world, 'willow', DANA, { channelId: general }, { body: 'Fire drill' })
-  await sams.getByRole('log').getByText('Fire drill').waitFor()
-  await run(page, `teamChat.remove('${message_id}')`)
-  await sams.getByRole('log').getByText('Fire drill').waitFor({ state: 'detached' })
-
   await sams
     .getByRole('region', { name: 'Direct Messages' })
     .getByRole('button', { name: /Dana Reyes/ })

@@ -39,7 +39,9 @@ if (kivoConfig.practiceScope) {
   onSignal('team_message_deleted', {
     run: async ({ envelope_id }) => {
       const messageId = textOrNull(envelope_id)
-      if (messageId) (await loadTeamMessages()).forget(messageId)
+      const teamMessages = await loadTeamMessages()
+      if (messageId) teamMessages.forget(messageId)
+      else teamMessages.lookForDeleted()
       return true
     },
     ofLine: true,

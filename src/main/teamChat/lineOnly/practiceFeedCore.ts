@@ -18,17 +18,25 @@ export interface PracticeFeedDeps {
 
 /** An item as on a line's feed, opened. */
 type Take = (item: Record<string, unknown>, open: () => unknown) => Promise<void>
+/** Called with a whole list: what is stored since then, and not in it, was deleted. */
+type RemoveUnlisted = (from: number, ids: string[]) => void
 
 /** Colleagues with the practice build write to channels and to each other on the practice's feed, by user id. */
 export function createPracticeFeed({ request, practiceKeys, colleagues, now }: PracticeFeedDeps) {
   let cursor: string | null = null
 
   /** False when it has to be repeated. */
-  async function read(me: TeamReader & { isCurrent: () => boolean }, take: Take): Promise<boolean> {
+  async function read(
+    me: TeamReader & { isCurrent: () => boolean },
+    take: Take,
+    removeUnlisted: RemoveUnlisted,
+  ): Promise<boolean> {
     if (practiceKeys.newestHeld() === null) return true
+    const first = now() - FIRST_READ_MS
+    const listed: string[] | null = cursor === null ? [] : null
     let emails: Map<string, string> | undefined
     for (let pages = 0; pages < PAGES; pages += 1) {
-      const from = cursor ?? `${new Date(now() - FIRST_READ_MS).toISOString()}|`
+      const from = cursor ?? `${new Date(first).toISOString()}|`
       const answer = await request(`/team/feed?limit=200&cursor=${encodeURIComponent(from)}`)
       const { items, has_more } = recordOf(dataOf(answer))
       if (!Array.isArray(items)) return hasAnswered(answer)
@@ -47,11 +55,14 @@ export function createPracticeFeed({ request, practiceKeys, colleagues, now }: P
         }))
         if (!me.isCurrent()) return true
         cursor = `${created_at}|${message_id}`
+        listed?.push(message_id)
       }
-      if (has_more !== true) return true
+      if (has_more === true) continue
+      if (listed && me.isCurrent()) removeUnlisted(first, listed)
+      return true
     }
     return false
   }
 
-  return { read, clear: () => void (cursor = null) }
+  return { read, /** The next read lists everything anew. */ clear: () => void (cursor = null) }
 }

@@ -11,16 +11,16 @@ const NO_PRACTICE_KEY = {
   colleagues: async () => [],
 }
 
-test('a message survives a refused read, a full disk and damage to its stored copy', async () => {
+test('a message survives a refused read, a full disk and damage to its stored copy, until it is deleted elsewhere', async () => {
   const { getDb } = createTestDatabase()
   const store = createTeamMessagesStore(getDb)
-  const troubles = { isAway: true, isFull: true }
+  const troubles = { isAway: true, isFull: true, isDeleted: false }
   const item = { message_id: 'm1', ciphertext_b64: 'Running late', created_at: '2026-06-01T12:00:00Z' }
   const messages = createTeamMessages({
     ...NO_PRACTICE_KEY,
     request: async () => {
       if (troubles.isAway) return { status: 503, outcome: 'unknown', data: null }
-      return { status: 200, outcome: 'done', data: { items: [item], has_more: false } }
+      return { status: 200, outcome: 'done', data: { items: troubles.isDeleted ? [] : [item], has_more: false } }
     },
     unsettled: { send: () => Promise.reject(new Error('not sent')) },
     session: async () => ({ practiceId: 'willow', email: 'dana@example.com', sub: 'dana', isCurrent: () => true }),
@@ -43,7 +43,7 @@ test('a message survives a refused read, a full disk and damage to its stored co
     },
     lineIds: () => ['l1'],
     notify: () => {},
-    now: () => 0,
+    now: () => Date.parse('2026-06-01T13:00:00Z'),
     warn: () => {},
     error: () => {},
     changed: () => {},
@@ -58,6 +58,9 @@ test('a message survives a refused read, a full disk and damage to its stored co
   await isThere()
   getDb().exec('UPDATE team_messages SET body_enc = zeroblob(9)')
   await isThere()
+  troubles.isDeleted = true
+  await messages.sync('l1')
+  expect(await messages.list('l1', {})).toEqual([])
 })
 
 test('a conversation with a colleague holds what either wrote, on any line, and is new to each until they look', () => {

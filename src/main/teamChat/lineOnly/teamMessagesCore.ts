@@ -18,6 +18,7 @@ const PAGES = 5
 const RECENT_MS = 2 * MINUTE_MS
 /** Longer than it takes to send a message on all lines. */
 const COPIES_MS = MINUTE_MS
+const LISTED_AFTER_MS = MINUTE_MS / 2
 
 export interface TeamMessagesDeps extends PracticeFeedDeps {
   unsettled: Pick<ReturnType<typeof createUnsettled>, 'send'>
@@ -268,14 +269,16 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   /** The practice's feed is read with the first line's. */
   async function read(lineId: string): Promise<{ stored: number; isDone: boolean }> {
     const ofLine = await readLine(lineId)
-    if (lineId !== deps.lineIds()[0]) return ofLine
+    const [first = lineId] = deps.lineIds()
+    if (lineId !== first) return ofLine
     const { practiceId, ...me } = await deps.session()
     let { stored } = ofLine
+    async function takeNew(item: Record<string, unknown>, open: () => unknown) {
+      if (!store.has(textOf(item.message_id)) && (await take(practiceId, practiceId, item, me.isCurrent, open)))
+        stored += 1
+    }
     const isDone = await practiceFeed
-      .read(me, async (item, open) => {
-        if (!store.has(textOf(item.message_id)) && (await take(practiceId, lineId, item, me.isCurrent, open)))
-          stored += 1
-      })
+      .read(me, takeNew, (from, ids) => store.removeUnlisted(practiceId, from, now() - LISTED_AFTER_MS, ids))
       .catch(warnOf(warn, 'team_feed_failed'))
     return { stored, isDone: ofLine.isDone && isDone === true }
   }
@@ -297,6 +300,12 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       const items = page.items.map(recordOf)
       const fresh = items.filter(({ message_id }) => isMissing(textOf(message_id)))
       missing.unshift(...fresh.toReversed())
+      // The feed of a line that was given up may be empty, and its messages stay.
+      if (!cursor && deps.lineIds().includes(lineId)) {
+        const times = items.map(({ created_at }) => timeOrNull(created_at) ?? now())
+        const ids = items.map(({ message_id }) => textOf(message_id))
+        store.removeUnlisted(lineId, page.has_more === true ? Math.min(...times) : 0, now() - LISTED_AFTER_MS, ids)
+      }
       cursor = textOrNull(page.next_cursor)
       if ((fresh.length < items.length && sought.length === 0) || page.has_more !== true || !cursor) break
     }
@@ -388,10 +397,9 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
   }
 
   async function deleteOne(lineId: string, messageId: string): Promise<void> {
-    const { isCurrent } = await deps.session()
-    const ask = (feed: string) => request(`${feed}/${idInPath(messageId)}`, { method: 'DELETE', repeatable: true })
-    const ofLine = await ask(teamPath(lineId))
-    const answer = ofLine.status === 404 ? await ask('/team/messages') : ofLine
+    const { practiceId, isCurrent } = await deps.session()
+    const feed = lineId === practiceId ? '/team/messages' : teamPath(lineId)
+    const answer = await request(`${feed}/${idInPath(messageId)}`, { method: 'DELETE', repeatable: true })
     if (answer.outcome !== 'done' && answer.status !== 404)
       throw new Error(`team_message_delete_failed:${answer.status}`)
     if (isCurrent()) store.remove(messageId)
@@ -415,6 +423,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     },
     /** Deleted on another device. */
     forget: (messageId: string) => store.remove(messageId),
+    /** Some may have been while the socket was down. */
+    lookForDeleted: practiceFeed.clear,
     clear: () => {
       practiceFeed.clear()
       soughtFor.clear()

@@ -25,7 +25,10 @@ export interface TeamReader {
   sub: string
 }
 
-const OF_PRACTICE = 'line_id IN (SELECT id FROM lines WHERE practice_id = ?)'
+/** What came on the practice's own feed has its id in place of a line's. */
+const ofPractice = (practice: string) =>
+  `${practice} IN (line_id, (SELECT practice_id FROM lines WHERE lines.id = team_messages.line_id))`
+const OF_PRACTICE = ofPractice('?')
 
 export type TeamMessagesStore = ReturnType<typeof createTeamMessagesStore>
 
@@ -39,7 +42,7 @@ export function createTeamMessagesStore(getDb: () => Database) {
     const { limit = 100, offset = 0, dmWith, channelId } = query
     const [condition, values]: [string, string[]] = dmWith
       ? [
-          `line_id IN (SELECT id FROM lines WHERE practice_id = (SELECT practice_id FROM lines WHERE id = ?))
+          `${ofPractice('(SELECT practice_id FROM lines WHERE id = ?)')}
            AND ((sender_id = ? AND recipient_id = ?) OR (sender_id = ? AND recipient_id = ?))`,
           [lineId, me, dmWith, dmWith, me],
         ]
@@ -100,6 +103,14 @@ export function createTeamMessagesStore(getDb: () => Database) {
     /** Outlives a sign-out, so that the message isn't new again afterwards. */
     markSeen: (id: string, sub: string, at: number) => void keepSettled(getDb(), `${sub}:${id}`, at, 'readBy'),
     remove: (id: string) => void getDb().prepare('DELETE FROM team_messages WHERE id = ?').run(id),
+    /** What a feed no longer lists was deleted. What is very new may only have missed the list. */
+    removeUnlisted: (lineId: string, from: number, until: number, ids: string[]) =>
+      void getDb()
+        .prepare(
+          `DELETE FROM team_messages WHERE line_id = ? AND created_at BETWEEN ? AND ?
+           AND id NOT IN (SELECT value FROM json_each(?))`,
+        )
+        .run(lineId, from, until, JSON.stringify(ids)),
     get: (id: string) =>
       getDb().prepare<[string], TeamMessageRow>('SELECT * FROM team_messages WHERE id = ?').get(id) ?? null,
     ofChannel: (channelId: string) =>
