@@ -171,6 +171,16 @@ test('a visit booked for the daughter isn’t shown as her mother’s', () => {
     const shown = [withoutSharers(booked, mother, [lena]), withoutSharers(booked, lena, [mother])]
     expect(shown.map(({ length }) => length)).toEqual([1, 2])
   }
+  // The mother has no address in Contacts, and gave her daughter's for herself.
+  const anna = testContact({ first_name: 'Anna', last_name: 'Diaz', emails: [] })
+  const row = { ...appointment, client_email: 'lena@example.com', caller_number: TEST_PHONE, caller_name: 'Anna Diaz' }
+  const own = visitsOf(
+    [fromAppointment(row as never, 'front')].flatMap((item) => item ?? []),
+    theirs,
+    [],
+    anna,
+  )
+  expect(withoutSharers(own, anna, [{ emails: ['lena@example.com'] }])).toHaveLength(1)
 })
 
 test('a number that passes to another client takes no history along', () => {

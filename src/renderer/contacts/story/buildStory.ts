@@ -37,6 +37,7 @@ export interface StoryVisit {
   phone: string | null
   /** The name that it was booked in, if that isn't the contact's. */
   bookedFor: string | null
+  isInTheirName?: true
   /** As given at the booking. */
   email: string | null
 }

@@ -90,28 +90,35 @@ export function visitsOf(
         wasTheirs(item.clientPhone, Date.parse(item.createdAt ?? '') || item.start, item.clientName) ||
         (contact && isBookedByPayer(item, contact)),
     )
-    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => ({
-      id,
-      phone: clientPhone,
-      bookedFor: contact ? bookedFor(clientName, fullName(contact), contact.former_names) : null,
-      email: clientEmail,
-      start,
-      live: isLive(status),
-      bookedAt: Date.parse(createdAt ?? '') || null,
-      cancelledAt: Date.parse(cancelledAt ?? '') || null,
-      clinician: members.find((member) => member.id === clinicianSub)?.name ?? null,
-    }))
+    .map(({ id, start, status, createdAt, cancelledAt, clinicianSub, clientName, clientPhone, clientEmail }) => {
+      const forOther = contact ? bookedFor(clientName, fullName(contact), contact.former_names) : null
+      return {
+        id,
+        phone: clientPhone,
+        bookedFor: forOther,
+        ...(contact && clientName?.trim() && !forOther && { isInTheirName: true }),
+        email: clientEmail,
+        start,
+        live: isLive(status),
+        bookedAt: Date.parse(createdAt ?? '') || null,
+        cancelledAt: Date.parse(cancelledAt ?? '') || null,
+        clinician: members.find((member) => member.id === clinicianSub)?.name ?? null,
+      }
+    })
 }
 
 type Reachable = Pick<PersonRecord, 'emails' | 'former_emails'>
 
-/** Leaves out those that were booked with the email address of somebody else on the same phone. */
+/**
+ * Leaves out those that were booked with the email address of somebody else on the same phone. A family may have one address,
+ * which only one of them has in Contacts, so a visit in the client's own name stays.
+ */
 export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers: readonly Reachable[]): StoryVisit[] {
   const isOf =
     ({ email, bookedAt, start }: StoryVisit) =>
     (one: Reachable) =>
       hadEmail(one, email, bookedAt ?? start)
-  const kept = visits.filter((visit) => isOf(visit)(contact) || !sharers.some(isOf(visit)))
+  const kept = visits.filter((visit) => visit.isInTheirName || isOf(visit)(contact) || !sharers.some(isOf(visit)))
   return kept.length < visits.length ? kept : visits
 }
 
