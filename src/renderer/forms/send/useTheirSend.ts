@@ -16,12 +16,14 @@ export function useTheirSend({ name, email }: ClientDetails, sends: readonly Sen
     load: () => Promise.all(named.map(async ({ id }) => (await readDetail(id)).recipient_email)),
     enabled: named.length > 0,
   })
+  const contacts = (named.length > 0 && entries) || []
+  const namesakes = contacts.filter(({ contact }) => tidy(fullName(contact)) === tidy(name))
+  // Where nobody else has the name, the client only gave another address.
   const isOthers = (address: string | undefined) =>
-    entries?.some(
-      ({ contact }) =>
-        tidy(fullName(contact)) === tidy(name) &&
-        contact.emails.some((own) => sameEmail(own, address)) &&
-        !contact.emails.some((own) => sameEmail(own, email)),
+    namesakes.length > 1 &&
+    namesakes.some(
+      ({ contact: { emails } }) =>
+        emails.some((own) => sameEmail(own, address)) && !emails.some((own) => sameEmail(own, email)),
     )
   return loading ? undefined : named.find((_send, place) => !isOthers(addresses?.[place]))
 }
