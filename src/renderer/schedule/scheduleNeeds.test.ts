@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
+import { testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { pastOwnersOf } from '#shared/clients/phoneOwners.ts'
 import type { PracticeHours } from '#shared/lines/practiceHours.ts'
 import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
 
@@ -109,4 +111,21 @@ test('whoever removes a colleague reads of the visits on that person’s own lin
     expect.stringMatching(/^Sam has 1 upcoming visit/),
     'Clients can still book visits with Sam on Sam.',
   ])
+})
+
+test('whoever deletes a contact reads of the visits that were booked with a number that the client gave up since', async () => {
+  const former_phones = [{ phone: '+15035550142', until: new Date(march(2)).toISOString() }]
+  const person = testContact({ first_name: 'Ana', last_name: 'Diaz', phones: ['+15035550199'], former_phones })
+  const visit = { caller_name: 'Ana Diaz', created_at: new Date(march(1)).toISOString() }
+  playKivo({
+    lines: {
+      list: async () => [{ id: 'front', display_name: 'Front desk' }] as never,
+      getSchedulingAppointments: async () => [testAppointment('a', march(9, 9), march(9, 10), visit)],
+    },
+    people: { list: async () => [person], pastOwners: async () => pastOwnersOf(person) },
+    schedule: { formsBookings: async () => [], waitlist: async () => [] },
+    settings: { getSnapshot: async () => ({ practice: { timezone: null } }) },
+  })
+  const needs = await scheduleNeeds({ kind: 'contact', id: person.person_id, person })
+  expect(needs.map(({ text }) => text)).toEqual([expect.stringMatching(/^They have 1 upcoming visit/)])
 })

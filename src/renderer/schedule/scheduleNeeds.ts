@@ -1,7 +1,7 @@
 import { readIsInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { addressText, type Need, type NeedSource } from '#renderer/data/needs/removable.ts'
 import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
-import type { ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import { appointmentPath } from '#renderer/frame/shell/navigation.ts'
 import {
   calendarInTurn,
@@ -13,6 +13,7 @@ import {
 import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#renderer/lines/hours/closeDays.ts'
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { samePhone } from '#shared/clients/phone.ts'
+import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { isClosedDay } from '#shared/lines/lineRouting.ts'
 import { withPracticeHours } from '#shared/lines/practiceHours.ts'
@@ -144,18 +145,19 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return (await Promise.all([visits, alerting])).flat()
     }
     case 'contact': {
-      const { phones, emails } = thing.person
+      const { emails } = thing.person
       const isInTheirName = await readIsInNameOf(thing.person)
-      const isTheirs = (name: string | null, phone: string | null, email: string | null) =>
-        isInTheirName(name) &&
-        (phones.some((own) => samePhone(own, phone)) || emails.some((own) => sameEmail(own, email)))
+      // They may have another number by now.
+      const wasTheirs = wasTheirsOf(thing.person, await window.kivo.people.pastOwners())
+      const isTheirs = (name: string | null, phone: string | null, email: string | null, givenAt: number) =>
+        isInTheirName(name) && (wasTheirs(phone, givenAt, name) || emails.some((own) => sameEmail(own, email)))
       const [visits, waitlist] = await Promise.all([visitsAhead(), window.kivo.schedule.waitlist()])
-      const waits = waitlist.some(({ client_name, client_phone, client_email }) =>
-        isTheirs(client_name, client_phone, client_email),
+      const waits = waitlist.some(({ client_name, client_phone, client_email, created_at }) =>
+        isTheirs(client_name, client_phone, client_email, Date.parse(created_at ?? '')),
       )
       return [
         ...(await needOf(
-          visits.filter(({ clientName, clientPhone, clientEmail }) => isTheirs(clientName, clientPhone, clientEmail)),
+          visits.filter((visit) => isTheirs(visit.clientName, visit.clientPhone, visit.clientEmail, bookedAt(visit))),
           (count, when) => `They have ${count} (${when}), which nobody cancels.`,
         )),
         ...(waits ? [{ text: 'They’re on the waitlist, and may still be offered a time.', path: WAITLIST }] : []),
