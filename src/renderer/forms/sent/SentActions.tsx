@@ -36,7 +36,7 @@ interface SentActionsProps {
   onReactivated: () => void
 }
 
-type DialogName = 'due' | 'reactivate' | 'edit' | 'remind' | 'resend' | 'revoke'
+type DialogName = 'due' | 'reactivate' | 'edit' | 'changeEmail' | 'remind' | 'resend' | 'revoke'
 
 export function SentActions({ row, detail, admin, now, onReactivated }: SentActionsProps) {
   const [dialog, setDialog] = useState<DialogName | null>(null)
@@ -87,7 +87,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
   const caution = (newAddress || wish) && (
     <div className="kivo-dialog__text">
       {newAddress && (
-        <Banner action="Change the email" onAction={() => open('edit')}>
+        <Banner action="Change the email" onAction={() => open('changeEmail')}>
           In Contacts, {first ?? 'the client'} has {newAddress}. If {email} is someone else’s, they would learn who your
           client is.
         </Banner>
@@ -114,7 +114,10 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
       {newAddress && live && (
         <p className="kivo-sent-detail__risk">
           <AlertTriangleIcon size={16} />
-          These forms and their reminders go to {email}. In Contacts, {first ?? 'the client'} has {newAddress}.
+          <span>
+            These forms and their reminders go to {email}. In Contacts, {first ?? 'the client'} has {newAddress}.{' '}
+            {admin && <LinkButton onClick={() => open('changeEmail')}>Change the email</LinkButton>}
+          </span>
         </p>
       )}
       {wish && live && (
@@ -181,10 +184,11 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
           {caution}
         </ReactivateDialog>
       )}
-      {dialog === 'edit' && detail && (
+      {(dialog === 'edit' || dialog === 'changeEmail') && detail && (
         <EditClientDialog
           detail={detail}
-          newAddress={live || isEnded(row) ? newAddress : null}
+          // Whoever adds a phone number doesn't ask for a new link, and the client may have given another address.
+          newAddress={dialog === 'changeEmail' ? newAddress : null}
           onClose={shell.onClose}
         />
       )}
@@ -201,7 +205,7 @@ export function SentActions({ row, detail, admin, now, onReactivated }: SentActi
         <Dialog
           {...shell}
           title={`Send the reminder to ${email}?`}
-          action={{ label: 'Change the email', onClick: () => open('edit') }}
+          action={{ label: 'Change the email', onClick: () => open('changeEmail') }}
         >
           <p className="kivo-dialog__text">
             {first ?? 'The client'} has another email in Contacts: {newAddress}. If {email} is someone else’s, they
