@@ -181,6 +181,58 @@ test('whoever merely reset the password opens no key of before by signing out an
   expect(texts).toMatchObject([{ body: 'Only for Dana' }])
 })
 
+test('with every key lost, new ones open what comes from now on, and only the old password opens the rest', async () => {
+  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const { world } = service
+  const [computer] = world.records.devices
+  if (!computer) throw new Error('There is no computer')
+  const phone = playPhone(service, 'kivo:dana')
+  await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
+  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+  await vi.waitFor(() => expect(phone.handed('willow-front')).toEqual([2, 1]), soon)
+  await phone.handOn('willow-front', computer)
+  const handedBefore = [...keyRecords(world).updates]
+  const write = (body: string) => textFromClient(world, 'willow-front', { from: CLIENTS.maya.phone, body })
+  write('Before')
+  const names = async (on: Page) =>
+    (await run<{ first_name: string }[]>(on, 'people.list()')).map((one) => one.first_name)
+  const before = await names(page)
+
+  await run(page, 'auth.logout()')
+  for (const person of world.records.people) person.password = 'reset password'
+  await signIn(kivo, { password: 'reset password' })
+  expect(await run(page, 'lineKeys.beginAnew()')).toEqual({ ok: false, reason: 'others_have_keys' })
+  for (const link of keyRecords(world).links) if (link.deviceId === phone.deviceId) link.revoked = 'device_removed'
+  service.router.fail('POST /lines/:id/keypair', { kind: 'lost-answer' })
+  service.router.fail('POST /practice-key/rotate', { kind: 'lost-answer' })
+  expect(await run(page, 'lineKeys.beginAnew()')).toMatchObject({ ok: true })
+  write('After')
+  await run(page, `people.create({ first_name: 'Zoe', phones: ['+15035550177'] })`)
+
+  // The service may go on serving what it had for this computer.
+  keyRecords(world).updates.push(...handedBefore)
+  await kivo.killApplication()
+  await kivo.startAgain()
+  const again = await kivo.screen()
+  await run(again, `lineKeys.initialize('reset password')`)
+  const opens = (bodies: string[], people: string[]) =>
+    vi.waitFor(async () => {
+      await readFeeds(again)
+      const texts = await run<{ body: string }[]>(
+        again,
+        `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`,
+      )
+      expect(texts.map((one) => one.body)).toEqual(bodies)
+      expect((await names(again)).toSorted()).toEqual(people.toSorted())
+    }, soon)
+  await opens(['After'], ['Zoe'])
+  await run(again, `profile.changePassword('reset password', 'third password')`)
+  expect(await run(again, `lineKeys.openOlder('wrong password')`)).toEqual({ ok: false, reason: 'wrong_password' })
+  expect(await run(again, `lineKeys.openOlder('${PASSWORD}')`)).toMatchObject({ ok: true })
+  await opens(['Before', 'After'], [...before, 'Zoe'])
+  expect(await run(again, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
+})
+
 test('the first line of a new practice gets a key although its password was reset', async () => {
   const service = await serve()
   const { world } = service
@@ -208,30 +260,35 @@ test('after a forgotten password and a sign-out, a colleague’s approval brings
   await signIn(kivo, { password: 'reset password' })
   expect(await run(page, 'lineKeys.recoveryState()')).toMatchObject({ needed: true })
   service.router.fail('POST /practice-key/key-updates', { kind: 'answer', answer: { status: 503 } })
-  await approve(sam, page)
+  const { request_id } = await run<OwnLinkRequest>(page, 'deviceLinks.requestOwn()')
+  service.router.fail('POST /link-requests/:id/approve', { kind: 'lost-answer' })
+  await expect(run(sam, `deviceLinks.approve('${request_id}', ['willow-front'])`)).rejects.toThrow('approve')
+  await run(page, `deviceLinks.pollOwn('${request_id}')`)
   await vi.waitFor(async () => expect(await contacts(page)).toBe(await contacts(sam)), soon)
   await readFeeds(page)
   const texts = await run(page, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)
   expect(texts).toMatchObject([{ body: 'See you on Monday' }])
 })
 
-test('a colleague who forgets their password before anybody lets them in reads contacts and forms afterwards', async () => {
+test('any colleague can help somebody without a line who forgets their password, before they were let in or later', async () => {
   const { service, page } = await atTheDesk({ hasScreens: false })
   for (const line of lineRecords(service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
   const kivo = await launchMainProcess({ service })
   await signIn(kivo, { email: 'sam@example.com' })
-  for (const person of service.world.records.people) person.password = 'reset password'
-  await kivo.killApplication()
-  await kivo.startAgain()
-  const sam = await kivo.screen()
-  await run(sam, `lineKeys.initialize('reset password')`)
-  const { request_id } = await run<OwnLinkRequest>(sam, 'deviceLinks.requestOwn()')
-  await run(page, `deviceLinks.approve('${request_id}', [])`)
-  await run(sam, `deviceLinks.pollOwn('${request_id}')`)
-  await vi.waitFor(async () => {
-    expect(await run(sam, 'people.list()')).toHaveLength((await run<unknown[]>(page, 'people.list()')).length)
-    expect(await run(sam, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
-  }, soon)
+  for (const password of ['reset password', 'second reset']) {
+    for (const person of service.world.records.people) person.password = password
+    await kivo.killApplication()
+    await kivo.startAgain()
+    const sam = await kivo.screen()
+    await run(sam, `lineKeys.initialize('${password}')`)
+    const { request_id } = await run<OwnLinkRequest>(sam, 'deviceLinks.requestOwn()')
+    await run(page, `deviceLinks.approve('${request_id}', [])`)
+    await run(sam, `deviceLinks.pollOwn('${request_id}')`)
+    await vi.waitFor(async () => {
+      expect(await run(sam, 'people.list()')).toHaveLength((await run<unknown[]>(page, 'people.list()')).length)
+      expect(await run(sam, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
+    }, soon)
+  }
 })
 
 /** More seeds: KEY_SEEDS=3,4,5 */

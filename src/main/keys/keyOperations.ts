@@ -12,7 +12,7 @@ export interface LineKeyOperations {
   /** Not while keys from before a forgotten password wait to be opened. */
   mayMakeKeys: () => boolean
   /** Keys from before a forgotten password may still come back, for example with the recovery code. */
-  needsRecovery: () => boolean
+  waitsForKeys: () => boolean
   wrapSecret: (privateKey: Uint8Array) => WrappedPrivateKey
   /** The caller zeroes the private key. */
   unwrapSecret: (wrapped: WrappedPrivateKey) => Buffer
@@ -39,8 +39,8 @@ export interface DeviceLinkOperations {
     lineId: string,
     options?: { onlySub?: string; pendingOnly?: boolean; keyVersion?: number },
   ) => Promise<number>
-  /** Whether no other device is left that could hand over a line's keys. */
-  isKeyLost: (lineId: string) => Promise<boolean>
+  /** Whether no other device is left that could hand over the keys of a line, or of the practice. */
+  isKeyLost: (scopeId: string, scopeType?: 'line' | 'practice') => Promise<boolean>
   /** Imports line keys that other devices sealed to this one, and returns the number of lines. */
   applyKeyUpdates: () => Promise<number>
   /** Tells the service which lines this computer holds, and returns how many links it keeps. */

@@ -17,6 +17,7 @@ import {
   keyBackup,
   keyBackupPrompt,
   lineKeyManager,
+  olderPassword,
   resetRecovery,
 } from './keysService.ts'
 import { keyVault } from './vault/keyVaultService.ts'
@@ -50,6 +51,14 @@ export const keyHandlers: HandlersOf<{
   ),
   LINE_KEYS_IS_UNLOCKED: () => lineKeyManager.isUnlocked(),
   LINE_KEYS_WAITING: keyVault.keysWait,
+  LINE_KEYS_OLDER_ARE_SHUT: olderPassword.areShut,
+  LINE_KEYS_OPEN_OLDER: checked(strings('password'), ({ password }) =>
+    unlockAttempts.guarded(
+      () => olderPassword.open(password),
+      (answer) => answer?.ok === false && answer.reason === 'wrong_password',
+    ),
+  ),
+  LINE_KEYS_BEGIN_ANEW: resetRecovery.beginAnew,
   LINE_KEYS_PASSWORD_OUTDATED: keyVault.passwordIsOutdated,
   LINE_KEYS_HAS_LINES: () => lineKeyManager.hasLines(),
   LINE_KEYS_RECOVERY_STATE: resetRecovery.state,

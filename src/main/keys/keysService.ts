@@ -6,13 +6,14 @@ import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { keepTrying } from '#main/core/async/keepTrying.ts'
 import { within } from '#main/core/async/within.ts'
 import { deriveLineKey } from '#main/core/crypto/lineCrypto.ts'
-import { readSecretJson } from '#main/core/crypto/secretBytes.ts'
+import { readSecretJson, zeroWithin } from '#main/core/crypto/secretBytes.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { notify } from '#main/core/desktop/notify.ts'
 import { describeComputer } from '#main/core/device/computerName.ts'
 import { deviceIdentity } from '#main/core/device/deviceIdentityService.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
+import type { ApprovalScope } from '#main/core/device/linkApprovalRecords.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import {
   isLocked,
@@ -37,15 +38,19 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { untilDone } from '#main/core/session/untilDone.ts'
 import { DEVICE_APPROVAL_PINS_FILE, KEY_BACKUP_FILE } from '#main/core/wipeClasses.ts'
 import { idleLockService, lockChanged, unlockAttempts } from '#main/signIn/lockService.ts'
+import { listOf, recordOf, textOf } from '#shared/values/read.ts'
 
-import { heldForBackup, restoreFromBackup } from './backup/backedUpScopes.ts'
+import { heldForBackup, restoreFromBackup, type RestoredScopes } from './backup/backedUpScopes.ts'
 import { createKeyBackupService } from './backup/keyBackupCore.ts'
 import { createKeyBackupLocal } from './backup/keyBackupLocal.ts'
 import { createKeyBackupPrompt } from './backup/keyBackupPrompt.ts'
 import { createResetRecovery } from './backup/resetRecovery.ts'
 import { resetDecryptedViews } from './decryptedViews.ts'
+import { keysFromPayload } from './handOver.ts'
 import { createInboxKeyManager } from './inbox/inboxKeyManagerCore.ts'
 import type { LineKeyOperations } from './keyOperations.ts'
+import { isInconclusive } from './keyRequest.ts'
+import type { HeldScopeKeys } from './keyScope.ts'
 import { onKeysOpened, tellKeysOpened } from './keysOpened.ts'
 import { createLineKeyCache } from './lines/lineKeyCache.ts'
 import { createLineKeyManager } from './lines/lineKeyManagerCore.ts'
@@ -60,6 +65,7 @@ import { createLinkRevoked } from './links/linkRevokedCore.ts'
 import { createOwnLink } from './links/ownLinkCore.ts'
 import { createSeenHandOvers } from './links/seenHandOvers.ts'
 import { lookAgain } from './lookAgain.ts'
+import { createOlderPassword } from './password/olderPassword.ts'
 import { createPasswordChange } from './password/passwordChangeCore.ts'
 import { createPracticeKeyManager } from './practice/practiceKeyManagerCore.ts'
 import { createRecordFile } from './recordFile.ts'
@@ -98,7 +104,7 @@ const seenHandOvers = createSeenHandOvers(meta, warn)
  */
 export async function openBytesForDevice(ciphertextB64: string, practice: string): Promise<Buffer> {
   seenHandOvers.add(ciphertextB64)
-  if (keyVault.passwordIsStale()) throw new Error('hand_over_not_requested')
+  if (keyVault.passwordIsStale() || seenHandOvers.isShut(ciphertextB64)) throw new Error('hand_over_not_requested')
   return deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
 }
 
@@ -108,7 +114,7 @@ const openForDevice = async (ciphertextB64: string, practice: string): Promise<u
 /** Opens what another device sent because someone there approved this one. Nothing from before counts as such an answer. */
 async function openApproved(ciphertextB64: string, practice: string): Promise<unknown> {
   if (!keyVault.passwordIsStale()) seenHandOvers.add(ciphertextB64)
-  else if (seenHandOvers.has(ciphertextB64)) throw new Error('hand_over_from_before')
+  else if (seenHandOvers.isFromBefore(ciphertextB64)) throw new Error('hand_over_from_before')
   return readSecretJson(await deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice))
 }
 
@@ -145,6 +151,7 @@ export const practiceKeys = createPracticeKeyManager({
   changed: () => changedIn('practice'),
   swappedKeys,
   noteHandOver,
+  isKeyLost: (practiceId: string): Promise<boolean> => deviceLinks.isKeyLost(practiceId, 'practice'),
   lookAgain,
   now,
 })
@@ -157,6 +164,11 @@ const deviceLinks = createDeviceLinks({
   lineKeys: (): LineKeyOperations => lineKeyManager,
   practiceKeys,
   signApprovalFor: deviceSigning.signApprovalFor,
+  // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
+  approved: (deviceId) =>
+    void keepTrying(() => practiceKeys.handTo(deviceId), sessionEpoch.guard())
+      .then(practiceKeys.sync)
+      .catch(warnOf(warn, 'practice_key_sync_failed')),
   verifyTarget: deviceSigning.verifyTarget,
   swappedKeys,
   noteHandOver,
@@ -177,6 +189,27 @@ export async function updateLineKeys(): Promise<void> {
   await deviceLinks.distributePendingMemberKeys()
 }
 
+/**
+ * A request for line keys reaches the person's own devices and whoever shares a line with them. After a forgotten password,
+ * the practice's key, which every colleague has, brings back the rest.
+ */
+async function scopeToAskFor(): Promise<ApprovalScope> {
+  const me = await whoIsSignedIn()
+  if (!me || linkApproval.isRequired() || !keyVault.needsRecovery()) return linkApproval.scope()
+  const { copies } = await lineKeyManager.fetchLineKeys(me)
+  return (await deviceLinks.othersHaveLine(copies.map((copy) => copy.line_id))) ? 'line' : 'practice'
+}
+
+async function importPracticeKey(scopeId: string, ciphertextB64: string, practiceId: string): Promise<number | null> {
+  const payload = await openApproved(ciphertextB64, practiceId)
+  try {
+    const keys = keysFromPayload(payload, 'practice', scopeId)
+    return keys && (await practiceKeys.importFromBackup(keys))
+  } finally {
+    zeroWithin(payload)
+  }
+}
+
 const ownLink = createOwnLink({
   whoIsSignedIn,
   appId,
@@ -187,16 +220,22 @@ const ownLink = createOwnLink({
   approval: linkApproval,
   practiceIsMissing: practiceContext.isMissing,
   linkRevoked,
-  importSealed: deviceLinks.importSealed,
+  importSealed: { line: deviceLinks.importSealed, practice: importPracticeKey },
+  scope: scopeToAskFor,
   reopenKeys: () =>
     keyVault.reopen().finally(() => {
-      // The feeds were skipped for want of a key, and nothing else would read them before the next text arrives.
-      void syncLines.run()
+      readFeeds()
       // The practice's key comes a moment after the approval, and no signal tells of it.
       void lookAgain(practiceKeys.sync, sessionEpoch.guard(), warnOf(warn, 'practice_key_sync_failed'))
     }),
   readStanding: (): Promise<void> => lineKeyManager.readStanding(),
-  signing: deviceSigning,
+  signing: {
+    prepareRequest: () => {
+      seenHandOvers.noteRequest()
+      return deviceSigning.prepareRequest()
+    },
+    noteRecovered: deviceSigning.noteRecovered,
+  },
   now: serviceClock.now,
   info,
   warn,
@@ -226,10 +265,6 @@ linkApproval.onInvited(backgroundRequest.startLater)
 
 async function approve(requestId: string, lineIds: readonly string[]) {
   const approved = await deviceLinks.approve(requestId, lineIds)
-  // An approval for lines doesn't carry the practice key, without which a new colleague sees no contacts.
-  const [link] = approved.links
-  const handed = link ? keepTrying(() => practiceKeys.handTo(link.device_id), sessionEpoch.guard()) : Promise.resolve()
-  handed.then(practiceKeys.sync).catch(warnOf(warn, 'practice_key_sync_failed'))
   // The new device finds the keys in its request only if it is still running.
   deviceLinks.distributePendingMemberKeys().catch(warnOf(warn, 'pending_member_keys_failed'))
   // A device that asks after a forgotten password stores the keys anew, and then this one needs the new password too.
@@ -260,13 +295,19 @@ const whoBacksUp = async () => {
   return me && { ...me, sub: inboxKeys.sub() ?? me.sub }
 }
 
+const restoreScopes = (scopes: HeldScopeKeys[]): Promise<RestoredScopes> =>
+  restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn)
+/** The feeds were skipped for want of a key, and nothing else would read them before the next text arrives. */
+const readFeeds = () => void syncLines.run()
+const reopen = () => keyVault.recheck().catch(warnOf(warn, 'key_vault_recheck_failed')).finally(readFeeds)
+
 export const keyBackup = createKeyBackupService({
   whoIsSignedIn: whoBacksUp,
   isUnlocked: keyVault.canWrap,
   maySend: keyVault.mayMakeKeys,
   held: () => heldForBackup({ inboxKeys, practiceKeys, lineKeys: lineKeyManager }),
-  restoreScopes: (scopes) => restoreFromBackup(scopes, { inboxKeys, practiceKeys, lineKeys: lineKeyManager }, warn),
-  reopen: () => keyVault.recheck().catch(warnOf(warn, 'key_vault_recheck_failed')),
+  restoreScopes,
+  reopen,
   isOfThisPractice: ({ scope_type, scope_id }) =>
     scope_type === 'line'
       ? storedLines.get(scope_id) !== null
@@ -319,15 +360,40 @@ export const lineKeyManager = createLineKeyManager({
   warn,
 })
 
+export const olderPassword = createOlderPassword({
+  whoIsSignedIn,
+  fetchLineKeys: lineKeyManager.fetchLineKeys,
+  derive: deriveLineKey,
+  vault: keyVault,
+  rootRewrap: deviceSigning,
+  restoreScopes,
+  reopen,
+  meta,
+  warn,
+})
+
 export const { changePassword } = createPasswordChange({
   whoIsSignedIn,
   lineKeys: lineKeyManager,
   derive: deriveLineKey,
   rootRewrap: deviceSigning,
+  keepSalt: olderPassword.keepSalt,
   verifyAccountPassword,
   wait,
   info,
 })
+
+async function shutHandOvers(): Promise<void> {
+  const me = await whoIsSignedIn()
+  for (const path of ['line-key', 'practice-key', 'inbox-key', 'email/address-key']) {
+    const answer = await me?.request(`/${path}-updates/me`)
+    if (!answer || isInconclusive(answer)) throw new Error('HAND_OVERS_UNKNOWN')
+    for (const update of listOf(recordOf(answer.data).updates).map(recordOf))
+      for (const { ciphertext_b64, sealed_b64 } of [update, ...listOf(update.sealed).map(recordOf)])
+        if (ciphertext_b64 ?? sealed_b64) seenHandOvers.add(textOf(ciphertext_b64 ?? sealed_b64))
+  }
+  seenHandOvers.shutAll()
+}
 
 export const resetRecovery = createResetRecovery({
   vault: keyVault,
@@ -335,6 +401,8 @@ export const resetRecovery = createResetRecovery({
   handOvers: { line: deviceLinks.applyKeyUpdates, practice: practiceKeys.sync, inbox: inboxKeys.sync },
   wasHandedKeys: seenHandOvers.hasAny,
   othersHaveKeys: deviceLinks.othersHaveKeys,
+  shutHandOvers,
+  readFeeds,
   makeMissingLineKeys: lineKeyManager.makeMissingKeypairs,
   warn,
 })

@@ -8,20 +8,12 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { unsettled } from '#main/core/unsettled.ts'
 import { samePhone } from '#shared/clients/phone.ts'
-import type { LineRecord, NewLine, NewLineOptions } from '#shared/lines/lines.ts'
+import { isReleased, type LineRecord, type NewLine, type NewLineOptions } from '#shared/lines/lines.ts'
 import { errorIn, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
 import { namesOf } from './lineMembers.ts'
-import {
-  isLineList,
-  isReleased,
-  lineId,
-  lineNumber,
-  listedLines,
-  toLineRecord,
-  type ListedLine,
-} from './lineRecords.ts'
+import { isLineList, lineId, lineNumber, listedLines, toLineRecord, type ListedLine } from './lineRecords.ts'
 import { createOrderedLine, type NewMember } from './orderedLine.ts'
 
 const SEARCHED = ['area_code', 'city', 'state', 'type', 'country', 'contains', 'limit'] as const

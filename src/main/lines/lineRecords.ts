@@ -2,7 +2,13 @@ import { z } from 'zod'
 
 import { formatLineNumber, samePhone } from '#shared/clients/phone.ts'
 import type { ForwardingRule } from '#shared/lines/lineRouting.ts'
-import type { CallFromLine, LineMemberRecord, LineRecord, ServerLine } from '#shared/lines/lines.ts'
+import {
+  isReleased,
+  type CallFromLine,
+  type LineMemberRecord,
+  type LineRecord,
+  type ServerLine,
+} from '#shared/lines/lines.ts'
 import {
   idOf,
   isRecordObject,
@@ -128,9 +134,6 @@ export function listedMembers(line: ListedLine, now: number): LineMemberRecord[]
 export function memberRecord(line: string, userId: string, role: string | null, invitedAt: number): LineMemberRecord {
   return { line_id: line, user_id: userId, role: role ?? 'member', invited_at: invitedAt, can_read_messages: 1 }
 }
-
-/** Released, though the service still lists it. */
-export const isReleased = (line: ListedLine): boolean => textOrNull(line.line_status)?.toLowerCase() === 'released'
 
 export function lineCanPlaceCalls(line: ListedLine): boolean {
   const status = (textOrNull(line.status) ?? 'active').toLowerCase()

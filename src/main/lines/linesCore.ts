@@ -5,7 +5,7 @@ import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { currentLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { currentLines, isReleased, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
@@ -13,7 +13,6 @@ import { checkedSettings } from './checkedSettings.ts'
 import { isAmong, namesOf } from './lineMembers.ts'
 import {
   isLineList,
-  isReleased,
   lineCanPlaceCalls,
   lineId,
   listedLines,

@@ -42,6 +42,13 @@ export const lineKeys = {
   recoveryState: call('LINE_KEYS_RECOVERY_STATE').gives<RecoveryState>('whether the recovery screen is needed'),
   recheckRecovery: call('LINE_KEYS_RECHECK_RECOVERY').gives<{ needed: boolean }>('the recovery screen looks again'),
   keysWait: call('LINE_KEYS_WAITING').gives<boolean>('whether a sign-out would delete keys that a reset has shut'),
+  /** Some of the person's keys open only with a password that was forgotten. */
+  olderAreShut: call('LINE_KEYS_OLDER_ARE_SHUT').gives<boolean>(),
+  openOlder: call('LINE_KEYS_OPEN_OLDER', (password: string) => ({ password })).gives<KeyBackupAnswer>(
+    'the recovery screen takes a password that opens the keys',
+  ),
+  /** New keys for the practice and its lines, where nobody has the old ones any more. */
+  beginAnew: call('LINE_KEYS_BEGIN_ANEW').gives<KeyBackupAnswer>('it opens nothing from before'),
   /** The password was changed elsewhere: this computer makes no keys until `initialize` gets the new one. */
   passwordOutdated: call('LINE_KEYS_PASSWORD_OUTDATED').gives<boolean>(),
   onPasswordOutdated: push('LINE_KEYS_PASSWORD_OUTDATED_NOW', nothing),

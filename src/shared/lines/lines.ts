@@ -1,3 +1,5 @@
+import { textOrNull } from '#shared/values/read.ts'
+
 import type { ForwardingRule } from './lineRouting.ts'
 import type { CallRecording, HoldMusic } from './lineSettings.ts'
 
@@ -41,6 +43,10 @@ export interface PastLine extends Omit<LineRecord, 'gone'> {
 
 /** For histories only: nothing can be sent or called from a past line. */
 export type KnownLine = LineRecord | PastLine
+
+/** Given up, though the service still lists it. */
+export const isReleased = (line: Record<string, unknown>): boolean =>
+  textOrNull(line.line_status)?.toLowerCase() === 'released'
 
 export const currentLines = (lines: readonly KnownLine[]): LineRecord[] =>
   lines.filter((line): line is LineRecord => !line.gone)

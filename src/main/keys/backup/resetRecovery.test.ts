@@ -15,11 +15,18 @@ test.each([
 ])('new keys after a forgotten password, if $why: $anew', async ({ anew = false, settled = true, ...given }) => {
   const { status = off, wasHandedKeys = () => false, othersHaveKeys = no } = given
   const beginAnew = vi.fn<() => void>()
-  const vault = { needsRecovery: () => true, practiceIsShut: () => false, recheck: async () => true, beginAnew }
+  const vault = {
+    needsRecovery: () => true,
+    practiceIsShut: () => false,
+    recheck: async () => true,
+    keysWait: () => false,
+    beginAnew,
+  }
   const backup = { status, restore: async () => ({ ok: false, reason: 'failed' }) as const }
   // A line may have come before anybody knew.
   const makeMissingLineKeys = vi.fn<() => Promise<void>>(async () => expect(beginAnew).toHaveBeenCalled())
-  const deps = { vault, backup, handOvers: {}, wasHandedKeys, othersHaveKeys, makeMissingLineKeys, warn: () => {} }
+  const others = { wasHandedKeys, othersHaveKeys, shutHandOvers: async () => {}, readFeeds: () => {} }
+  const deps = { vault, backup, handOvers: {}, ...others, makeMissingLineKeys, warn: () => {} }
   expect(
     await createResetRecovery(deps)
       .replaceLost()

@@ -8,7 +8,8 @@ export interface ResetRecoveryDeps {
     needsRecovery: () => boolean
     practiceIsShut: () => boolean
     recheck: () => Promise<boolean>
-    beginAnew: () => void
+    keysWait: () => boolean
+    beginAnew: (what: 'new lines' | 'everything') => void
   }
   backup: Pick<KeyBackupService, 'status' | 'restore'>
   /** What other devices may have sealed to this one, by kind of key, in this order. */
@@ -16,6 +17,9 @@ export interface ResetRecoveryDeps {
   /** Whether this computer was ever handed keys. */
   wasHandedKeys: () => boolean
   othersHaveKeys: () => Promise<boolean>
+  /** What was sealed to this computer until now never opens by itself. */
+  shutHandOvers: () => Promise<void>
+  readFeeds: () => void
   makeMissingLineKeys: () => Promise<void>
   warn: LogEvent
 }
@@ -39,10 +43,26 @@ export function createResetRecovery({ vault, backup, handOvers, warn, ...deps }:
     if (!vault.needsRecovery()) return true
     const { state: found } = await backup.status()
     if (found === 'off' && !deps.wasHandedKeys() && !(await deps.othersHaveKeys())) {
-      vault.beginAnew()
+      vault.beginAnew('new lines')
       await deps.makeMissingLineKeys()
     }
     return found !== 'unknown'
+  }
+
+  /**
+   * Gives the practice and its lines new keys, so that what comes from now on can be read. What is older stays shut, since
+   * whoever asks for this may have stolen the computer and reset the password.
+   */
+  async function beginAnew(): Promise<KeyBackupAnswer> {
+    // With its keys, this computer also keeps what they have opened.
+    if (vault.keysWait()) return { ok: false, reason: 'keys_here' }
+    if (await deps.othersHaveKeys()) return { ok: false, reason: 'others_have_keys' }
+    await deps.shutHandOvers()
+    vault.beginAnew('everything')
+    await deps.makeMissingLineKeys()
+    const { needed } = await recheck()
+    deps.readFeeds()
+    return needed ? { ok: false, reason: 'failed' } : { ok: true, versions: 0 }
   }
 
   async function restore(code: string): Promise<KeyBackupAnswer> {
@@ -65,5 +85,5 @@ export function createResetRecovery({ vault, backup, handOvers, warn, ...deps }:
     return { needed: await vault.recheck() }
   }
 
-  return { state, restore, recheck, replaceLost }
+  return { state, restore, recheck, replaceLost, beginAnew }
 }

@@ -18,6 +18,7 @@ import type { LookAgain } from '#main/keys/lookAgain.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { KeyVault } from '#main/keys/vault/keyVaultCore.ts'
 import type { DeviceTransfer } from '#shared/account/keyApi.ts'
+import { isReleased } from '#shared/lines/lines.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { listOf, numberOrNull, recordOf, textOrNull } from '#shared/values/read.ts'
 
@@ -179,9 +180,10 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     }
     const lines = listOf(recordOf(answer.data).lines).map(recordOf)
     deps.noteLines(lines)
-    const missing = lines
-      .filter((line) => !publicKeyOf(line) && !copies.some((copy) => copy.line_id === line.id))
-      .flatMap((line) => textOrNull(line.id) ?? [])
+    const hasCopy = (line: Record<string, unknown>) => copies.some((copy) => copy.line_id === line.id)
+    const idsOf = (some: Record<string, unknown>[]) => some.flatMap((line) => textOrNull(line.id) ?? [])
+    await replaceLostKeypairs(idsOf(lines.filter((line) => publicKeyOf(line) && hasCopy(line) && !isReleased(line))))
+    const missing = idsOf(lines.filter((line) => !publicKeyOf(line) && !hasCopy(line)))
     if (missing.length === 0) return true
     info('keypair_repair_starting', { missing_count: missing.length, line_ids: missing })
     for (const line_id of missing) {
@@ -193,6 +195,19 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
       }
     }
     return true
+  }
+
+  /**
+   * Only a forgotten password opens the copies of these. If no other device has the key either, nobody could read what
+   * clients text from now on.
+   */
+  async function replaceLostKeypairs(lineIds: string[]): Promise<void> {
+    for (const line_id of lineIds) {
+      if (cache.getKeypair(line_id) || vault.waitsForKeys()) continue
+      await rotateLineKeypair(line_id).catch((error: unknown) =>
+        warn('line_key_replace_failed', { line_id, ...errorText(error) }),
+      )
+    }
   }
 
   /** For lines that came while the keys were open, such as a number that has moved in: what clients text it is sealed. */
@@ -433,7 +448,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     reopenAll: vault.reopen,
     isUnlocked: vault.canWrap,
     mayMakeKeys: vault.mayMakeKeys,
-    needsRecovery: vault.needsRecovery,
+    waitsForKeys: vault.waitsForKeys,
     wrapSecret: vault.wrap,
     unwrapSecret: vault.unwrap,
     adoptPasswordKey: vault.adoptPasswordKey,

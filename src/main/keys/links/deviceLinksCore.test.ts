@@ -38,7 +38,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     cache,
     lineKeys: () => ({
       mayMakeKeys: () => true,
-      needsRecovery: () => false,
+      waitsForKeys: () => false,
       importLineKey: async (lineId, keys) => {
         imported.push(lineId)
         for (const key of keys) cache.cacheLineKeypair(lineId, key)
@@ -48,6 +48,7 @@ function newLinks(answers: Record<string, unknown> = {}) {
     }),
     practiceKeys: { ready: () => true, sealForDevice: () => 'sealed practice key' },
     signApprovalFor: async ({ device_id = '' }) => Boolean(signed.push(device_id)),
+    approved: () => {},
     swappedKeys: async () => swapped,
     verifyTarget: async (deviceId) =>
       deviceId === 'stranger'

@@ -21,6 +21,7 @@ import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
 import type { DeviceSigning } from '#main/keys/signing/deviceSigningCore.ts'
 import type { PendingLinkRequest } from '#shared/account/deviceLinks.ts'
 import type { DeviceLink, LinkRequest, SealedScopeKey } from '#shared/account/keyApi.ts'
+import { isReleased } from '#shared/lines/lines.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
@@ -36,9 +37,11 @@ export interface DeviceLinksDeps {
   whoIsSignedIn: WhoIsSignedIn
   appId: () => string
   cache: Pick<LineKeyCache, 'getKeypair' | 'getAllKeypairs' | 'lineEntries'>
-  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'needsRecovery' | 'rotateLineKeypair'>
+  lineKeys: () => Pick<LineKeyOperations, 'importLineKey' | 'mayMakeKeys' | 'waitsForKeys' | 'rotateLineKeypair'>
   practiceKeys: { ready: () => boolean; sealForDevice: (devicePublicKeyB64: string) => string }
   signApprovalFor: (request: Partial<LinkRequest>) => Promise<boolean>
+  /** The service approved the device, or may have: its answer can be lost. */
+  approved: (deviceId: string) => void
   swappedKeys: SwappedKeys
   /** Whether the person's own devices have signed this one. */
   verifyTarget: DeviceSigning['verifyTarget']
@@ -100,12 +103,18 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
         ? [{ scope_type: 'practice', scope_id: practiceId, ciphertext_b64: practiceKeys.sealForDevice(publicKey) }]
         : wanted.map((lineId) => sealedLine(lineId, publicKey))
     await deps.signApprovalFor(asking)
-    return { links: await postApproval(request, requestId, sealed_keys) }
+    return { links: await postApproval(request, requestId, sealed_keys, () => deps.approved(device_id)) }
   }
 
-  async function postApproval(request: KeyRequest, requestId: string, sealed_keys: SealedScopeKey[]) {
+  async function postApproval(
+    request: KeyRequest,
+    requestId: string,
+    sealed_keys: SealedScopeKey[],
+    onTaken = () => {},
+  ) {
     const path = `/link-requests/${idInPath(requestId)}/approve`
     const answer = await request(path, { method: 'POST', body: { sealed_keys } })
+    if (answer.status < 400 || answer.status >= 500) onTaken()
     const { links } = recordOf(orFail('approve', answer, warn))
     info('device_link_approved', { request_id: requestId, count: sealed_keys.length })
     return listOf(links) as DeviceLink[]
@@ -196,14 +205,14 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   /**
    * No other device is left that could hand over what this one lacks of a line's keys, as after the only person who
-   * answered it was removed. A new key would also end the wait for the recovery code, and lock what only the code opens.
+   * answered it was removed, or of the practice's. A new key would also end the wait for the recovery code.
    */
-  async function isKeyLost(lineId: string): Promise<boolean> {
+  const isKeyLost: DeviceLinkOperations['isKeyLost'] = async (scopeId, scopeType = 'line') => {
     const { deviceId, sub, request } = await signedIn()
-    if (lineKeys().needsRecovery() || linkRevoked.has(deviceId, `line:${lineId}`)) return false
-    const links = await list(lineId)
+    if (lineKeys().waitsForKeys() || linkRevoked.has(deviceId, `${scopeType}:${scopeId}`)) return false
+    const links = await list(scopeId)
     const holders = links.filter(
-      ({ scope_id, status, device_id }) => scope_id === lineId && status === 'active' && device_id !== deviceId,
+      ({ scope_id, status, device_id }) => scope_id === scopeId && status === 'active' && device_id !== deviceId,
     )
     if (holders.length === 0 || holders.some((one) => one.sub !== sub)) return holders.length === 0
     // A computer that the person has replaced keeps its links, and nobody opens Kivo there any more.
@@ -220,6 +229,16 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     return (await list()).some(
       ({ status, device_id, sub, scope_type }) =>
         status === 'active' && device_id !== me.deviceId && (sub === me.sub || scope_type !== 'inbox'),
+    )
+  }
+
+  /** Whether another device has the key of one of these lines, as far as the practice still has them. */
+  async function othersHaveLine(lineIds: string[]): Promise<boolean> {
+    const { deviceId } = await signedIn()
+    const current = (await listedLines()).filter((line) => lineIds.includes(line.id) && !isReleased(line))
+    return (await list()).some(
+      ({ scope_id, status, device_id }) =>
+        status === 'active' && device_id !== deviceId && current.some(({ id }) => id === scope_id),
     )
   }
 
@@ -414,6 +433,7 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
     distributeLineKey,
     isKeyLost,
     othersHaveKeys,
+    othersHaveLine,
     applyKeyUpdates,
     importSealed,
     selfDeclare,

@@ -29,7 +29,8 @@ function newLink(answers: Record<string, ApiResponse>, { linkedAfterAll = false 
     approval: linkApproval,
     practiceIsMissing: () => false,
     linkRevoked: { remove: (_deviceId, name) => void done.push(`welcome ${name}`) },
-    importSealed: async (lineId) => (lineId === 'other' ? null : 1),
+    importSealed: { line: async (lineId) => (lineId === 'other' ? null : 1), practice: async () => null },
+    scope: async () => 'line',
     reopenKeys: async () => void done.push('reopened'),
     readStanding: async () => {
       if (linkedAfterAll) linkApproval.clear()

@@ -1,7 +1,7 @@
 import { idInPath } from '#main/core/api/paths.ts'
 import { succeeded } from '#main/core/api/succeeded.ts'
 import type { linkApproval } from '#main/core/device/linkApproval.ts'
-import { approvalDetailFrom, waitingForFrom } from '#main/core/device/linkApprovalRecords.ts'
+import { approvalDetailFrom, waitingForFrom, type ApprovalScope } from '#main/core/device/linkApprovalRecords.ts'
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { normalizeRecoveryCode, recoveryCodeHash } from '#main/keys/backup/recoveryCode.ts'
 import type { WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -40,8 +40,13 @@ export interface OwnLinkDeps {
   approval: typeof linkApproval
   practiceIsMissing: () => boolean
   linkRevoked: Pick<LinkRevoked['linkRevoked'], 'remove'>
-  /** Imports line keys sealed to this computer; null when they are for another line. */
-  importSealed: (lineId: string, ciphertextB64: string, practiceId: string) => Promise<number | null>
+  /** Imports the keys of a line or of the practice that are sealed to this computer; null when they are for another. */
+  importSealed: Record<
+    'line' | 'practice',
+    (id: string, ciphertextB64: string, practiceId: string) => Promise<number | null>
+  >
+  /** Which keys to ask for. */
+  scope: () => Promise<ApprovalScope>
   /** Opens every key scope again with the password key in memory. */
   reopenKeys: () => Promise<void>
   /** Asks the service for this computer's approval state, and updates the local mark. */
@@ -93,7 +98,7 @@ export function createOwnLink(deps: OwnLinkDeps) {
     await deps.signing.prepareRequest()
     const body = {
       app_id: deps.appId(),
-      scope_type: approval.scope(),
+      scope_type: await deps.scope().catch(approval.scope),
       device_id: deviceId,
       device_public_key_b64: publicKeyB64,
       scopes_requested: [],
@@ -172,12 +177,12 @@ export function createOwnLink(deps: OwnLinkDeps) {
 
     const sealed = listOf(found.sealed_keys).map(recordOf)
     let imported = 0
-    for (const { scope_id, ciphertext_b64 } of sealed.filter((one) => one.scope_type === 'line')) {
-      const lineId = textOf(scope_id)
+    for (const { scope_type, scope_id, ciphertext_b64 } of sealed) {
+      if (scope_type !== 'line' && scope_type !== 'practice') continue
       try {
-        if (await deps.importSealed(lineId, textOf(ciphertext_b64), me.practiceId)) imported += 1
+        if (await deps.importSealed[scope_type](textOf(scope_id), textOf(ciphertext_b64), me.practiceId)) imported += 1
       } catch (error) {
-        warn('device_link_own_import_failed', { line_id: lineId, error: String(error) })
+        warn('device_link_own_import_failed', { scope_type, scope_id, error: String(error) })
       }
     }
     if (me.ended()) throw new Error('SESSION_ENDED_MEANWHILE')

@@ -65,6 +65,7 @@ function newChange({ answers = {}, changes = [DONE], unlocked = true }: Plan = {
       reopenAll: async () => {},
     },
     derive: async () => ({ ...next, forget: () => {} }),
+    keepSalt: () => {},
     rootRewrap: {
       prepareRootRewrap: async () => {
         steps.push('prepare')

@@ -45,6 +45,8 @@ export interface PasswordChangeDeps {
   rootRewrap: Pick<DeviceSigning, 'prepareRootRewrap' | 'abandonRootRewrap' | 'commitRootRewrap'>
   /** Whether it is the account's password; "unknown" when it couldn't be checked. */
   verifyAccountPassword: (password: string) => Promise<'accepted' | 'rejected' | 'unknown'>
+  /** For copies that only an earlier password opens. */
+  keepSalt: (salt: string) => void
   wait: (ms: number) => Promise<unknown>
   info: LogEvent
 }
@@ -132,8 +134,10 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
           if (prepared === 'prepared' && !(await rootRewrap.commitRootRewrap().catch(() => false)))
             info('signing_root_rewrap_deferred')
           // Copies that didn't open are stored anew where this computer holds their keys.
-          if (Object.values(keys.unreadable).some((copies) => copies.length > 0))
+          if (Object.values(keys.unreadable).some((copies) => copies.length > 0)) {
+            deps.keepSalt(held)
             lineKeys.reopenAll().catch(warnOf(info, 'key_vault_reopen_failed'))
+          }
         },
       }
       return await send(me, whole, change, isLast)

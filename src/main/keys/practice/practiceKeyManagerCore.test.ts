@@ -114,6 +114,7 @@ function newManager({ unlocked = true, unlinked = new Set<string>(), needsRecove
       changed: () => void events.push('changed'),
       swappedKeys: async () => new Set(),
       noteHandOver: () => {},
+      isKeyLost: async () => false,
       lookAgain: async () => {},
       now: () => 0,
       info: (event) => void events.push(event),

@@ -34,6 +34,8 @@ export interface PracticeKeyManagerDeps extends ScopeKeysDeps {
   swappedKeys: SwappedKeys
   /** A hand-over that this computer sealed to itself doesn't count as new. */
   noteHandOver: (ciphertextB64: string) => void
+  /** Whether no other device is left that could hand over the key. */
+  isKeyLost: (practiceId: string) => Promise<boolean>
   lookAgain: LookAgain
   now: () => number
 }
@@ -87,11 +89,11 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   let practiceId: string | null = null
   let record: PracticeKeyRecord | null = null
   let isUnanswered = false
-  let matchKey: Buffer | null = null
+  let matchKey: { version: number; key: Buffer } | null = null
 
   function forget(): void {
     ring.clear()
-    zero(matchKey)
+    zero(matchKey?.key)
     practiceId = null
     record = null
     isUnanswered = false
@@ -105,6 +107,9 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
 
   const ready = () => record !== null && keys.holds(record)
   const holdsEveryVersion = () => ready() && ring.size() >= (record?.key_version ?? 0)
+  /** The versions before the oldest one here may have been lost with whoever had them. */
+  const oldestHeld = () => ring.newestFirst().at(-1)
+  const holdsWhatIsLeft = () => ready() && ring.size() > (record?.key_version ?? 0) - (oldestHeld()?.version ?? 0)
 
   function status(): PracticeKeyStatus {
     const missing = isUnanswered ? 'unanswered' : 'no_key'
@@ -152,11 +157,14 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
     if (!holdsEveryVersion()) await keys.collectHandOver(me, me.practiceId, listed)
-    if (!ready()) return
+    // Only a forgotten password opens the person's copies. Without a new version, no contact could be saved any more.
+    if (!ready()) return listed.copies.length > 0 && (await isLost(me)) && rotate(me, true)
     if (record?.rotation_required) return rotate(me)
     // A device that got some versions no longer counts as waiting for the others.
-    return holdsEveryVersion() && distribute(me, ({ linked }) => !linked)
+    return holdsWhatIsLeft() && distribute(me, ({ linked }) => !linked)
   }
+
+  const isLost = (me: Member) => deps.isKeyLost(me.practiceId).catch(() => false)
 
   function keepCreated(public_key_b64: string): void {
     const created_at = new Date(deps.now()).toISOString()
@@ -228,9 +236,9 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   /** Old versions stay, so that what was sealed to them still opens. */
-  async function rotate(me: Member): Promise<boolean> {
+  async function rotate(me: Member, wasLost = false): Promise<boolean> {
     const before = record
-    if (!before || !ready() || !(await keys.mayMake(me))) return false
+    if (!before || !(ready() || wasLost) || !(await keys.mayMake(me))) return false
     const { publicKey, privateKey: priv } = generateLineKeypair()
     try {
       const pub = toB64(publicKey)
@@ -267,7 +275,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
    */
   async function handTo(deviceId: string): Promise<boolean> {
     const me = await keys.member()
-    return !me || !holdsEveryVersion() || (await distribute(me, ({ device_id }) => device_id === deviceId)) > 0
+    return !me || !holdsWhatIsLeft() || (await distribute(me, ({ device_id }) => device_id === deviceId)) > 0
   }
 
   async function rotateNow(): Promise<boolean> {
@@ -279,10 +287,13 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   }
 
   function usedMatchKey(): Buffer {
-    const first = ring.pair(1)
+    const first = ring.pair(1) ?? (holdsWhatIsLeft() ? oldestHeld() : null)
     if (!first || !practiceId) throw new Error('practice_key_unavailable')
-    matchKey ??= deriveMatchKey(first.privateKey, practiceId)
-    return matchKey
+    if (matchKey?.version !== first.version) {
+      zero(matchKey?.key)
+      matchKey = { version: first.version, key: deriveMatchKey(first.privateKey, practiceId) }
+    }
+    return matchKey.key
   }
 
   return {
@@ -323,7 +334,14 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       belongTo(me.practiceId)
       const listed = await fetchKey(me)
       if (typeof listed === 'string') throw new Error('practice_key_fetch_failed')
-      return keys.importKeys(me, me.practiceId, listed, entries)
+      const heldBefore = ring.size()
+      const stored = await keys.importKeys(me, me.practiceId, listed, entries)
+      // Colleagues who came after the key was lost have only the versions since.
+      if (heldBefore > 0 && ring.size() > heldBefore && holdsEveryVersion())
+        distribute(me, () => true).catch((error: unknown) =>
+          info('practice_key_hand_over_postponed', { error: String(error) }),
+        )
+      return stored
     },
     /** Keys of the last run, before any password or network. */
     restore(wanted: string, entries: ScopeKeyEntry[]): number {

@@ -73,8 +73,11 @@ export function createKeyVault(deps: KeyVaultDeps) {
    * clears this, since anyone with the account can give it new keys.
    */
   let guarded: ReadonlySet<string> = new Set()
-  /** The keys under a forgotten password are lost for good, so that a new one opens nothing from before. */
-  let beginsAnew = false
+  /**
+   * The keys under a forgotten password are lost for good, so that a new one opens nothing from before. "everything": the
+   * person no longer waits for them, and wants others in their place.
+   */
+  let beginsAnew: 'new lines' | 'everything' | null = null
   /** Incremented by every close, which cancels an unlock in progress. */
   let closeCount = 0
 
@@ -164,7 +167,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
       unproven = proof.via === null && (proof.wrapped === 0 || staysOpen)
       passwordStale = proof.via === null && !staysOpen && (proof.wrapped > 0 || guarded.size > 0)
       shutScopes = proof.via ? proof.shut : []
-      beginsAnew = false
+      beginsAnew = null
       if (!passwordStale) guarded = new Set()
       else if (guarded.size === 0) guarded = provableKeys()
       // However they sign in, someone who only reset the password must not open the keys that were here before.
@@ -308,7 +311,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     saltBytes = null
     opened = false
     passwordStale = false
-    beginsAnew = false
+    beginsAnew = null
     passwordOutdated = false
     unproven = false
     shutScopes = []
@@ -381,10 +384,12 @@ export function createKeyVault(deps: KeyVaultDeps) {
      * A key made while others wait for their old password would prove the new one, and open them all: those that are here,
      * and after a sign-out those that were once handed to this computer.
      */
-    mayMakeKeys: () => passwordKey !== null && guarded.size === 0 && (!passwordStale || beginsAnew),
-    beginAnew: () => {
-      beginsAnew = true
+    mayMakeKeys: () => passwordKey !== null && guarded.size === 0 && (!passwordStale || beginsAnew !== null),
+    beginAnew: (what: 'new lines' | 'everything') => {
+      beginsAnew = what
     },
+    /** Something may still bring the keys back, so none of them gets a successor. */
+    waitsForKeys: () => needsRecovery() && beginsAnew !== 'everything',
     /** Keys from before a forgotten password are still kept here. They may be the last copies. */
     keysWait: () => guarded.size > 0,
     isOpen: () => opened,

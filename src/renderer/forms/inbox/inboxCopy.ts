@@ -37,8 +37,8 @@ export const KEY_TEXT: Record<Exclude<InboxState['keys'], 'ready'>, Words> = {
     text: 'Your inbox key is made the first time you unlock with your password on an approved computer.',
   },
   waiting: {
-    title: 'Your inbox key is on its way',
-    text: 'Open Kivo on a computer that already has your submissions. Forgot your password? Your recovery code brings them back.',
+    title: 'Your submissions are still locked here',
+    text: 'Open Kivo on a computer that already has them. Forgot your password? Your recovery code brings them back.',
   },
   not_linked: {
     title: 'This computer isn’t linked to your inbox yet',

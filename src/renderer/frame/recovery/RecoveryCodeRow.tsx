@@ -7,6 +7,7 @@ import { SettingsRow } from '#ui/page/SettingsRow.tsx'
 import { StatusTag } from '#ui/StatusTag.tsx'
 
 import { NewCodeModal } from './NewCodeModal.tsx'
+import { OlderKeysRow } from './OlderKeysRow.tsx'
 import { RecoveryCodeEntryModal } from './RecoveryCodeEntryModal.tsx'
 import { RECOVERY_COPY, rowText } from './recoveryCopy.ts'
 
@@ -43,6 +44,7 @@ export function RecoveryCodeRow({ onSaved }: { onSaved: () => void }) {
           </div>
         }
       />
+      <OlderKeysRow />
       {dialog === 'new' && <NewCodeModal isFirst={hasNone} onClose={close} onDone={done} />}
       {dialog && dialog !== 'new' && <RecoveryCodeEntryModal mode={dialog} onClose={close} onDone={done} />}
     </>

@@ -36,6 +36,10 @@ export const RECOVERY_COPY = {
   confirmText:
     'Your recovery code changed on another device. Type the new code so this computer keeps backing up your keys.',
   confirmAction: 'Confirm',
+  olderTitle: 'Older messages',
+  olderText:
+    'Some are locked since your password was reset. Your old password or a recovery code from then opens them.',
+  olderPassword: 'Old password',
   restoreTitle: 'Bring back your keys',
   restoreText: `If you forgot your password, your recovery code opens the backup of your ${OPENED_BY_KEYS}.`,
   restoreAction: 'Bring back',

@@ -146,7 +146,7 @@ export function ShellBody({ shell, lock, onLogout, onSessionCheck }: ShellBodyPr
         <ShellHeader keys={keys} onSearch={search} onCall={() => openDialer()} />
         <div className="kivo-shell__banners">
           <OfflineBanner />
-          <KeysShutBanner addsLines={admin && active.id === 'lines'} />
+          <KeysShutBanner />
           <PartGuard label="The approval notice">
             <ApprovalBanner />
           </PartGuard>

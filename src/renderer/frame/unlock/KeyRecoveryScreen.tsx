@@ -35,7 +35,7 @@ export function KeyRecoveryScreen({ state, onDone, onContinue, onLogout }: KeyRe
       <p>{takesCode ? COPY.text : COPY.noBackupText}</p>
       {takesCode && <RestoreWithCode onDone={onDone} />}
       <AskedByOther onDone={onDone} />
-      <KeyRecoveryOptions onDone={onDone} onContinue={onContinue} />
+      <KeyRecoveryOptions mayHaveCode={takesCode} onDone={onDone} onContinue={onContinue} />
     </KeyScreen>
   )
 }

@@ -13,7 +13,8 @@ export const KEY_RECOVERY_COPY = {
   otherNothing:
     'The other device answered, but sent no keys that open this computer. Try one that you used most lately.',
   oldTitle: 'Use your old password',
-  oldText: `It may still open your ${OPENED_BY_KEYS}. Quit Kivo, open it again and unlock with the old password. Then change your password in Settings, so that the new one opens them too.`,
+  oldText: `It still opens your ${OPENED_BY_KEYS}.`,
+  oldAction: 'Enter old password',
   askedTitle: 'Your other computer asks for its keys',
   askedText: 'If it shows this code right now, confirm it. Both computers then open.',
   confirm: 'It shows this code',
@@ -21,6 +22,20 @@ export const KEY_RECOVERY_COPY = {
   continueTitle: 'Start without them',
   continueText: `Kivo opens and calls work, but your ${OPENED_BY_KEYS} stay locked, old and new, until your keys come back. Nothing is deleted, and the next time you unlock, Kivo asks again.`,
   continueAction: 'Continue without them',
+  anewTitle: 'Start anew',
+  anewText:
+    'If nothing else helps, Kivo makes new keys for your practice and its lines. You can then read new messages and save contacts again.',
+  anewQuestion: 'Start with new keys?',
+  anewLocked:
+    'What came until now stays locked, also texts that nobody has read yet. If you remember your old password or find your recovery code, open it in Settings.',
+  anewForms:
+    'Forms stay locked, too, also those that clients fill out from now on. Ask for their answers in another way.',
+  anewCode: 'Look for your recovery code first. It brings everything back.',
+  anewFailures: {
+    keys_here: 'This computer still has your old keys. Sign out and in again first, then start anew.',
+    others_have_keys:
+      'Another device of your practice has keys, so ask for them above. If it is gone for good, choose “Start without them”, remove it, and come back.',
+  },
   signOut: 'Sign out',
 } as const
 

@@ -14,6 +14,18 @@ export const FORGOT_PASSWORD_COPY = {
   close: 'Close',
 } as const
 
+export const OLD_PASSWORD_COPY = {
+  title: 'Enter your old password',
+  text: 'The one from before the reset. Your new password then opens everything, and stays as it is.',
+  label: 'Old password',
+  action: 'Open',
+  failures: {
+    wrong_password: 'That password doesn’t open them.',
+    KEY_SALT_UNAVAILABLE: KEYS_COPY.unreachable,
+    UNLOCK_LOCKED_OUT: 'Too many wrong passwords. Wait a few minutes, then try again.',
+  },
+} as const
+
 export const NEW_PASSWORD_COPY = {
   banner: 'Your password was changed elsewhere. Until you enter it here, this computer can’t renew your keys.',
   bannerAction: 'Enter password',

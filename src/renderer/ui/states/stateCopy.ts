@@ -70,7 +70,6 @@ export const KEYS_SHUT_COPY = {
   text: 'Your password was reset, so this waits for your keys. Nothing is lost. Calls still work.',
   action: 'Bring them back',
   banner: 'Your messages, contacts and forms are locked until your keys are back. Calls still work.',
-  beforeNewLine: 'Before you add a line, try your old password. Afterwards it may no longer open your messages.',
 }
 
 /** For what is there but can't be opened on this computer. */
