@@ -198,6 +198,8 @@ test('a client was reached when somebody wrote to them alone or talked with them
   expect(await reached(['Hi {name}, we are closed on Friday.'])).toBe(-NOON)
   call(ANA, 4, 'answered', 300)
   expect(await reached()).toBe(4)
+  text(ANA, 5, { body: "Hi Ana, we are closed on Friday, so we can't see you at 9:00 AM." })
+  expect([await reached(), await reached(['Hi {name}, we are closed on Friday.'])]).toEqual([4, 5])
 })
 
 test('whom a text didn’t reach stays listed until somebody has reached them, writes again, or marks it done', async () => {

@@ -43,14 +43,11 @@ function areAlike(one: string, other: string): boolean {
 export function createAnswers(deps: AnswersDeps) {
   const { store, followUps, whoIsBlocked, reopen, open, knownSince, now } = deps
 
-  /**
-   * The same words to several clients are a group text, which answers none of them. One that only a single client got is
-   * known by its words.
-   */
+  /** The same words to several clients are a group text, which answers none of them. */
   async function isGroupText(text: WrittenText): Promise<boolean> {
-    const words = await open(text.body_enc)
-    if (isVisitNews(words)) return true
     const others = store.besides(text)
+    if (others.length === 0) return false
+    const words = await open(text.body_enc)
     for (const other of others) if (areAlike(words, await open(other.body_enc))) return true
     return false
   }
@@ -59,7 +56,8 @@ export function createAnswers(deps: AnswersDeps) {
     const byCall = endOf('text', since(text.phone, text.at).calls)
     if (byCall) return byCall
     for (const reply of store.repliesTo(text))
-      if (reply.at < repliesUntil && !(await isGroupText(reply))) return endOf('text', [], ['reply'])
+      if (reply.at < repliesUntil && !isVisitNews(await open(reply.body_enc)) && !(await isGroupText(reply)))
+        return endOf('text', [], ['reply'])
     return null
   }
 
@@ -134,8 +132,8 @@ export function createAnswers(deps: AnswersDeps) {
       .flatMap((id) => store.writtenTo(id, earliest))
       .toSorted((one, other) => other.at - one.at)
     for (const text of texts) {
-      const body = about && (await open(text.body_enc))
-      const isAbout = body === undefined || about?.some((words) => areAlike(words, body))
+      const body = await open(text.body_enc)
+      const isAbout = about ? about.some((words) => areAlike(words, body)) : !isVisitNews(body)
       if (isAbout && !(await isGroupText(text))) return text.at
     }
     return 0
