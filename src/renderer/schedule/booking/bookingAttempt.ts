@@ -1,5 +1,5 @@
 import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import { isLive, type ScheduleItem } from '#renderer/data/visits/scheduleItems.ts'
 import type { Attempt } from '#renderer/schedule/useSendOnce.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import type { BookingDetails } from '#shared/schedule/schedule.ts'
@@ -28,12 +28,20 @@ export function bookingAttempt(calendarId: string, client: BookingClient, body: 
     at: Date.parse(body.slot_start),
     confirmation: body.text_confirmation ? confirmation : 'none',
   })
+  async function visitsThen(): Promise<ScheduleItem[]> {
+    const at = Date.parse(body.slot_start)
+    const visits = await readCalendarVisits(calendarId, { from: dayOf(addDays(at, -1)), to: dayOf(addDays(at, 1)) })
+    return visits.filter(({ start, status }) => start === at && isLive(status))
+  }
+  /** A sister may come at the same time, and have the same phone. */
+  let before: ScheduleItem[] = []
   return {
-    send: async () => booked((await window.kivo.schedule.book(calendarId, body)).texted ? 'sent' : 'failed'),
+    async send() {
+      before = await visitsThen().catch(() => [])
+      return booked((await window.kivo.schedule.book(calendarId, body)).texted ? 'sent' : 'failed')
+    },
     async lookUp() {
-      const at = Date.parse(body.slot_start)
-      const visits = await readCalendarVisits(calendarId, { from: dayOf(addDays(at, -1)), to: dayOf(addDays(at, 1)) })
-      const atThatTime = visits.filter(({ start, status }) => start === at && isLive(status))
+      const atThatTime = (await visitsThen()).filter(({ id }) => before.every((visit) => visit.id !== id))
       if (atThatTime.some(({ clientPhone }) => samePhone(clientPhone, client.phone))) return booked('unknown')
       if (atThatTime.some(({ clientPhone, source }) => !clientPhone && source === 'staff'))
         throw new Error('A visit at that time can’t be opened on this computer, and may be this booking.')
