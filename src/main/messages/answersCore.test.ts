@@ -144,17 +144,21 @@ test('an answer counts once it can’t be the first copy of a group text any mor
   expect(await answers.settle('l')).toEqual(['l'])
 })
 
-test('what was read before a sign-out stays read, and what somebody marked as unread stays unread', async () => {
+test('what was read before a sign-out stays read, and what somebody marked as unread waits until a later answer', async () => {
   const { db, answers, call, asks, unread } = practice()
   asks()
   keepSettled(db, asks(ANA, 1), NOON)
   asks(ANA, 2)
   await answers.settle('l')
   expect(unread()).toBe(1)
-  keepSettled(db, asks(BEN, 3), NOON, 'keptUnread')
+  const left = asks(BEN, 3)
   call(BEN, MINUTE, 'answered', 300)
+  keepSettled(db, left, NOON + 2 * MINUTE, 'keptUnread')
   await answers.settle('l')
   expect(unread()).toBe(2)
+  call(BEN, 3 * MINUTE, 'answered', 300)
+  await answers.settle('l')
+  expect(unread()).toBe(1)
 })
 
 test('a client whose answer never arrived waits until the next one', async () => {

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { forgetSettled, isSettled, keepSettled, settledIds } from '#main/lines/feed/settledStore.ts'
+import { forgetSettled, isSettled, keepSettled, settledAt, settledIds } from '#main/lines/feed/settledStore.ts'
 import { answersNobody } from '#main/lines/textIds.ts'
 
 /** The sender of a text that the service sent by itself. A text that was written on this computer has none. */
@@ -48,10 +48,14 @@ const CLIENT_TEXT = `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, 
 const WRITTEN_TEXT = `SELECT answer.id, answer.conversation_id, c.line_id, answer.sender_id, answer.created_at AS at,
     answer.body_enc
   FROM messages answer JOIN conversations c ON c.id = answer.conversation_id`
-const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new' AND NOT ${isSettled('keptUnread', 'm.id')}`
+const UNREAD = `c.unread_count > 0 AND m.direction = 'inbound' AND m.status = 'new'`
 
 const prepareStatements = (db: Database) => ({
-  unread: db.prepare<[], ClientText>(`${CLIENT_TEXT} WHERE ${UNREAD}`),
+  // Whoever marked a text as unread knew what had come before.
+  unread: db.prepare<[], ClientText>(
+    `SELECT id, row, conversation_id, line_id, phone, max(at, ifnull(${settledAt('keptUnread', 'text.id')}, 0)) AS at
+     FROM (${CLIENT_TEXT} WHERE ${UNREAD}) AS text`,
+  ),
   text: db.prepare<[string], ClientText>(`${CLIENT_TEXT} WHERE m.id = ? AND m.status = 'new'`),
   known: db.prepare<[string], ClientText>(
     `SELECT m.id, m.rowid AS row, m.conversation_id, c.line_id, c.contact_phone AS phone, m.created_at AS at
@@ -60,7 +64,7 @@ const prepareStatements = (db: Database) => ({
   readBefore: db
     .prepare<[string, number], string>(
       `SELECT m.id FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id
-     WHERE c.line_id = ? AND ${UNREAD} AND (m.created_at < ? OR EXISTS (
+     WHERE c.line_id = ? AND ${UNREAD} AND NOT ${isSettled('keptUnread', 'm.id')} AND (m.created_at < ? OR EXISTS (
        SELECT 1 FROM messages seen WHERE seen.conversation_id = c.id AND seen.created_at >= m.created_at
          AND seen.direction = 'inbound' AND ${isSettled('item', 'seen.id')}))`,
     )

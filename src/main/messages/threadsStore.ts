@@ -169,7 +169,7 @@ export function createThreadsStore(getDb: () => Database) {
       return text
     })()
 
-  /** The same at a person’s wish. Then only a person marks it as read. */
+  /** The same when an answer is left unfinished. Only what follows then marks it as read. */
   function markUnread(conversationId: string, since: number, now: number): boolean {
     const text = reopen(conversationId, since)
     if (text) keepSettled(getDb(), text, now, 'keptUnread')
