@@ -9,7 +9,7 @@ import { refusing } from '#standin/router.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { launchKivo } from './support/launch.ts'
+import { launchKivo, launchMainProcess } from './support/launch.ts'
 import { signIn } from './support/signIn.ts'
 import { button, go, run, serve, soon } from './support/steps.ts'
 
@@ -58,6 +58,31 @@ test('a colleague on no line gets the practice key from here', async () => {
   for (const line of lineRecords(desk.service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
   const sams = await approveSam(desk)
   await vi.waitFor(async () => expect(await run(sams, 'people.state()')).toBe('ready'), soon)
+})
+
+test('an own computer that is removed right after its approval gets forms and contacts once it is approved again', async () => {
+  const { page, service } = await atTheDesk()
+  const kivo = await launchMainProcess({ service })
+  const remove = page.getByRole('main').getByRole('button', { name: 'Remove computer' })
+  async function approve() {
+    const other = await signIn(kivo)
+    const { request_id } = await run<{ request_id: string }>(other, 'deviceLinks.requestOwn()')
+    await button(page, 'Review').click()
+    await button(page, 'Approve').click()
+    await remove.waitFor()
+    await run(other, `deviceLinks.pollOwn('${request_id}')`)
+    return other
+  }
+  await approve()
+  await remove.click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove computer' }).click()
+  await remove.waitFor({ state: 'detached' })
+
+  const other = await approve()
+  await vi.waitFor(async () => {
+    expect(await run(other, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
+    expect(await run(other, 'people.state()')).toBe('ready')
+  }, soon)
 })
 
 test.each([

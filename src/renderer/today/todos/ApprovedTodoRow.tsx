@@ -7,18 +7,12 @@ import { LinkButton } from '#ui/LinkButton.tsx'
 import type { ApprovedDeviceRow } from './todoRules.ts'
 import { hideApproved, refreshTodos } from './usePracticeTodos.ts'
 
-const NOT_FROM_HERE = 'Remove it from Settings › Team instead.'
-
 async function removeDevice({ ownDevice, requesterSub, deviceId }: ApprovedDeviceRow): Promise<void> {
-  const { deviceLinks, team } = window.kivo
-  if (!deviceId) throw new Error(NOT_FROM_HERE)
-  if (ownDevice) {
-    const links = (await deviceLinks.list()).filter((link) => link.device_id === deviceId && link.status === 'active')
-    // Revoking nothing must not look like a removal.
-    if (links.length === 0) throw new Error(NOT_FROM_HERE)
-    await Promise.all(links.map(({ link_id }) => deviceLinks.revoke(link_id)))
-  } else if (requesterSub) await team.removeMemberDevice(requesterSub, deviceId)
-  else throw new Error(NOT_FROM_HERE)
+  const { profile, team } = window.kivo
+  // Approved anew, a device that only lost its keys would get those of its lines, but neither contacts nor forms.
+  if (deviceId && ownDevice) await profile.signOutDevice(deviceId)
+  else if (deviceId && requesterSub) await team.removeMemberDevice(requesterSub, deviceId)
+  else throw new Error('Remove it from Settings › Team instead.')
 }
 
 export function ApprovedTodoRow({ row, removable }: { row: ApprovedDeviceRow; removable: boolean }) {
