@@ -1,5 +1,5 @@
 import { fullName, type ContactCard, type PersonRecord } from '#shared/clients/contacts.ts'
-import { ownersNameAt } from '#shared/clients/phoneOwners.ts'
+import { ownersNameAt, pastOwnerAt, sharersAt } from '#shared/clients/phoneOwners.ts'
 import { hadEmail } from '#shared/clients/sameEmail.ts'
 
 import type { ContactCards } from './cardsCore.ts'
@@ -75,6 +75,15 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     return Object.fromEntries(found)
   }
 
+  /** Everyone who shares the number, with those who shared it at that moment. Empty if it was somebody else's then. */
+  async function sharersSince(phone: string, at: number): Promise<PersonRecord[]> {
+    const owners = await people.pastOwners()
+    if (pastOwnerAt(owners, phone, at)) return []
+    const left = sharersAt(owners, phone, at).map(({ personId }) => personId)
+    const leavers = left.length > 0 ? (await people.list()).filter(({ person_id }) => left.includes(person_id)) : []
+    return [...(await people.findAllByPhone(phone)), ...leavers]
+  }
+
   /** With a time: who had the number then. With an email address: which of those who share the number. */
   async function nameFor(
     practiceId: string,
@@ -83,8 +92,9 @@ export function createContactLookups({ practiceScope, people, cards }: ContactLo
     email?: string | null,
   ): Promise<string | null> {
     if (email && phone && practiceScope()) {
-      const sharing = await people.findAllByPhone(phone)
-      const [owner, ...others] = sharing.filter((one) => hadEmail(one, email, Date.parse(at ?? '')))
+      const givenAt = Date.parse(at ?? '')
+      const sharing = await sharersSince(phone, givenAt)
+      const [owner, ...others] = sharing.filter((one) => hadEmail(one, email, givenAt))
       if (owner && others.length === 0 && sharing.length > 1) return fullName(owner) || null
     }
     const current = phone ? ((await names(practiceId, [phone]))[phone] ?? null) : null

@@ -226,6 +226,13 @@ test('a visit that was booked with an email address names whose of a family it i
   const bookedAt = [NOW - 1, NOW + 1].map((at) => new Date(at).toISOString())
   const later = bookedAt.map((at) => nameFor('p', ANA, at, 'ben@example.com'))
   expect(await Promise.all(later)).toEqual(['Ben', 'Ana or Ben'])
+  // Ana has his address too, and he has a phone of his own since.
+  const [ana] = await api.list()
+  if (ana) await api.update(ana.person_id, { emails: ['ben@new.example'] })
+  const cleo = await api.create({ first_name: 'Cleo', emails: ['cleo@example.com'] })
+  if (cleo.ok) await api.update(cleo.contact.person_id, { phones: [ANA] })
+  if (ben.ok) await api.update(ben.contact.person_id, { phones: [BEN] })
+  expect(await nameFor('p', ANA, bookedAt[0], 'ben@new.example')).toBe('Ana or Cleo or Ben')
 })
 
 test('invalid input is refused with a message, and a duplicate returns the existing contact', async () => {
