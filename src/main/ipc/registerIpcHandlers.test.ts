@@ -51,9 +51,9 @@ async function refusedWith(message: string, from = screens): Promise<string[]> {
   return answers.flatMap(([name = '', answer]) => (answer === message ? [name] : []))
 }
 
-test('before the keys are open, exactly the 89 channels that need to be are reached', async () => {
+test('before the keys are open, exactly the 91 channels that need to be are reached', async () => {
   const refused = await refusedWith('VAULT_LOCKED')
-  expect(channels.size - refused.length).toBe(89)
+  expect(channels.size - refused.length).toBe(91)
   expect(warnings).toContainEqual(['ipc_refused_vault_locked', { channel: 'messages:send', why: 'vault' }])
   keysOpen = true
   expect(await refusedWith('VAULT_LOCKED')).toEqual([])
