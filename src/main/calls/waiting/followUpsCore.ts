@@ -17,6 +17,8 @@ export interface FollowUps {
   calls: readonly FollowUpCall[]
   /** The number is a saved contact's. */
   isContact: boolean
+  /** Several clients had it then. */
+  isShared: boolean
   /** Whether the client still had the number then. */
   hadNumberAt: (time: number) => boolean
   /** The number is another client's than the one who called from `calledFrom`. */
@@ -58,6 +60,7 @@ export const createFollowUps =
         // Whoever turned to the practice may have the phone no longer.
         calls: isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls,
         isContact: id !== null,
+        isShared,
         hadNumberAt: (time) => isOf(id, clientAt(phone, time)),
         isOthers: (calledFrom) =>
           id !== null && clientAt(calledFrom, at).id !== null && !phones.some((one) => samePhone(one, calledFrom)),

@@ -78,8 +78,12 @@ export const createStandings =
       return isShared ? calls.map((call) => ({ ...call, onSharedPhone: true })) : calls
     }
 
-    /** Whoever had asked to be called elsewhere is called there, also if they rang in vain since. */
+    /**
+     * Whoever had asked to be called elsewhere is called there, also if they rang in vain since, unless it may have been
+     * somebody else on their phone.
+     */
     function talkElsewhere({ from_number, created_at }: ReadCall): FollowUp | null {
+      if (since(from_number, created_at).isShared) return null
       const asked = callbacks.askedBefore(from_number, created_at)
       return endOf(
         'callback',
@@ -106,7 +110,9 @@ export const createStandings =
         return { waits: null, ended_by: null, followed_by }
       const wasCalledBack = calledBackAt !== null && last?.was !== 'ringing'
       const isDue = isRecent(wish, call.created_at, call.line_id)
-      const ended_by = endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ?? (isDue ? talkElsewhere(call) : null)
+      const ended_by =
+        endOf(wish, calls, marksOf(call, wish, wasCalledBack)) ??
+        (isDue && wish === 'missed' ? talkElsewhere(call) : null)
       return { waits: isDue && !ended_by ? wish : null, ended_by, followed_by }
     }
 

@@ -169,16 +169,22 @@ test.each([
   expect(await waits(call(given))).toBe(!ends)
 })
 
-test('whoever had asked to be called elsewhere, and then rang in vain, waits until somebody talks with them there', async () => {
-  const WORK = '+15035550188'
-  const { call, wishes, waits } = practice()
-  wishes.callback(WORK)
-  const missed = wishes.missed()
-  call({ direction: 'outbound', outcome: 'no_answer', phone: WORK, at: 98 })
-  expect(await waits(missed)).toBe(true)
-  call({ ...TALK, direction: 'outbound', phone: WORK, at: 99 })
-  expect(await waits(missed)).toBe(false)
-})
+test.each([
+  { whose: 'their own phone', sharing: false },
+  { whose: 'a phone that others have, too', sharing: true },
+])(
+  'who asked to be called at work, then rang in vain from $whose, waits after a talk there: $sharing',
+  async ({ sharing }) => {
+    const WORK = '+15035550188'
+    const { call, wishes, waits } = practice({ sharing })
+    wishes.callback(WORK)
+    const [missed, voicemail] = [wishes.missed(), wishes.voicemail()]
+    call({ direction: 'outbound', outcome: 'no_answer', phone: WORK, at: 98 })
+    expect(await waits(missed)).toBe(true)
+    call({ ...TALK, direction: 'outbound', phone: WORK, at: 99 })
+    expect([await waits(missed), await waits(voicemail)]).toEqual([sharing, true])
+  },
+)
 
 const LEFT_AT_PROMPT = { screening: '{"mode":"basic","action":"voicemail","caller_left":true}' }
 
