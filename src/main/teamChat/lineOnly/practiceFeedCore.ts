@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+
 import { dataOf, hasAnswered, type ApiRequest } from '#main/core/signedInRequest.ts'
 import { sealedMessageFromApi } from '#main/teamChat/teamChatRecords.ts'
 import { dmPeer, threadKind, threadTarget } from '#shared/team/teamChat.ts'
@@ -33,10 +35,11 @@ export function createPracticeFeed({ request, practiceKeys, colleagues, now }: P
   ): Promise<boolean> {
     if (practiceKeys.newestHeld() === null) return true
     const first = now() - FIRST_READ_MS
-    const listed: string[] | null = cursor === null ? [] : null
+    let at = cursor
+    const listed: string[] | null = at === null ? [] : null
     let emails: Map<string, string> | undefined
     for (let pages = 0; pages < PAGES; pages += 1) {
-      const from = cursor ?? `${new Date(first).toISOString()}|`
+      const from = at ?? `${new Date(first).toISOString()}|`
       const answer = await request(`/team/feed?limit=200&cursor=${encodeURIComponent(from)}`)
       const { items, has_more } = recordOf(dataOf(answer))
       if (!Array.isArray(items)) return hasAnswered(answer)
@@ -53,8 +56,13 @@ export function createPracticeFeed({ request, practiceKeys, colleagues, now }: P
           ...recordOf(practiceKeys.open(ciphertext_b64, key_version ?? 1)),
           sender_id: emailOf(sender_id),
         }))
+        // Each stored message waits for the disk; a page of them in one turn would hold up a ringing call.
+        await nextTurn()
         if (!me.isCurrent()) return true
-        cursor = `${created_at}|${message_id}`
+        const next = `${created_at}|${message_id}`
+        // Otherwise another read is ahead, or the next one has to begin anew.
+        if (cursor === at) cursor = next
+        at = next
         listed?.push(message_id)
       }
       if (has_more === true) continue
