@@ -25,7 +25,7 @@ export interface AiTransfer {
 export type FollowUp =
   /** Somebody marked it as done, or as handled. */
   | 'done'
-  /** Somebody talked with the client for two minutes. */
+  /** Somebody talked with the client for two minutes, or for five if the call was forwarded. */
   | 'talk'
   /** An answered call that was shorter, or whose length isn't known: it may have reached a mailbox or a greeting. */
   | 'shortCall'

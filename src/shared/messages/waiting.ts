@@ -39,6 +39,8 @@ export type Wish = keyof typeof RULES
 export const FOUND_MS = 14 * DAY_MS
 
 const TALK_S = 120
+/** Of a call that was forwarded to a mobile: its mailbox may have picked up, and takes a message of some minutes. */
+const FORWARDED_TALK_S = 300
 
 /** A call that followed. On a shared phone, any of several clients may have been on it. */
 export interface CallSince {
@@ -93,7 +95,8 @@ export function followUpOf({ direction, outcome, duration_s, ai_transfer, callba
     : (outcome === 'answered' && !callback) || (outcome === 'forwarded' && seconds > 0)
   // The AI receptionist's own minutes count too, so without a name it may have put the client through to a mailbox.
   const isPerson = !ai_transfer || ai_transfer.answered_by_name !== null
-  if (isAnswered) return isPerson && seconds >= TALK_S ? 'talk' : 'shortCall'
+  const talk = outcome === 'forwarded' && !ai_transfer ? FORWARDED_TALK_S : TALK_S
+  if (isAnswered) return isPerson && seconds >= talk ? 'talk' : 'shortCall'
   if (direction !== 'outbound' || outcome === 'failed') return null
   return outcome === 'ringing' ? 'ringing' : 'unanswered'
 }

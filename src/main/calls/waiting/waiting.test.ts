@@ -122,6 +122,7 @@ test.each<{ after: string; calls: Given[]; sharing?: boolean; ends: readonly (ty
   },
   { after: 'a call of unknown length', calls: [{ outcome: 'answered' }], ends: MISSED },
   { after: 'a mailbox of a mobile', calls: [{ outcome: 'forwarded', seconds: 20 }], ends: MISSED },
+  { after: 'a long message in one', calls: [{ outcome: 'forwarded', seconds: 200 }], ends: MISSED },
   { after: 'a call back in vain', calls: [{ outcome: 'no_answer', direction: 'outbound' }], ends: MISSED },
   { after: 'a call back that still rings', calls: [{ outcome: 'ringing', direction: 'outbound' }], ends: [] },
   { after: 'a call back that never left', calls: [{ outcome: 'failed', direction: 'outbound' }], ends: [] },
