@@ -15,6 +15,7 @@ import { reminderRow } from '#renderer/schedule/visit/reminderWords.ts'
 import { channelWords } from '#renderer/schedule/waitlist/offerWords.ts'
 import { withPracticeHours } from '#shared/lines/practiceHours.ts'
 import { schedulingConfigFrom } from '#shared/schedule/booking.ts'
+import { dayOf } from '#shared/time/day.ts'
 
 import { focusKeyFor, gridHours, groupItems, lanes, placeItem, weekDays } from './gridGeometry.ts'
 import { openAhead } from './openTimes.ts'
@@ -158,10 +159,12 @@ test('where this computer’s day isn’t the practice’s, a group text names t
     ['late', march(3, 23), march(4), { clinician_sub: 'dana' }],
     ['next', march(4, 1), march(4, 2), { clinician_sub: 'dana' }],
   )
-  const audience = { kind: 'appointment_ids', ids: ['early', 'late'] }
   for (const zone of ['Pacific/Kiritimati', 'Pacific/Pago_Pago']) {
+    // Those are the days on which the practice is closed.
+    const days = { from: dayOf(march(3, 1), zone), to: dayOf(march(3, 23), zone) }
+    const audience = { kind: 'appointment_ids', ids: ['early', 'late'], ...days }
     expect(closedDayPrefill(NINE, visits, zone)).toMatchObject({ audience })
-    expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience })
+    expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience, concerned: days })
   }
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   expect(closedDayPrefill(NINE, visits, timeZone).audience?.kind).toBe('appointments')

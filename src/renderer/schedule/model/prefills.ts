@@ -38,7 +38,8 @@ function chosen(
   const withWhom = ({ clinicianSub }: ScheduleItem) => clinicians.find(({ id }) => id === clinicianSub)?.name
   const isMeant = ({ start }: ScheduleItem) => !isAbsence(moment) || start > Date.now()
   const appointments = visits.filter((visit) => visit.kind === 'appointment' && isMeant(visit))
-  const days = visits.map(({ start }) => dayOf(start)).sort()
+  // These days are closed for bookings with the visits, so they are the practice's.
+  const days = visits.map(({ start }) => dayOf(start, zone ?? undefined)).sort()
   const [from, to] = [days[0], days.at(-1)]
   const audienceOf = (items: readonly ScheduleItem[]): BulkTextAudience | null =>
     items.length > 0 && from && to ? { kind: 'appointment_ids', ids: items.map(({ id }) => id), from, to } : null
@@ -97,9 +98,10 @@ export function clinicianOutPrefill(
     return { ...words, ...chosen(onCalendar, zone, words.moment, team), ...(concerned && { concerned }) }
   }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
-  return areNamed && isPracticeDay(items, day, zone)
-    ? { ...words, audience: concerned }
-    : { ...words, ...chosen(theirs, zone, words.moment), concerned }
+  if (areNamed && isPracticeDay(items, day, zone)) return { ...words, audience: concerned }
+  const named = chosen(theirs, zone, words.moment)
+  const { from, to } = { ...days, ...(named.audience?.kind === 'appointment_ids' && named.audience) }
+  return { ...words, ...named, concerned: { ...concerned, from, to } }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {

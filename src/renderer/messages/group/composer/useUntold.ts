@@ -59,8 +59,8 @@ async function untoldAmong(
   const [from, to] = days
   // A calendar's day may begin earlier or end later than this computer's.
   const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
-  // The service takes a day for the practice's. Visits that were chosen one by one are on this computer's days.
-  const chosen = text?.kind === 'appointment_ids' ? text.ids : []
+  // Visits that were chosen one by one may be on other days here than at the practice.
+  const chosen = [text, concerned].flatMap((audience) => (audience?.kind === 'appointment_ids' ? audience.ids : []))
   const isByDay = concerned.kind === 'appointments' || concerned.kind === 'clinician_day'
   const practiceZone = await readPracticeZone().catch(() => null)
   const zone = (isByDay && practiceZone) || undefined
