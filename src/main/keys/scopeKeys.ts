@@ -211,14 +211,18 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
     return 'failed'
   }
 
-  /** Imports the versions that other devices sealed to this one. The service serves them repeatedly. */
-  async function collectHandOver(me: Member, scopeId: string, listed: ListedKey): Promise<void> {
+  /**
+   * Imports the versions that other devices sealed to this one. The service serves them repeatedly. True if a new one came
+   * without all that is here, so that its sender and others may lack the rest.
+   */
+  async function collectHandOver(me: Member, scopeId: string, listed: ListedKey): Promise<boolean> {
     const answer = await me.request(paths.updates)
     const updates = succeeded(answer) ? listOf(recordOf(answer.data).updates) : []
-    if (updates.length === 0) return
+    if (updates.length === 0) return false
     const known = listedKeys(listed)
     const storing = await mayStore(me)
     let versions = 0
+    let isPartial = false
     for (const update of updates) {
       let payload: unknown = null
       try {
@@ -235,6 +239,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
             continue
           }
           versions += 1
+          isPartial ||= ring.size() > (keys?.length ?? 0)
           if (storing) await storeCopy(me, key)
         }
       } catch (error) {
@@ -244,6 +249,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
       }
     }
     if (versions > 0) info(`${type}_key_update_applied`, { versions })
+    return isPartial
   }
 
   /**

@@ -174,6 +174,24 @@ test('a hand-over is imported only when it matches what the service lists', asyn
   expect(service.state.copies.map((copy) => copy.key_version)).toEqual([1, 2])
 })
 
+test('whoever still has the older versions hands them to those who began anew, also after a lost connection', async () => {
+  const [older, newer] = [testEntry(1), testEntry(2)]
+  const payload = scopeKeyPayload('practice', 'harbor', [newer])
+  const colleague = { device_id: 'colleague', sub: 'sam', public_key_b64: toB64(device.publicKey), linked: true }
+  Object.assign(service.state, {
+    current: newer,
+    copies: [copyOf(older)],
+    updates: [sealed(payload)],
+    devices: [colleague],
+  })
+  service.losing.add('GET /practice-key/devices')
+  const { keys } = newManager()
+  await keys.unlock()
+  for (const _ of [1, 2, 3]) await keys.sync()
+  const handed = service.state.handed.map(({ ciphertext_b64 }) => openSealedKeys({ ciphertext_b64 }, device))
+  expect(handed).toMatchObject([{ keys: [{ key_version: 2 }, { key_version: 1 }] }])
+})
+
 test('one broken device stops no hand-over; those that have the key get none, and nobody gets an outdated one', async () => {
   await newManager().keys.unlock()
   const phone = generateLineKeypair()

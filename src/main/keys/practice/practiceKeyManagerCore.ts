@@ -90,6 +90,8 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   let record: PracticeKeyRecord | null = null
   let isUnanswered = false
   let matchKey: { version: number; key: Buffer } | null = null
+  /** After every key was lost, whoever came back first or joined since has only the versions from then on. */
+  let othersLackVersions = false
 
   function forget(): void {
     ring.clear()
@@ -98,6 +100,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     record = null
     isUnanswered = false
     matchKey = null
+    othersLackVersions = false
   }
 
   function belongTo(wanted: string): void {
@@ -156,12 +159,13 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (unlocking && opening.size > 0 && (await keys.selfLink(me, me.practiceId)) === 'revoked') return
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
-    if (!holdsEveryVersion()) await keys.collectHandOver(me, me.practiceId, listed)
+    if (!holdsEveryVersion() && (await keys.collectHandOver(me, me.practiceId, listed))) othersLackVersions = true
     // Only a forgotten password opens the person's copies. Without a new version, no contact could be saved any more.
     if (!ready()) return listed.copies.length > 0 && (await isLost(me)) && rotate(me, true)
     if (record?.rotation_required) return rotate(me)
     // A device that got some versions no longer counts as waiting for the others.
-    return holdsWhatIsLeft() && distribute(me, ({ linked }) => !linked)
+    if (holdsWhatIsLeft() && (await distribute(me, ({ linked }) => othersLackVersions || !linked)) > 0)
+      othersLackVersions = false
   }
 
   const isLost = (me: Member) => deps.isKeyLost(me.practiceId).catch(() => false)
@@ -336,11 +340,10 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (typeof listed === 'string') throw new Error('practice_key_fetch_failed')
       const heldBefore = ring.size()
       const stored = await keys.importKeys(me, me.practiceId, listed, entries)
-      // Colleagues who came after the key was lost have only the versions since.
-      if (heldBefore > 0 && ring.size() > heldBefore && holdsEveryVersion())
-        distribute(me, () => true).catch((error: unknown) =>
-          info('practice_key_hand_over_postponed', { error: String(error) }),
-        )
+      if (heldBefore > 0 && ring.size() > heldBefore) {
+        othersLackVersions = true
+        sync().catch((error: unknown) => info('practice_key_hand_over_postponed', { error: String(error) }))
+      }
       return stored
     },
     /** Keys of the last run, before any password or network. */
