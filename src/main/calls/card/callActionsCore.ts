@@ -61,7 +61,7 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
 
   async function sendToVoicemail(call: ActiveCall): Promise<void> {
     if (!isRingingHere(call)) return
-    if (!manager.hasOtherCallOn(call.lineId))
+    if (!manager.hasOtherCallOn(call.lineId, { onlyRinging: true }))
       await within(VOICEMAIL_WAIT_MS, post(call.lineId, 'voicemail')).catch(warnOf(warn, 'call_voicemail_failed'))
     stopRinging(call)
   }

@@ -291,9 +291,12 @@ describe('the ringing card', () => {
     expect(desk.toPage.mock.calls).toEqual([['call:hangup-webrtc', desk.manager.getActiveCall()?.id]])
   })
 
-  test.each(['decline', 'voicemail'])(
-    'a press on “%s” never reaches another call on the line, which the service could take for the one that is meant',
-    async (button) => {
+  test.each([
+    { button: 'decline', duringTalk: 0 },
+    { button: 'voicemail', duringTalk: 1 },
+  ])(
+    'a press on “$button” never reaches another call on the line, which the service could take for the one that is meant',
+    async ({ button, duringTalk }) => {
       const desk = setUp({}, async () => ({ status: 200, outcome: 'done', data: null }))
       const pressFor = async (caller: string, id: string) => {
         desk.request.mockClear()
@@ -303,10 +306,10 @@ describe('the ringing card', () => {
         return desk.request.mock.calls.filter(([path]) => !path.endsWith('send-to-ai')).length
       }
       desk.signal(B, 'call_bbbbbb')
-      for (const action of ['ring', 'answered']) {
-        desk.event(action, 'call_aaaaaa')
-        expect([action, await pressFor(B, 'call_bbbbbb')]).toEqual([action, 0])
-      }
+      desk.event('ring', 'call_aaaaaa')
+      expect(await pressFor(B, 'call_bbbbbb')).toBe(0)
+      desk.event('answered', 'call_aaaaaa')
+      expect(await pressFor(B, 'call_bbbbbb')).toBe(duringTalk)
       desk.event('ended', 'call_aaaaaa')
       expect(await pressFor(B, 'call_bbbbbb')).toBe(1)
     },

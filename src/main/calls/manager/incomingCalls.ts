@@ -44,7 +44,7 @@ export function createIncomingCalls(
   const { card, locked, info } = deps
   const hints = createRingHints(deps.now)
   /** The calls that ring or that somebody has answered, here or on another device, by the service's ids. */
-  const underWay = new Map<string, { lineId: string; until: number }>()
+  const underWay = new Map<string, { lineId: string; rings: boolean; until: number }>()
 
   /** The unconnected call that this ring announces too, if there is one. */
   function callOf(ring: Ring): Tracked | null {
@@ -176,16 +176,20 @@ export function createIncomingCalls(
     if (action === 'ring') handleRingSignal(lineId, frame)
     else handleCallSignal({ action, lineId, callId })
     if (action === 'answered' || (action === 'ring' && isServerCallId(callId)))
-      underWay.set(callId, { lineId, until: deps.now() + LONGEST_MS[action] })
+      underWay.set(callId, { lineId, rings: action === 'ring', until: deps.now() + LONGEST_MS[action] })
     else underWay.delete(callId)
     // The provider may have ended the ring before.
     if (action === 'answered') deps.answeredElsewhere(lineId, callId)
   }
 
   /** Besides this computer's own. */
-  const hasOtherCallOn = (lineId: string): boolean =>
+  const hasOtherCallOn = (lineId: string, { onlyRinging = false } = {}): boolean =>
     [...underWay].some(
-      ([id, call]) => call.lineId === lineId && call.until > deps.now() && !current.tracked()?.serverIds.includes(id),
+      ([id, call]) =>
+        call.lineId === lineId &&
+        call.until > deps.now() &&
+        (call.rings || !onlyRinging) &&
+        !current.tracked()?.serverIds.includes(id),
     )
 
   return { handleIncomingCall, handleCallEvent, hasOtherCallOn }
