@@ -124,7 +124,7 @@ export function createPeopleCache() {
       id: past?.personId ?? person?.person_id ?? null,
       orId: pastOwnerAt(owners, phone, at, null)?.personId,
       phones: person ? phonesEverOf(person) : [phone],
-      isShared: known.length + sharersAt(owners, phone, at, null).length > 1,
+      isShared: (past ? 1 : known.length) + sharersAt(owners, phone, at, null).length > 1,
     }
   }
 

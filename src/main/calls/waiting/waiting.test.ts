@@ -263,6 +263,11 @@ test('whoever asked from a phone that a family shared waits after a talk there, 
   const own = call({ outcome: 'crisis_988', at: 60 })
   call({ ...TALK, at: 99 })
   expect([await waits(shared), await waits(own)]).toEqual([true, false])
+  save('ana', {
+    phones: ['+15035550177'],
+    former_phones: [{ phone: ANA, until: new Date(NOON + 200).toISOString() }],
+  })
+  expect([await waits(shared), await waits(own)]).toEqual([true, false])
 })
 
 test('a number that moves to another contact doesn’t reopen what a talk had settled, and whoever rang is reached there', async () => {
