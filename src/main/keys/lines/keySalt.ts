@@ -9,7 +9,7 @@ import { recordOf } from '#shared/values/read.ts'
 const PATH = '/users/me/key-salt'
 
 /** The screens distinguish it from a wrong password, and it doesn't count as a failed try. */
-const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
+export const KEY_SALT_UNAVAILABLE = 'KEY_SALT_UNAVAILABLE'
 
 /** The person's key salt, or null when they have none yet. */
 export async function readKeySalt({ request }: SignedIn, warn: LogEvent): Promise<Buffer | null> {

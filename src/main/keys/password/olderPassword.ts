@@ -5,8 +5,9 @@ import { zero } from '#main/core/crypto/secretBytes.ts'
 import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { RestoredScopes } from '#main/keys/backup/backedUpScopes.ts'
+import { isInconclusive } from '#main/keys/keyRequest.ts'
 import { zeroKeys, type HeldScopeKeys } from '#main/keys/keyScope.ts'
-import { readKeySalt } from '#main/keys/lines/keySalt.ts'
+import { KEY_SALT_UNAVAILABLE, readKeySalt } from '#main/keys/lines/keySalt.ts'
 import type { LineKeysAnswer } from '#main/keys/lines/lineKeyCopies.ts'
 import { keyCopiesFromApi } from '#main/keys/scopeKeys.ts'
 import type { SignedIn, WhoIsSignedIn } from '#main/keys/signedIn.ts'
@@ -41,6 +42,8 @@ export function createOlderPassword({ vault, meta, warn, ...deps }: OlderPasswor
   async function shutCopies(me: SignedIn): Promise<Copy[]> {
     const lines = await deps.fetchLineKeys(me)
     const [practice, inbox] = [await me.request('/practice-key'), await me.request('/inbox-keys/me')]
+    // Without all copies, the right password would count as wrong.
+    if (lines.failed || [practice, inbox].some(isInconclusive)) throw new Error(KEY_SALT_UNAVAILABLE)
     if (!vault.canWrap()) return []
     const copies: Copy[] = lines.copies.map(({ line_id, wrapped_private_key, ...copy }) => ({
       ...copy,
