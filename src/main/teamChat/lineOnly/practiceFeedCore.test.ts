@@ -11,7 +11,7 @@ test('a connection that opens during a read has the next one look for deleted me
       return { status: 200, outcome: 'done', data: { items: rest.slice(0, 1), has_more: rest.length > 1 } }
     },
     practiceKeys: { newestHeld: () => 1, open: () => ({}) },
-    colleagues: async () => [],
+    colleagues: async () => [{ user_id: 'dana', email: 'dana@example.com' }],
     now: () => Date.parse('2026-06-02T12:00:00Z'),
   })
   const me = { email: 'dana@example.com', sub: 'dana', isCurrent: () => true }

@@ -48,6 +48,8 @@ export function createPracticeFeed({ request, practiceKeys, colleagues, now }: P
         // A newer key is on its way.
         if ((key_version ?? 1) > (practiceKeys.newestHeld() ?? 0)) return false
         emails ??= new Map((await colleagues()).map(({ user_id, email }) => [user_id, email]))
+        // The list that stands in for the service's has ids in place of addresses, and an answer to an id reaches nobody.
+        if ((emails.get(me.sub) ?? me.sub) === me.sub) return false
         const emailOf = (id: string | null) => emails?.get(id ?? '') || id
         const isDirect = threadKind(thread ?? '') === 'dm'
         const peer = sender_id === me.sub ? emailOf(dmPeer(thread ?? '', me.sub)) : me.email

@@ -11,57 +11,73 @@ const NO_PRACTICE_KEY = {
   colleagues: async () => [],
 }
 
-test('a message survives a refused read, a full disk and damage to its stored copy, until it is deleted elsewhere', async () => {
-  const { getDb } = createTestDatabase()
-  const store = createTeamMessagesStore(getDb)
-  const troubles = { isAway: true, isFull: true, isDeleted: false }
-  const item = { message_id: 'm1', ciphertext_b64: 'Running late', created_at: '2026-06-01T12:00:00Z' }
-  const messages = createTeamMessages({
-    ...NO_PRACTICE_KEY,
-    request: async () => {
-      if (troubles.isAway) return { status: 503, outcome: 'unknown', data: null }
-      return { status: 200, outcome: 'done', data: { items: troubles.isDeleted ? [] : [item], has_more: false } }
-    },
-    unsettled: { send: () => Promise.reject(new Error('not sent')) },
-    session: async () => ({ practiceId: 'willow', email: 'dana@example.com', sub: 'dana', isCurrent: () => true }),
-    epochGuard: () => () => true,
-    hasLineKey: () => true,
-    openForLine: (_line, body) => ({ body, sender_id: 'sam' }),
-    fields: {
-      encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),
-      decryptFieldFor: async (_practice, _purpose, sealed) => {
-        if (sealed[0] === 0) throw new FieldUnreadableError('damaged')
-        return Buffer.from(sealed)
+test.each([
+  { feed: '/lines/l1/team', place: {}, to: {} },
+  { feed: '/team/feed', place: { thread: 'dm:dana|sam', sender_id: 'sam' }, to: { dmWith: 'sam@example.com' } },
+])(
+  'a message on $feed survives a refused read, a full disk and damage to its stored copy, until it is deleted elsewhere',
+  async ({ feed, place, to }) => {
+    const { getDb } = createTestDatabase()
+    getDb().exec(`INSERT INTO lines (id, practice_id, telnyx_number, display_name, created_at)
+    VALUES ('l1', 'willow', '', '', 0)`)
+    const store = createTeamMessagesStore(getDb)
+    const troubles = { isAway: true, isFull: true, hasNoList: true, isDeleted: false }
+    const item = { message_id: 'm1', ciphertext_b64: 'Running late', created_at: '2026-06-01T12:00:00Z', ...place }
+    const everyone = ['dana', 'sam'].map((id) => ({ user_id: id, email: `${id}@example.com` }))
+    const messages = createTeamMessages({
+      practiceKeys: { newestHeld: () => 1, open: (body) => ({ type: 'team_message', body }) },
+      // The members of this computer's lines stand in for the service's list.
+      colleagues: async () =>
+        troubles.hasNoList ? everyone.map(({ user_id }) => ({ user_id, email: user_id })) : everyone,
+      request: async (path) => {
+        if (troubles.isAway) return { status: 503, outcome: 'unknown', data: null }
+        const items = troubles.isDeleted || !path.startsWith(feed) ? [] : [item]
+        return { status: 200, outcome: 'done', data: { items, has_more: false } }
       },
-    },
-    store: {
-      ...store,
-      save: (row) => {
-        if (troubles.isFull) throw new Error('database or disk is full')
-        store.save(row)
+      unsettled: { send: () => Promise.reject(new Error('not sent')) },
+      session: async () => ({ practiceId: 'willow', email: 'dana@example.com', sub: 'dana', isCurrent: () => true }),
+      epochGuard: () => () => true,
+      hasLineKey: () => true,
+      openForLine: (_line, body) => ({ body, sender_id: 'sam' }),
+      fields: {
+        encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),
+        decryptFieldFor: async (_practice, _purpose, sealed) => {
+          if (sealed[0] === 0) throw new FieldUnreadableError('damaged')
+          return Buffer.from(sealed)
+        },
       },
-    },
-    lineIds: () => ['l1'],
-    notify: () => {},
-    now: () => Date.parse('2026-06-01T13:00:00Z'),
-    warn: () => {},
-    error: () => {},
-    changed: () => {},
-  })
-  const isThere = () =>
-    vi.waitFor(async () => expect(await messages.list('l1', {})).toMatchObject([{ body: 'Running late' }]), 5000)
+      store: {
+        ...store,
+        save: (row) => {
+          if (troubles.isFull) throw new Error('database or disk is full')
+          store.save(row)
+        },
+      },
+      lineIds: () => ['l1'],
+      notify: () => {},
+      now: () => Date.parse('2026-06-01T13:00:00Z'),
+      warn: () => {},
+      error: () => {},
+      changed: () => {},
+    })
+    const isThere = () =>
+      vi.waitFor(async () => expect(await messages.list('l1', to)).toMatchObject([{ body: 'Running late' }]), 5000)
 
-  await messages.sync('l1')
-  troubles.isAway = false
-  await messages.sync('l1')
-  troubles.isFull = false
-  await isThere()
-  getDb().exec('UPDATE team_messages SET body_enc = zeroblob(9)')
-  await isThere()
-  troubles.isDeleted = true
-  await messages.sync('l1')
-  expect(await messages.list('l1', {})).toEqual([])
-})
+    await messages.sync('l1')
+    troubles.isAway = false
+    await messages.sync('l1')
+    troubles.isFull = false
+    await messages.sync('l1')
+    troubles.hasNoList = false
+    await isThere()
+    getDb().exec('UPDATE team_messages SET body_enc = zeroblob(9)')
+    await isThere()
+    troubles.isDeleted = true
+    messages.lookForDeleted()
+    await messages.sync('l1')
+    expect(await messages.list('l1', to)).toEqual([])
+  },
+)
 
 test('a conversation with a colleague holds what either wrote, on any line, and is new to each until they look', () => {
   const { getDb } = createTestDatabase()

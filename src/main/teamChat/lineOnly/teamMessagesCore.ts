@@ -257,11 +257,12 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     start()
   }
 
-  function repair({ id, line_id }: TeamMessageRow): void {
+  function repair({ id, line_id }: TeamMessageRow, practiceId: string): void {
     if (soughtFor.has(id)) return
     soughtFor.add(id)
     damaged.set(id, line_id)
-    readLater(line_id)
+    if (line_id === practiceId) practiceFeed.clear()
+    readLater(line_id === practiceId ? (deps.lineIds()[0] ?? line_id) : line_id)
   }
 
   const isMissing = (id: string) => id !== '' && (damaged.has(id) || !store.has(id))
@@ -274,7 +275,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
     const { practiceId, ...me } = await deps.session()
     let { stored } = ofLine
     async function takeNew(item: Record<string, unknown>, open: () => unknown) {
-      if (!store.has(textOf(item.message_id)) && (await take(practiceId, practiceId, item, me.isCurrent, open)))
+      if (isMissing(textOf(item.message_id)) && (await take(practiceId, practiceId, item, me.isCurrent, open)))
         stored += 1
     }
     const isDone = await practiceFeed
@@ -335,7 +336,7 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
         const { id, line_id, sender_id, sender_name, body_enc, created_at, seen } = row
         const body = await fields.decryptFieldFor(practiceId, 'messages', body_enc).then(String, (error: unknown) => {
           deps.error('team_message_decrypt_failed', { message_id: id })
-          if (error instanceof FieldUnreadableError) repair(row)
+          if (error instanceof FieldUnreadableError) repair(row, practiceId)
           return '[couldn’t open this message]'
         })
         return { id, line_id, sender_id, sender_name: textOr(sender_name, ''), body, created_at, seen: seen === 1 }
