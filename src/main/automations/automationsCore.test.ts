@@ -110,7 +110,8 @@ test('switching off counts as done if only its answer was lost', async () => {
 test('one unknown submission doesn’t keep the others from being told; a service without journeys does', async () => {
   const path = (id: string) => `POST /client-journey/submissions/${id}/status`
   const { core, paths, warn } = journey({ [path('a')]: refuses(404, 'NOT_FOUND'), [path('b')]: refuses(500) })
-  await core.submissionStatus(['a', 'b', 'c', 'd'], 'done')
+  expect(await core.submissionStatus(['a', 'b'], 'done')).toBe(false)
+  expect(await core.submissionStatus(['c', 'd'], 'done')).toBe(true)
   expect(paths()).toEqual(['a', 'b', 'c'].map(path))
   expect(warn.mock.calls.map(([, meta]) => meta?.status)).toEqual([404, 500])
 })

@@ -1,7 +1,13 @@
 import { holds } from '#main/core/api/holds.ts'
 import { idInPath } from '#main/core/api/paths.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
-import { refusalOf, type ApiRequest, type ServiceAnswer, type ServiceCall } from '#main/core/signedInRequest.ts'
+import {
+  isDecision,
+  refusalOf,
+  type ApiRequest,
+  type ServiceAnswer,
+  type ServiceCall,
+} from '#main/core/signedInRequest.ts'
 import {
   draftOf,
   WAITING_REASONS,
@@ -107,17 +113,20 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
     return { available: true, items: listOf(recordOf(answer.data).items).flatMap(waitingFrom) }
   }
 
-  /** Stops the follow-up of inquiries that the practice has dealt with. */
-  async function submissionStatus(submissionIds: readonly string[], status: 'done' | 'spam'): Promise<void> {
-    if (!available) return
+  /** Stops the follow-up of inquiries that the practice has dealt with. False if the service didn't decide on all. */
+  async function submissionStatus(submissionIds: readonly string[], status: 'done' | 'spam'): Promise<boolean> {
+    if (!available) return true
     const isCurrent = epochGuard()
+    let isTold = true
     for (const id of submissionIds) {
-      if (!isCurrent()) return
+      if (!isCurrent()) return false
       const path = `submissions/${idInPath(id)}/status`
       const answer = await ask('submission_status', path, { method: 'POST', body: { status } })
       // A 404 without this code means that the service has no journeys at all.
-      if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return
+      if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return true
+      isTold &&= isDecision(answer)
     }
+    return isTold
   }
 
   async function markDone(journeyId: string): Promise<{ ok: true } | JourneyRefusal> {

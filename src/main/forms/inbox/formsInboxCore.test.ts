@@ -230,6 +230,23 @@ test('the client journey hears of "done" only if it was not undone', async () =>
   expect(world.journeysTold).toEqual(['s1'])
 })
 
+test('a client journey that couldn’t hear of "done" hears of it after a restart, unless it is new again', async () => {
+  const { inbox, world, arriveMany, database } = setUp()
+  arriveMany(2)
+  await inbox.sync()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  world.reachesJourneys = false
+  await inbox.setStatus(['s0', 's1'], 'done')
+  await vi.advanceTimersByTimeAsync(7000)
+  await inbox.setStatus(['s0'], 'new')
+
+  const later = createTestInbox(database)
+  later.world.now += HOUR_MS
+  await later.inbox.sync()
+  await later.inbox.sync()
+  expect(later.world.journeysTold).toEqual(['s1'])
+})
+
 test('submissions without words keep those that their form had, on arrival or at the first opening that could read it', async () => {
   const { inbox, world, arrive } = setUp()
   const answer = async (id: string) => (await inbox.get(id))?.answers.map(({ label, text }) => [label, text])

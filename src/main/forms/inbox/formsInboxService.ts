@@ -1,7 +1,7 @@
 import { getFromStorage } from '#main/core/api/fileStorage.ts'
 import { serviceClock } from '#main/core/api/serviceClock.ts'
 import { within } from '#main/core/async/within.ts'
-import { getDb } from '#main/core/database/db.ts'
+import { getDb, meta } from '#main/core/database/db.ts'
 import { kivoConfig } from '#main/core/kivoConfig.ts'
 import { getActiveSession, tellClientJourneys } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
@@ -41,6 +41,7 @@ export const formsInbox = createFormsInbox({
   recipientsOf: formsSent.recipientsOf,
   changed: () => push.toAll('FORMS_INBOX_CHANGED'),
   tellClientJourneys: tellClientJourneys.run,
+  meta,
   // A person's change of status is compared with the times of the service's changes.
   now: serviceClock.now,
   info: logger.info,

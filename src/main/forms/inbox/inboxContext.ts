@@ -1,4 +1,5 @@
 import { quietly } from '#main/core/async/quietly.ts'
+import type { MetaStore } from '#main/core/database/metaStore.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
@@ -26,7 +27,9 @@ export interface InboxDeps {
   /** To whom the forms went that were answered at these times, by submission. Rejects when that can't be told. */
   recipientsOf: (receivedAt: readonly number[]) => Promise<ReadonlyMap<string, ClientDetails>>
   changed: () => void
-  tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<void>
+  /** False if they have to be told again. */
+  tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<boolean>
+  meta: MetaStore
   now: () => number
   info: LogEvent
   warn: LogEvent

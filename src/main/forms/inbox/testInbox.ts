@@ -5,6 +5,7 @@ import { gives, refuses } from '#main/core/api/testRequest.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { openAllSealed } from '#main/core/crypto/openAllSealed.ts'
 import { readJson } from '#main/core/crypto/secretBytes.ts'
+import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { createSignedInRequest } from '#main/core/signedInRequest.ts'
@@ -33,6 +34,7 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     acknowledged: [] as unknown[],
     /** The submissions that the client journeys heard of. */
     journeysTold: [] as string[],
+    reachesJourneys: true,
     /** Answers in place of the service, unless it gives nothing. */
     intercept: (_path: string): ApiResponse | undefined | Promise<ApiResponse | undefined> => undefined,
   }
@@ -81,7 +83,8 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     syncStore: createInboxSyncStore(database.getDb),
     recipientsOf: async () => new Map(),
     changed: silent,
-    tellClientJourneys: async (ids) => void world.journeysTold.push(...ids),
+    tellClientJourneys: async (ids) => world.reachesJourneys && world.journeysTold.push(...ids) > 0,
+    meta: createMetaStore(database.getDb),
     now: () => world.now,
     info: silent,
     warn: silent,
