@@ -202,7 +202,7 @@ test('with every key lost, new ones open what comes from now on, and only the ol
   for (const person of world.records.people) person.password = 'reset password'
   await signIn(kivo, { password: 'reset password' })
   expect(await run(page, 'lineKeys.beginAnew()')).toEqual({ ok: false, reason: 'others_have_keys' })
-  for (const link of keyRecords(world).links) if (link.deviceId === phone.deviceId) link.revoked = 'device_removed'
+  await run(page, `profile.signOutDevice('${phone.deviceId}')`)
   service.router.fail('POST /lines/:id/keypair', { kind: 'lost-answer' })
   service.router.fail('POST /practice-key/rotate', { kind: 'lost-answer' })
   expect(await run(page, 'lineKeys.beginAnew()')).toMatchObject({ ok: true })

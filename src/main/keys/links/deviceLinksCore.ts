@@ -26,7 +26,7 @@ import { DAY_MS } from '#shared/time/day.ts'
 import { createInTurn } from '#shared/values/inTurn.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
-import { inPractice, orFail } from './linkFailure.ts'
+import { inPractice, orFail, type InPractice } from './linkFailure.ts'
 import { linkRevokedScope, scopeEntry, type LinkRevoked } from './linkRevokedCore.ts'
 
 type OpenSealed = (ciphertextB64: string, practiceId: string) => Promise<unknown>
@@ -208,28 +208,36 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
    * answered it was removed, or of the practice's. A new key would also end the wait for the recovery code.
    */
   const isKeyLost: DeviceLinkOperations['isKeyLost'] = async (scopeId, scopeType = 'line') => {
-    const { deviceId, sub, request } = await signedIn()
+    const me = await signedIn()
+    const { deviceId } = me
     if (lineKeys().waitsForKeys() || linkRevoked.has(deviceId, `${scopeType}:${scopeId}`)) return false
     const links = await list(scopeId)
     const holders = links.filter(
       ({ scope_id, status, device_id }) => scope_id === scopeId && status === 'active' && device_id !== deviceId,
     )
-    if (holders.length === 0 || holders.some((one) => one.sub !== sub)) return holders.length === 0
-    // A computer that the person has replaced keeps its links, and nobody opens Kivo there any more.
+    // Nobody opens Kivo any more on a computer that the person has replaced.
+    return !(await canHandOver(me, holders, deps.now() - LEFT_UNUSED_MS))
+  }
+
+  /** Whether these links are of a device that is still there. One that the person has replaced or removed keeps its links. */
+  async function canHandOver({ sub, request }: InPractice, holders: DeviceLink[], usedSince = 0): Promise<boolean> {
+    if (holders.length === 0 || holders.some((one) => one.sub !== sub)) return holders.length > 0
     const { devices } = recordOf(orFail('own_devices', await request('/devices'), warn))
-    const isInUse = ({ device_id, last_seen_at }: Record<string, unknown>) =>
+    const isInUse = ({ device_id, last_seen_at, status }: Record<string, unknown>) =>
       holders.some((one) => one.device_id === device_id) &&
-      !(Date.parse(textOf(last_seen_at)) < deps.now() - LEFT_UNUSED_MS)
-    return Array.isArray(devices) && !devices.map(recordOf).some(isInUse)
+      status !== 'revoked' &&
+      !(Date.parse(textOf(last_seen_at)) < usedSince)
+    return !Array.isArray(devices) || devices.map(recordOf).some(isInUse)
   }
 
   /** Whether any other device of the practice has keys. A colleague's who has just been invited holds their own inbox's. */
   async function othersHaveKeys(): Promise<boolean> {
     const me = await signedIn()
-    return (await list()).some(
+    const holders = (await list()).filter(
       ({ status, device_id, sub, scope_type }) =>
         status === 'active' && device_id !== me.deviceId && (sub === me.sub || scope_type !== 'inbox'),
     )
+    return canHandOver(me, holders)
   }
 
   /** Whether another device has the key of one of these lines, as far as the practice still has them. */
