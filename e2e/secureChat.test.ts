@@ -141,19 +141,28 @@ test('a crafted photo is blocked and the next one opens; a failure or a lost ans
   expect([client.received(), await log.getByText('Half a thought').count()]).toEqual([[{ body: 'Half a thought' }], 1])
 })
 
-test('a chat ends before its line is given up, and what its client never read still waits', async () => {
+test('a chat ends before its line is given up, and what either side never read still waits', async () => {
   const { service, page, invite } = await withInviteDialog()
   const client = playSecureChat(service.world, await invite())
   // On screen, it would count as seen.
   await go(page, '/help')
   await run(page, `secureChat.sendMessage('${client.chat.id}', 'Are you safe?')`)
+  const { invite_url } = await run<{ invite_url: string }>(
+    page,
+    "secureChat.createSession('willow-front', '+15035550177')",
+  )
+  service.signal.answerHandshakes(false)
+  service.signal.drop()
+  playSecureChat(service.world, invite_url).write('I’m not safe at home')
   service.router.fail(`GET ${SESSIONS}`, refusing(503, 'UNAVAILABLE'), Infinity)
   await expect(run(page, "lines.deactivate('willow-front')")).rejects.toThrow('secure_chat_list_failed')
   service.router.heal()
   await run(page, "lines.deactivate('willow-front')")
   expect(client.chat.status).toBe('closed')
-  const [chat] = await run<unknown[]>(page, "secureChat.listSessions('willow-front')")
-  expect(chat).toMatchObject({ status: 'closed', missed_by_client: true })
+  const chats = await run<unknown[]>(page, "secureChat.listSessions('willow-front')")
+  expect(chats).toHaveLength(2)
+  expect(chats).toContainEqual(expect.objectContaining({ status: 'closed', missed_by_client: true }))
+  expect(chats).toContainEqual(expect.objectContaining({ status: 'closed', unread_count: 1 }))
 })
 
 test('a message sent while the computer was offline is fetched without the page, and shows as unread', async () => {

@@ -152,11 +152,13 @@ export function createSecureSessions(
     return closed
   }
 
-  /** Rejects when the service can't be reached. */
+  /** For a line that is given up, so it also reads what nobody can fetch later. Rejects when the service can't be reached. */
   async function closeSessionsOf(lineId: string): Promise<void> {
+    const { isCurrent } = await requirePractice(deps)
     for (const { session_id, status } of await fetchSessions(lineId))
       if (status !== 'closed' && (await closeSession(session_id, false)).unknown)
         throw new Error('secure_chat_not_closed')
+    await syncThoseBehind(await fetchSessions(lineId), isCurrent)
   }
 
   /** What happened in older chats waits for nobody any more. */
