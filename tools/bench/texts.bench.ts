@@ -10,6 +10,7 @@ import { processFeedItems, processFeedRuns } from '#main/lines/feed/feedProcesso
 import { createFeedStore } from '#main/lines/feed/feedStore.ts'
 import { createLineSync } from '#main/lines/feed/lineSyncCore.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
+import { openedAmong } from '#main/lines/feed/settledStore.ts'
 import { createTextFeed } from '#main/messages/textFeedCore.ts'
 import { createTextFeedStore } from '#main/messages/textFeedStore.ts'
 
@@ -57,6 +58,7 @@ async function computer(folder: string, feed: Item[]) {
   const { openSealedForLine, openAll } = createOpenSealed({ getKeypair: () => pair, getAllKeypairs: () => [pair] })
   const { processSmsMessages } = createTextFeed({
     fetchAgain: silent,
+    openedHere: async (ids) => openedAmong(getDb(), ids, 'kivo:dana', Date.now()),
     store: createTextFeedStore(getDb),
     openSealedForLine,
     openAll,

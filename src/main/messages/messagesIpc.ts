@@ -1,5 +1,6 @@
 import { z } from 'zod'
 
+import { currentSub } from '#main/core/session/currentSession.ts'
 import { checked, optionalNumber, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { conversations, links, messages } from '#shared/ipcChannels/messages.ts'
 
@@ -23,8 +24,10 @@ export const messageHandlers: HandlersOf<{
   CONVERSATIONS_LIST: checked(ofLine, ({ lineId }) => messagesService.listConversations(lineId)),
   CONVERSATIONS_LIST_ALL: () => messagesService.listAllConversations(),
   CONVERSATIONS_GET: checked(conversation, ({ conversationId }) => messagesService.getConversation(conversationId)),
-  CONVERSATIONS_MARK_READ: checked(conversation.extend({ until: optionalNumber }), ({ conversationId, until }) =>
-    messagesService.markConversationRead(conversationId, until),
+  CONVERSATIONS_MARK_READ: checked(
+    conversation.extend({ until: optionalNumber, done: z.boolean().optional() }),
+    async ({ conversationId, until, done }) =>
+      messagesService.markConversationRead(conversationId, until, done ? null : ((await currentSub()) ?? '')),
   ),
   CONVERSATIONS_SET_ANSWERING: checked(z.object({ conversationId: z.string().nullable() }), ({ conversationId }) =>
     messagesService.setAnswering(conversationId),

@@ -21,7 +21,7 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { processFeedRuns } from '#main/lines/feed/feedProcessors.ts'
 import { onLineSync } from '#main/lines/feed/feedSteps.ts'
-import { lineSyncService, openAll, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openAll, openedHere, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { getContactName, getLineLabel } from '#main/lines/feed/noticeWords.ts'
 import { knownSince } from '#main/lines/feed/settledStore.ts'
 import { linesService } from '#main/lines/linesService.ts'
@@ -144,6 +144,7 @@ const textFeed = createTextFeed({
   refused: leftUnsent,
   refusedInGroup: createRefusedInGroup(tellOfUnsent, warn),
   fetchAgain: lineSyncService.fetchAgain,
+  openedHere,
   now,
   store: feedStore,
   openSealedForLine,

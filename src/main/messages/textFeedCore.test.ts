@@ -5,10 +5,11 @@ import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import { envelopeFromApi } from '#main/lines/feed/feedRecords.ts'
 import { createOpenSealed } from '#main/lines/feed/openSealed.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { keepSettled, openedAmong } from '#main/lines/feed/settledStore.ts'
 import { newTextId } from '#main/lines/textIds.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 
+import { createAnswersStore } from './answersStore.ts'
 import { createTextFeed } from './textFeedCore.ts'
 import { createTextFeedStore } from './textFeedStore.ts'
 import { createRefusedInGroup, createSentNotice, createTextNotices, createUnsentNotice } from './textNotices.ts'
@@ -30,6 +31,7 @@ function computer() {
   const told: unknown[] = []
   const notices: { title: string; body: string }[] = []
   const store = createTextFeedStore(getDb)
+  const session = { sub: 'sam' }
   const { processSmsMessages } = createTextFeed({
     store,
     ...createOpenSealed({ getKeypair: () => null, getAllKeypairs: () => pairs }),
@@ -38,6 +40,7 @@ function computer() {
     events: () => ({ textingConsent: (phone, meta) => void told.push(['consent', phone, meta]) }),
     notifyStored: () => {},
     fetchAgain: () => {},
+    openedHere: async (ids) => openedAmong(getDb(), ids, session.sub, NOON),
     isPartOfGroupText: async (id) => id.startsWith('+'),
     refused: async (_practice, texts) => void told.push(['refused', ...texts.map((text) => text.contact_phone)]),
     refusedInGroup: createRefusedInGroup(
@@ -91,7 +94,12 @@ function computer() {
       { practiceId: 'willow', announce, isCurrent: () => isCurrent },
     )
   const rows = createThreadsStore(getDb)
-  return { read, store, rows, told, notices, getDb, fields, leave: () => (isCurrent = false) }
+  /** Everything of the practice goes, and the next person gets it again. */
+  const handOver = (sub: string) => {
+    getDb().exec('DELETE FROM messages; DELETE FROM conversations')
+    session.sub = sub
+  }
+  return { read, store, rows, told, notices, getDb, fields, handOver, leave: () => (isCurrent = false) }
 }
 
 const fromMaya = { direction: 'inbound', from_number: MAYA, body: 'Can we talk?' }
@@ -215,6 +223,33 @@ test('a new computer stores texts of past years as read, but none that somebody 
   const unread = rows.conversationsOfLine('l1').map((one) => [one.contact_phone, one.unread_count])
   expect(Object.fromEntries(unread)).toEqual({ [MAYA]: 0, '+15035550143': 1, '+15035550144': 1 })
 })
+
+test.each([
+  { what: 'only opened', at: NOON, unread: { nora: 1, sam: 0 } },
+  { what: 'opened long ago', at: NOON - 15 * DAY_MS, unread: { nora: 0, sam: 0 } },
+  { what: 'opened and kept unread', at: NOON, isKept: true, unread: { nora: 1, sam: 1 } },
+  { what: 'kept unread before Nora opened it', at: NOON, isKept: true, next: 'nora', unread: { nora: 0, sam: 1 } },
+  { what: 'marked as done', at: NOON, openedBy: null, unread: { nora: 0, sam: 0 } },
+])(
+  'to whom a text is new on a shared computer that Sam $what',
+  async ({ at, isKept, next, openedBy = 'sam', unread }) => {
+    const { read, rows, handOver, getDb } = computer()
+    const [id, texts] = [`l1::${MAYA}`, [{ id: 'm1', text: fromMaya, at }]]
+    await read(texts)
+    rows.markRead(id, Infinity, NOON, openedBy)
+    if (isKept) rows.markUnread(id, 0, NOON)
+    if (next) rows.markRead(id, Infinity, NOON, next)
+    const found: Record<string, number | undefined> = {}
+    for (const sub of ['nora', 'sam']) {
+      handOver(sub)
+      await read(texts)
+      const answers = createAnswersStore(getDb)
+      answers.markRead(answers.readBefore('l1', 0))
+      found[sub] = rows.conversation(id)?.unread_count
+    }
+    expect(found).toEqual(unread)
+  },
+)
 
 test('texts join one conversation, whose number and newest time stay; a text read twice counts once', async () => {
   const { read, rows, getDb } = computer()

@@ -4,6 +4,7 @@ import type { FieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { FeedContext, StillOpen } from '#main/lines/feed/feedProcessors.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import type { OpenSealed, SealedItem } from '#main/lines/feed/openSealed.ts'
+import type { WasOpened } from '#main/lines/feed/settledStore.ts'
 import type { SignalEnvelopeEvent } from '#shared/account/signalEvents.ts'
 import { senderKey } from '#shared/clients/phone.ts'
 import { conversationId } from '#shared/messages/messages.ts'
@@ -34,6 +35,7 @@ export interface TextFeedDeps {
   refusedInGroup: (practiceId: string, texts: UnsentText[], isCurrent: () => boolean) => void
   isPartOfGroupText: (id: string) => Promise<boolean>
   fetchAgain: (lineId: string, envelopeId: string) => void
+  openedHere: (ids: string[]) => Promise<WasOpened>
   /** The service's time. */
   now: () => number
   warn: LogEvent
@@ -98,8 +100,10 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
         fail(id, error)
       }
     }
-    if (!context.isCurrent()) return stillOpen
     const inputs = opened.map(({ input }) => input)
+    const wasOpened = await deps.openedHere(inputs.map(({ id }) => id))
+    if (!context.isCurrent()) return stillOpen
+    for (const input of inputs) if (wasOpened(input.id, input.arrivedAt)) input.status = 'read'
     const added = new Set(store.storeSmsMessages(inputs, ({ id }, error) => fail(id, error)))
     for (const text of opened) if (added.has(text.input)) tellOf(text, context)
     // A carrier refused these before this computer was on again.

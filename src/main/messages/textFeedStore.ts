@@ -95,7 +95,7 @@ export function createTextFeedStore(getDb: () => Database) {
       text.contactPhone,
       text.contactPhoneNorm,
       text.arrivedAt,
-      text.direction === 'inbound' && !isFound ? 1 : 0,
+      text.status === 'new' && !isFound ? 1 : 0,
       text.contactHash,
     )
     if (conversation === undefined) return false

@@ -168,8 +168,8 @@ export function createThreads({
   }
 
   /** Up to a text that was shown: one may have come since. Returns how many were unread. The receipt goes out by itself. */
-  function markConversationRead(conversationId: string, until = Infinity): number {
-    const { ids, lineId } = store.markRead(conversationId, until, now())
+  function markConversationRead(conversationId: string, until = Infinity, openedBy: string | null = null): number {
+    const { ids, lineId } = store.markRead(conversationId, until, now(), openedBy)
     if (ids.length === 0 || !lineId) return 0
     const call = { method: 'POST', body: { envelope_ids: ids } }
     request(linePath(lineId, '/messages/mark-read'), call).catch(() => {})

@@ -3,7 +3,7 @@ import type { Database } from 'better-sqlite3'
 import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { ANSWERING_META_KEY } from '#main/core/wipeClasses.ts'
-import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
+import { forgetOpened, forgetSettled, keepOpened, keepSettled } from '#main/lines/feed/settledStore.ts'
 import {
   SAID,
   type ConversationPreview,
@@ -133,8 +133,8 @@ export function createThreadsStore(getDb: () => Database) {
       .pluck()
       .get(conversationId) ?? null
 
-  /** Marks the texts up to a time. Returns the ids of those that were unread, and their line. */
-  function markRead(conversationId: string, until: number, now: number): { ids: string[]; lineId: string | null } {
+  /** Marks the texts up to a time, for everybody unless they were only opened. Returns the ids of the unread, and their line. */
+  function markRead(conversationId: string, until: number, now: number, openedBy: string | null = null) {
     const db = getDb()
     return db.transaction(() => {
       const texts = db
@@ -144,10 +144,12 @@ export function createThreadsStore(getDb: () => Database) {
         )
         .all(conversationId, until)
         .toSorted((one, other) => other.at - one.at)
+      const ids = texts.map(({ id }) => id)
+      if (openedBy !== null) keepOpened(db, ids, openedBy, now)
       // Whatever is older counts as read with it.
-      if (texts[0]) keepSettled(db, texts[0].id, now)
-      for (const { id } of texts) forgetSettled(db, id, 'keptUnread')
-      return { ids: texts.map(({ id }) => id), lineId: countUnread(conversationId) }
+      else if (ids[0]) keepSettled(db, ids[0], now)
+      for (const id of ids) forgetSettled(db, id, 'keptUnread')
+      return { ids, lineId: countUnread(conversationId) }
     })()
   }
 
@@ -165,6 +167,7 @@ export function createThreadsStore(getDb: () => Database) {
         .get(conversationId, since)
       if (!text) return null
       forgetSettled(getDb(), text)
+      forgetOpened(getDb(), text)
       countUnread(conversationId)
       return text
     })()

@@ -38,9 +38,11 @@ import { asGiven, call, payloadOnly, push } from './define.ts'
 export const conversations = {
   listAll: call('CONVERSATIONS_LIST_ALL').gives<ConversationRecord[]>(),
   get: call('CONVERSATIONS_GET', (conversationId: string) => ({ conversationId })).gives<ConversationRecord | null>(),
-  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string, until?: number) => ({
+  /** To have opened a text settles it for that person alone, and `done` for everybody who uses this computer. */
+  markRead: call('CONVERSATIONS_MARK_READ', (conversationId: string, until?: number, done?: boolean) => ({
     conversationId,
     until,
+    done,
   })).gives<number>(),
   /** While an answer is being written, so that the client waits again if it is interrupted. Null once it isn't. */
   setAnswering: call('CONVERSATIONS_SET_ANSWERING', (conversationId: string | null) => ({

@@ -5,7 +5,7 @@ import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { syncLines } from '#main/core/lateBound.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
-import { currentPracticeId } from '#main/core/session/currentSession.ts'
+import { currentPracticeId, currentSub } from '#main/core/session/currentSession.ts'
 import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { lineKeyCache, updateLineKeys } from '#main/keys/keysService.ts'
@@ -15,7 +15,7 @@ import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
-import { keepSettled } from './settledStore.ts'
+import { keepSettled, openedAmong } from './settledStore.ts'
 
 export const { openSealedForLine, openAll, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
@@ -24,6 +24,9 @@ export function sealToLine(lineId: string, payload: unknown): string | null {
   const pair = lineKeyCache.getKeypair(lineId)
   return pair && sealPayload(payload, pair.publicKey).ciphertext_b64
 }
+
+export const openedHere = async (ids: string[]) =>
+  openedAmong(getDb(), ids, (await currentSub()) ?? '', serviceClock.now())
 
 export const lineSyncService = createLineSync({
   request: signedInRequest,

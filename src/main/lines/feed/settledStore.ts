@@ -1,5 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
+import { FOUND_MS } from '#shared/messages/waiting.ts'
+
 // What somebody has read, heard or finished on this computer. It outlives a sign-out, after which the service delivers
 // everything again as if it were new.
 
@@ -18,6 +20,8 @@ const SETTLED_KEYS = {
   blocked: (id: string): string => `blocked:${id}`,
   /** The call's voicemail was heard, which still holds when the recording is deleted. */
   heard: (id: string): string => `heard:${id}`,
+  /** Somebody opened the client's message. A second mark, with their id, says that it isn't new to them. */
+  opened: (id: string): string => `opened:${id}`,
   /** One person has read the team message; on a shared computer, it is still new to the next. */
   readBy: (id: string): string => `readBy:${id}`,
   /** When this computer first read the line. */
@@ -48,6 +52,33 @@ export function keepSettled(db: Database, id: string, at: number, kind: KeyKind 
 export function forgetSettled(db: Database, id: string, kind: KeyKind = 'item'): void {
   db.prepare('DELETE FROM settled_items WHERE id = ?').run(SETTLED_KEYS[kind](id))
 }
+
+/** For the person who opened the messages. The next one who signs in here still gets them as new. */
+export function keepOpened(db: Database, ids: string[], sub: string, at: number): void {
+  for (const id of ids) {
+    keepSettled(db, id, at, 'opened')
+    keepSettled(db, `${id}:${sub}`, at, 'opened')
+  }
+}
+
+/** Whoever has opened it gets it as new again. */
+export function forgetOpened(db: Database, id: string): void {
+  const key = SETTLED_KEYS.opened(id)
+  db.prepare('DELETE FROM settled_items WHERE id = ? OR (id > ? AND id < ?)').run(key, `${key}:`, `${key}:\uffff`)
+}
+
+/** Whether a message that a sign-in brings again is no longer new to the person. An old one isn't once anybody has opened it. */
+export function openedAmong(db: Database, ids: string[], sub: string, now: number): WasOpened {
+  const opened = settledAmong(db, ids, 'opened')
+  const own = settledAmong(
+    db,
+    [...opened].map((id) => `${id}:${sub}`),
+    'opened',
+  )
+  return (id, at) => opened.has(id) && (at < now - FOUND_MS || own.has(`${id}:${sub}`))
+}
+
+export type WasOpened = (id: string, at: number) => boolean
 
 /** Those of the ids that carry the mark. */
 export function settledAmong(db: Database, ids: string[], kind: KeyKind = 'item'): Set<string> {

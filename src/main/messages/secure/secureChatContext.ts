@@ -1,6 +1,7 @@
 import type { LogEvent } from '#main/core/logEvent.ts'
 import { FieldUnreadableError, type createFieldEncryption } from '#main/core/secrets/fieldEncryptionCore.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
+import type { WasOpened } from '#main/lines/feed/settledStore.ts'
 
 import type { SecureChatImageMeta, SecureChatPayload } from './secureChatRecords.ts'
 import type { MessageRow, SecureChatStore } from './secureChatStore.ts'
@@ -13,6 +14,7 @@ export interface SecureChatContext {
   store: SecureChatStore
   /** Null while nobody is signed in to a practice. */
   practice: () => Promise<Practice | null>
+  openedHere: (ids: string[]) => Promise<WasOpened>
   now: () => number
   newId: () => string
   info: LogEvent

@@ -9,7 +9,7 @@ import { encryptBytes } from '#main/core/crypto/aesGcm.ts'
 import { generateLineKeypair, openSealedMessage, sealMessage } from '#main/core/crypto/lineSealedBox.ts'
 import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import { FieldUnreadableError } from '#main/core/secrets/fieldEncryptionCore.ts'
-import { keepSettled } from '#main/lines/feed/settledStore.ts'
+import { keepSettled, openedAmong } from '#main/lines/feed/settledStore.ts'
 import { DAY_MS } from '#shared/time/day.ts'
 import { recordOf } from '#shared/values/read.ts'
 
@@ -59,7 +59,7 @@ function computer() {
     if (String(given[2]) === DAMAGED) throw new FieldUnreadableError('damaged')
     return copy(...given)
   }
-  const session = { current: true, hasLeftLine: false }
+  const session = { current: true, hasLeftLine: false, sub: '' }
   const putToStorage = vi.fn<() => Promise<boolean>>(async () => true)
   const getFromStorage = vi.fn<() => Promise<HttpAnswer>>()
   const rebuildImage = vi.fn<RebuildImage>()
@@ -85,6 +85,7 @@ function computer() {
       newId: () => `own${(ids += 1)}`,
       secureChatStarted: log,
       notifyStored: log,
+      openedHere: async (ids) => openedAmong(getDb(), ids, session.sub, NOW),
       info: log,
       warn: log,
       error: log,
@@ -308,6 +309,35 @@ test('invites that led to no message wait for each client after the line was giv
   getDb().exec(`UPDATE secure_chat_sessions SET created_at = created_at + 1 WHERE session_id = 's2'`)
   routes[`GET ${SESSIONS}?line_id=l1`] = refuses(403, 'NOT_MEMBER')
   expect((await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)).toEqual([true, true])
+})
+
+test('what one person opened is still new to the next on a shared computer', async () => {
+  const { service, routes, relay, messages, session, getDb } = computer()
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions: [{ session_id: 's1', status: 'active' }] })
+  relay({ body: 'I feel worse' })
+  await messages()
+  service.markRead('s1', Infinity, 'sam')
+  const unreadAfterSignIn = async (sub: string) => {
+    getDb().exec('DELETE FROM secure_chat_messages')
+    session.sub = sub
+    await messages()
+    return (await service.listSessions('l1')).map(({ unread_count }) => unread_count)
+  }
+  expect([await unreadAfterSignIn('nora'), await unreadAfterSignIn('sam')]).toEqual([[1], [0]])
+
+  // The same when a chat has ended, and its client never read the answer.
+  await service.sendMessage('s1', 'Are you safe?')
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({
+    ok: true,
+    sessions: [{ session_id: 's1', status: 'closed', last_activity_at: NOW }],
+  })
+  await service.listSessions('l1')
+  service.markRead('s1', Infinity, 'sam')
+  const missed = async (sub: string) => {
+    session.sub = sub
+    return (await service.listSessions('l1')).map(({ missed_by_client }) => missed_by_client)
+  }
+  expect([await missed('nora'), await missed('sam')]).toEqual([[true], [false]])
 })
 
 test('what a client wrote to a colleague during a holiday still waits, but not on a new computer', async () => {

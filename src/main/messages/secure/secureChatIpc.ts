@@ -1,5 +1,6 @@
 import { z } from 'zod'
 
+import { currentSub } from '#main/core/session/currentSession.ts'
 import { checked, optionalNumber, recordOfType, strings, type HandlersOf } from '#main/ipc/handlers.ts'
 import type { secureChat } from '#shared/ipcChannels/messages.ts'
 import type { PreparedImage } from '#shared/messages/secureChat.ts'
@@ -31,7 +32,7 @@ export const secureChatHandlers: HandlersOf<typeof secureChat> = {
     (await loadSecureChat()).listMessages(sessionId, cursor),
   ),
   SECURE_CHAT_MARK_READ: checked(session.extend({ until: optionalNumber }), async ({ sessionId, until }) =>
-    (await loadSecureChat()).markRead(sessionId, until),
+    (await loadSecureChat()).markRead(sessionId, until, (await currentSub()) ?? ''),
   ),
   SECURE_CHAT_MARK_UNREAD: checked(session, async ({ sessionId }) => (await loadSecureChat()).markUnread(sessionId)),
   SECURE_CHAT_GET_IMAGE: checked(message, async ({ sessionId, messageId }) =>

@@ -16,7 +16,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache, lineKeyManager } from '#main/keys/keysService.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
-import { openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
+import { openedHere, openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { isAdmin } from '#shared/team/roles.ts'
@@ -64,6 +64,7 @@ export const secureChatService = createSecureChat({
   startSaving,
   notify,
   notifyStored,
+  openedHere,
   now: serviceClock.now,
   newId: randomUUID,
   info: logger.info,

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
 import { perConnection } from '#main/core/database/perConnection.ts'
-import { forgetSettled, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
+import { forgetOpened, forgetSettled, keepOpened, keepSettled, knownSince } from '#main/lines/feed/settledStore.ts'
 import type {
   FinalImageState,
   SecureChatStatus,
@@ -85,17 +85,12 @@ const prepareStatements = (db: Database) => ({
          AND session_id NOT IN (SELECT session_id FROM secure_chat_sessions WHERE status = 'closed')`,
     )
     .pluck(),
-  newestUnread: db
-    .prepare<[string, number], string>(
-      `SELECT message_id FROM secure_chat_messages
-       WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ?
-       ORDER BY timestamp DESC LIMIT 1`,
+  markRead: db
+    .prepare<[number, string, number], string>(
+      `UPDATE secure_chat_messages SET read_at = ?
+       WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ? RETURNING message_id`,
     )
     .pluck(),
-  markRead: db.prepare<[number, string, number]>(
-    `UPDATE secure_chat_messages SET read_at = ?
-     WHERE session_id = ? AND direction = 'patient' AND read_at IS NULL AND timestamp <= ?`,
-  ),
   markUnread: db
     .prepare<[string, number], string>(
       `UPDATE secure_chat_messages SET read_at = NULL
@@ -180,22 +175,24 @@ export function createSecureChatStore(getDb: () => Database) {
     /** When this computer first read the line; 0 if it hasn't. */
     knownSince: (lineId: string) => knownSince(getDb(), lineId),
     countUnsent: (since: number) => sql().countUnsent.get(since) ?? 0,
-    /** Somebody here knows that the client never read it, or never used the chat. */
-    settleMissed(sessionId: string, at: number): boolean {
+    /** Somebody here knows that the client never read it, or never used the chat: for themselves if they only opened it. */
+    settleMissed(sessionId: string, at: number, openedBy?: string): boolean {
       const missed = sql().missed.get(sessionId)?.message_id ?? sql().unused.get(sessionId)
-      if (missed) keepSettled(getDb(), missed, at)
+      if (missed && openedBy !== undefined) keepOpened(getDb(), [sessionId], openedBy, at)
+      else if (missed) keepSettled(getDb(), missed, at)
       return missed !== undefined
     },
-    /** Up to a message that was shown. After a sign-out, whatever is older counts as read with it. */
-    markRead(sessionId: string, until: number, at: number): number {
-      const newest = sql().newestUnread.get(sessionId, until)
-      if (newest) keepSettled(getDb(), newest, at)
-      return sql().markRead.run(at, sessionId, until).changes
+    /** Up to a message that was shown, for the person who opened the chat. */
+    markRead(sessionId: string, until: number, at: number, sub: string): number {
+      const ids = sql().markRead.all(at, sessionId, until)
+      keepOpened(getDb(), ids, sub, at)
+      return ids.length
     },
     /** The newest message, unless it is older, or the practice’s own. */
     markUnread(sessionId: string, since: number): boolean {
       const message = sql().markUnread.get(sessionId, since)
       if (message) forgetSettled(getDb(), message)
+      if (message) forgetOpened(getDb(), message)
       return message !== undefined
     },
     markReadByClient: (sessionId: string, messageIds: string[], at: number) =>

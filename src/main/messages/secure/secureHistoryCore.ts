@@ -50,7 +50,9 @@ export function createSecureHistory(deps: SecureHistoryDeps, keys: SessionKeys) 
     notifyStored({ type: 'secure-chat:message', sessionId, messageId })
 
   async function storeDecodedMessage(practice: Practice, { message, payload }: Decoded): Promise<boolean> {
-    const { message_id, session_id, direction, timestamp, read_at } = message
+    const { message_id, session_id, direction, timestamp } = message
+    const wasOpened = direction === 'patient' && (await deps.openedHere([message_id]))(message_id, timestamp)
+    const read_at = message.read_at ?? (wasOpened ? now() : null)
     const status = direction === 'provider' && read_at !== null ? 'read' : 'delivered'
     const row = await practice.messageRow({ message_id, session_id, direction, timestamp, read_at, status }, payload)
     practice.assertCurrent()

@@ -82,10 +82,10 @@ export function createSecureMessages(context: SecureChatContext, { keys, history
 
   /** On this computer only: the server isn't told. */
   const markUnread = (sessionId: string): boolean => store.markUnread(sessionId, now() - FOUND_MS)
-  function markRead(sessionId: string, until = Infinity): number {
-    const read = store.markRead(sessionId, until, now())
+  function markRead(sessionId: string, until = Infinity, sub = ''): number {
+    const read = store.markRead(sessionId, until, now(), sub)
     const hasEnded = store.session(sessionId)?.status === 'closed'
-    return read + Number(hasEnded && store.settleMissed(sessionId, now()))
+    return read + Number(hasEnded && store.settleMissed(sessionId, now(), sub))
   }
 
   return { sendMessage, listMessages, markRead, markUnread }

@@ -207,6 +207,7 @@ export function createSecureSessions(
       return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
     }
     const missedSince = waitingSince(lineId)
+    const wasOpened = await deps.openedHere(sessions.map(({ session_id }) => session_id))
     /** The newer invite tells whether the client came. Of a line that was given up, nobody knows whose the others were. */
     const isInvitedAgain = ({ patient_phone_hash: client, created_at }: ListedSession) =>
       client !== '' && sessions.some((other) => other.patient_phone_hash === client && other.created_at > created_at)
@@ -223,6 +224,7 @@ export function createSecureSessions(
         missed_by_client:
           hasEnded &&
           session.last_activity_at > missedSince &&
+          !wasOpened(session.session_id, session.last_activity_at) &&
           (missed !== undefined || (store.isUnused(session.session_id) && !isInvitedAgain(session))),
         last_unsent: missed !== undefined && !hasEnded && delivery.isStuck(missed),
       }

@@ -36,7 +36,8 @@ export function doneActionFor({
   if (kind === 'message' && message && message.unread > 1) return null
   if (kind === 'message' && message)
     return action(kind, async () => {
-      for (const { conversationId, until } of message.all) await kivo.conversations.markRead(conversationId, until)
+      for (const { conversationId, until } of message.all)
+        await kivo.conversations.markRead(conversationId, until, true)
     })
   if (kind === 'visitor' && visitor)
     return action(kind, async () => {
