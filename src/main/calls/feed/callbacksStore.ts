@@ -67,15 +67,14 @@ export function createCallbacksStore(getDb: () => Database) {
         )
         .pluck()
         .all(callerPhone),
-    /** The numbers at which somebody had asked to be called back who then called from this one. */
-    askedBefore: (calledFrom: string, at: number): string[] =>
+    /** Where somebody had asked to be called back who then called from this number, and when. */
+    askedBefore: (calledFrom: string, before: number): { phone: string; at: number }[] =>
       getDb()
-        .prepare<[string, number], string>(
-          `SELECT DISTINCT caller_phone FROM callback_requests JOIN calls ON calls.id = call_id
+        .prepare<[string, number], { phone: string; at: number }>(
+          `SELECT caller_phone AS phone, calls.created_at AS at FROM callback_requests JOIN calls ON calls.id = call_id
            WHERE nullif(from_number, '') = ? AND calls.created_at < ? AND caller_phone IS NOT NULL`,
         )
-        .pluck()
-        .all(calledFrom, at),
+        .all(calledFrom, before),
     /** One for each call: the newest that is open, else the newest. */
     callbacksForCalls(callIds: string[]): Map<string, CallbackRow> {
       const found = new Map<string, CallbackRow>()

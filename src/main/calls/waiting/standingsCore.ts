@@ -80,14 +80,15 @@ export const createStandings =
 
     /**
      * Whoever had asked to be called elsewhere is called there, also if they rang in vain since, unless it may have been
-     * somebody else on their phone.
+     * somebody else on their phone, or the phone has passed on since.
      */
     function talkElsewhere({ from_number, created_at }: ReadCall): FollowUp | null {
-      if (since(from_number, created_at).isShared) return null
-      const asked = callbacks.askedBefore(from_number, created_at)
+      const { isShared, hadNumberAt } = since(from_number, created_at)
+      if (isShared) return null
+      const asked = callbacks.askedBefore(from_number, created_at).filter(({ at }) => hadNumberAt(at))
       return endOf(
         'callback',
-        asked.flatMap((phone) => callsWhereAsked(phone, from_number, created_at)),
+        asked.flatMap(({ phone }) => callsWhereAsked(phone, from_number, created_at)),
       )
     }
 

@@ -170,20 +170,26 @@ test.each([
   expect(await waits(call(given))).toBe(!ends)
 })
 
+const WORK = '+15035550188'
+const isToms: ClientAt = (phone, at) =>
+  phone === WORK || at < NOON + 2
+    ? { id: 'tom', phones: [WORK, ANA], isShared: false }
+    : { id: 'sue', phones: [ANA], isShared: false }
+
 test.each([
-  { whose: 'their own phone', sharing: false },
-  { whose: 'a phone that others have, too', sharing: true },
+  { whose: 'their own phone', given: {}, stays: false },
+  { whose: 'a phone that others have, too', given: { sharing: true }, stays: true },
+  { whose: 'a phone that was somebody else’s when they asked', given: { clientAt: isToms }, stays: true },
 ])(
-  'who asked to be called at work, then rang in vain from $whose, waits after a talk there: $sharing',
-  async ({ sharing }) => {
-    const WORK = '+15035550188'
-    const { call, wishes, waits } = practice({ sharing })
+  'after a talk at work, where somebody had asked to be called, who rang in vain from $whose waits: $stays',
+  async ({ given, stays }) => {
+    const { call, wishes, waits } = practice(given)
     wishes.callback(WORK)
     const [missed, voicemail] = [wishes.missed(), wishes.voicemail()]
     call({ direction: 'outbound', outcome: 'no_answer', phone: WORK, at: 98 })
     expect(await waits(missed)).toBe(true)
     call({ ...TALK, direction: 'outbound', phone: WORK, at: 99 })
-    expect([await waits(missed), await waits(voicemail)]).toEqual([sharing, true])
+    expect([await waits(missed), await waits(voicemail)]).toEqual([stays, true])
   },
 )
 
