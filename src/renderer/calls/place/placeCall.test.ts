@@ -107,15 +107,19 @@ test('a call back and a 911 call go out from their own line, or from another if 
 })
 
 test.each([
-  { waits: true, crisis: false, calls: false, opens: ['+15035550188'] },
-  { waits: false, crisis: false, calls: true, opens: [] },
-  { waits: true, crisis: true, calls: true, opens: [] },
+  { who: 'whoever waits for a call at work', calls: false, opens: ['+15035550188'] },
+  { who: 'whoever was called there', waits: false, calls: true, opens: [] },
+  { who: 'whoever may be in a crisis', since: 'crisis', calls: true, opens: [] },
+  { who: 'whoever has the number of somebody who waits for that', until: 15, calls: true, opens: [] },
 ])(
-  'whoever asked for a call at work (waiting: $waits, in a crisis: $crisis) is called where they rang from: $calls',
-  async ({ waits, crisis, calls, opens }) => {
-    const asked = { from_number: MAYA, waits: null, callback: { phone: '+15035550188', waits } }
-    const later = { from_number: MAYA, waits: crisis ? 'crisis' : 'missed', callback: null }
-    const { startOutbound } = play({ calls: { listWith: async () => [later, asked] as never } })
+  '$who is called where they rang from: $calls',
+  async ({ waits = true, since = 'missed', until = 5, calls, opens }) => {
+    const asked = { created_at: 10, waits: null, callback: { phone: '+15035550188', waits } }
+    const later = { created_at: 20, waits: since, callback: null }
+    const { startOutbound } = play({
+      calls: { listWith: async () => [later, asked] as never },
+      people: { pastOwners: async () => [{ phone: MAYA, until, phoneNow: '+15035550188' }] as never },
+    })
     const opened: string[] = []
     const stop = onPageEvent('kivo:open-dialer', ({ number }) => opened.push(number))
     expect(placeCallErrorText(await callBack('a', MAYA))).toBeNull()

@@ -3,7 +3,8 @@ import { placeEmergencyCall } from '#renderer/calls/emergency/placeEmergencyCall
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { openDialer } from '#renderer/frame/shell/navigation.ts'
 import { EMERGENCY_TEXT } from '#shared/calls/emergencyWording.ts'
-import { emergencyCodeOf, readDialled } from '#shared/clients/phone.ts'
+import { emergencyCodeOf, readDialled, samePhone } from '#shared/clients/phone.ts'
+import { phoneNowOf } from '#shared/clients/phoneOwners.ts'
 
 import { dialerDefaultLine, loadCallFromLines } from './callFromLines.ts'
 import { contactLineId } from './contactLineId.ts'
@@ -36,12 +37,17 @@ async function callFromDefaultLine(number: string, preferred?: Promise<string | 
 
 /**
  * Whoever waits to be called at another number may not be free to talk at this one, even if they have called from it since.
- * In a possible crisis they are called where they are.
+ * In a possible crisis they are called where they are. Who had this number before isn't meant.
  */
 async function askedElsewhere(number: string): Promise<string | null> {
-  const calls = await window.kivo.calls.listWith([number]).catch(() => [])
-  if (calls.some(({ waits }) => waits === 'crisis')) return null
-  return calls.find(({ callback }) => callback?.waits)?.callback?.phone ?? null
+  const { calls, people } = window.kivo
+  const [rows, owners] = await Promise.all([
+    calls.listWith([number]).catch(() => []),
+    people.pastOwners().catch(() => []),
+  ])
+  const theirs = rows.filter(({ created_at }) => samePhone(phoneNowOf(owners, number, created_at), number))
+  if (theirs.some(({ waits }) => waits === 'crisis')) return null
+  return theirs.find(({ callback }) => callback?.waits)?.callback?.phone ?? null
 }
 
 /**
