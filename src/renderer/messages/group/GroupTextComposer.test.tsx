@@ -11,6 +11,7 @@ import type {
   BulkTextAudience,
   BulkTextPreview,
 } from '#shared/messages/bulkTexts.ts'
+import type { PracticeUser } from '#shared/team/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'
@@ -237,7 +238,11 @@ test('when a clinician is out, whoever may be on their way is named, and visits 
   vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
   const visits: Record<string, LineAppointment[]> = {
     l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
-    danas: [visit('3', 'Cleo', '+15035550103')],
+    danas: [
+      visit('3', 'Cleo', '+15035550103'),
+      visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
+      visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
+    ],
   }
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
@@ -254,6 +259,7 @@ test('when a clinician is out, whoever may be on their way is named, and visits 
     contacts: { batchLookupNames: async () => ({}) },
     people: { pastOwners: async () => [] },
     schedule: { formsBookings: async () => [] },
+    users: { list: async () => ['dana', 'elena'].map((user_id) => ({ user_id }) as PracticeUser) },
   })
   openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
   const lines = [LINE, { ...LINE, id: 'danas' }]
@@ -261,5 +267,5 @@ test('when a clinician is out, whoever may be on their way is named, and visits 
     wrapper: KivoThemeProvider,
   })
   expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
-  expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /)])
+  expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /), expect.stringMatching(/^Eli · /)])
 })

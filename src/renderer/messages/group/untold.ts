@@ -9,7 +9,7 @@ export interface Untold {
   late: string[]
   /** Several visits have their phone, which gets one text that names one of them. */
   sharing: string[]
-  /** Their visit names no clinician, so nobody knows whether they are meant. */
+  /** Their visit names nobody of the team, so nobody knows whether they are meant. */
   perhaps: string[]
   /** They were told the hour on another clock than the practice's. */
   otherClock: string[]

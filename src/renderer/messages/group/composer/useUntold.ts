@@ -15,8 +15,13 @@ import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
 import { andList, dots } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
 
-/** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names no clinician. */
-function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], calendars: Map<string, Calendar>) {
+/** Those of the days' visits that an audience is about. "perhaps" stands for a visit that names nobody of the team. */
+function isAbout(
+  audience: BulkTextAudience,
+  visits: readonly ScheduleItem[],
+  calendars: Map<string, Calendar>,
+  hasLeft: (userId: string) => boolean,
+) {
   const first = audience.kind === 'group_visit' && visits.find(({ id }) => id === audience.session_id)
   return ({ id, start, calendarId, lineId, clinicianSub }: ScheduleItem): boolean | 'perhaps' => {
     if (audience.kind === 'appointment_ids') return audience.ids.includes(id)
@@ -24,7 +29,9 @@ function isAbout(audience: BulkTextAudience, visits: readonly ScheduleItem[], ca
     if (audience.kind === 'appointments')
       return !audience.line_id || calendarId === audience.line_id || lineId === audience.line_id
     if (audience.kind !== 'clinician_day') return false
-    if (clinicianSub) return clinicianSub === audience.clinician_sub
+    if (clinicianSub === audience.clinician_sub) return true
+    // A colleague sees their clients now, and nothing says which one.
+    if (clinicianSub) return hasLeft(clinicianSub) && 'perhaps'
     const { clinicians = [] } = calendars.get(calendarId) ?? {}
     if (clinicians.length === 0) return 'perhaps'
     return clinicians.includes(audience.clinician_sub) && (clinicians.length === 1 || 'perhaps')
@@ -73,14 +80,16 @@ async function untoldAmong(
     .sort((one, other) => one.start - other.start)
   const phones = [...new Set(visits.flatMap(({ clientPhone }) => clientPhone ?? []))]
   const calendars = await readCalendars(visits, lines)
-  const [hourOf, check, names] = await Promise.all([
+  const [hourOf, team, check, names] = await Promise.all([
     readHourWords(calendars),
+    window.kivo.users.list().catch(() => []),
     phones.length > 0 ? checkRecipients(lineId, phones) : {},
     phones.length > 0 ? window.kivo.contacts.batchLookupNames(phones) : ({} as Record<string, string>),
   ])
 
-  const isAudience = text ? isAbout(text, visits, calendars) : () => false
-  const isConcerned = isAbout(concerned, visits, calendars)
+  const hasLeft = (userId: string) => team.length > 0 && !team.some(({ user_id }) => user_id === userId)
+  const isAudience = text ? isAbout(text, visits, calendars, hasLeft) : () => false
+  const isConcerned = isAbout(concerned, visits, calendars, hasLeft)
   const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
   const skipped = new Set(skippedPeople(phones, check).map(({ phone }) => phone))
   const isDay = text?.kind === 'appointments' || text?.kind === 'clinician_day'
