@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
 import { playKivo } from '#renderer/data/testBridge.ts'
@@ -15,6 +15,7 @@ import type { PracticeUser } from '#shared/team/team.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { GroupTextComposer } from './GroupTextComposer.tsx'
+import { GroupTextDetail } from './GroupTextDetail.tsx'
 import { openGroupText, takeGroupText } from './openGroupText.ts'
 
 const LINE = { id: 'l1', display_name: 'Front desk', sms_enabled: 1 } as LineRecord
@@ -25,8 +26,10 @@ const groupText = (sent = 0) =>
   ({
     id: 'g1',
     created_at: '2026-03-04T00:00:00Z',
-    counts: { total: 3, sent, failed: 0, skipped: 0 },
-    cancelled_appointments: { count: 0 },
+    counts: { total: 3, sent, delivered: 0, failed: 0, skipped: 0 },
+    replies: 0,
+    remaining: 0,
+    cancelled_appointments: { count: 0, items: [] as object[] },
   }) as BulkText
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -232,6 +235,23 @@ test('everybody who is booked that day and doesn’t get the text, or reads anot
 test('where nobody can tell whom the text leaves out, it says so', async () => {
   await openComposer({}, { lines: { getSchedulingAppointments: async () => Promise.reject(new Error('UNKNOWN')) } })
   expect(document.body.textContent).toContain('Some calendars couldn’t be read.')
+})
+
+test('a group text keeps whom it leaves out, found only after it was sent, and names nobody once it is undone', async () => {
+  const late = () => new Promise<never>((_done, fail) => setTimeout(() => fail(new Error('UNKNOWN')), 3000))
+  await openComposer({}, { lines: { getSchedulingAppointments: late } })
+  await press('Send to 3 people')
+  await wait(11_000)
+  cleanup()
+
+  const rest = { audience: null, failure_reasons: {}, skipped_reasons: {}, cancel: { requested: true } }
+  for (const status of ['done', 'cancelled'] as const) {
+    const item = { ...groupText(), ...rest, status } as BulkText
+    const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
+    const { container, unmount } = render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
+    expect(container.textContent.includes('Some calendars couldn’t be read.')).toBe(status === 'done')
+    unmount()
+  }
 })
 
 test('when a clinician is out, whoever may be on their way is named, and visits that may be theirs', async () => {

@@ -10,6 +10,7 @@ import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
 
+import { hasStarted } from './composer/useGroupSend.ts'
 import { GroupHint, GroupMessage, GroupPane, GroupSection } from './GroupPane.tsx'
 import {
   at,
@@ -184,6 +185,8 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
   const zone = usePracticeZone()
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
+  // Then the visits are as they were, and nobody has to hear of it.
+  const isUndone = status === 'cancelled' && !hasStarted(item)
 
   const actions = (isUnderWay(item) || status === 'paused') && (
     <>
@@ -232,8 +235,8 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
         textOf={(reason) => item.failure_messages[reason] ?? 'The text couldn’t be sent.'}
       />
       <Reasons label="Left out" counts={item.skipped_reasons} textOf={skippedReasonText} />
-      {item.cancel.requested && <StayingPeople {...untold} />}
-      <UntoldPeople {...untold} />
+      {!isUndone && item.cancel.requested && <StayingPeople {...untold} />}
+      {!isUndone && <UntoldPeople {...untold} />}
       {counts.sent > 0 && (
         <GroupHint>Each text went to one person alone. Replies land in each person’s conversation.</GroupHint>
       )}

@@ -132,8 +132,17 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
     body,
     startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
   })
-  // Whoever leaves the page before the text goes out finds these people in it all the same.
-  const sending = useGroupSend(count.count, onSent, ({ id }) => keepUntold(id, untold))
+  const keep = ({ id }: BulkText) => keepUntold(id, untold)
+  const sending = useGroupSend(
+    count.count,
+    (item) => {
+      // More of them may have been found since somebody pressed "Send".
+      keep(item)
+      onSent(item)
+    },
+    // Whoever leaves the page before the text goes out finds these people in it all the same.
+    keep,
+  )
 
   const placeholders = placeholdersFor(kind, preview?.placeholders)
   const problems = bodyProblems(body, kind, placeholders)

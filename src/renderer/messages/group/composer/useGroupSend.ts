@@ -45,7 +45,7 @@ export interface GroupSendRequest {
   closing: Closing | null
 }
 
-const hasStarted = ({ counts, cancelled_appointments }: BulkText) =>
+export const hasStarted = ({ counts, cancelled_appointments }: BulkText) =>
   counts.sent + counts.failed + cancelled_appointments.count > 0
 
 /** The window's length is measured on the server's clock alone, since this computer's may be off. */
