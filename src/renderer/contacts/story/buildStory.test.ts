@@ -180,7 +180,10 @@ test('a visit booked for the daughter isn’t shown as her mother’s', () => {
     [],
     anna,
   )
-  expect(withoutSharers(own, anna, [{ emails: ['lena@example.com'] }])).toHaveLength(1)
+  const lena = { emails: ['lena@example.com'] }
+  expect(withoutSharers(own, anna, [{ ...lena, first_name: 'Lena', last_name: 'Diaz' }])).toHaveLength(1)
+  // Where both have the same name, only the address tells whose it is.
+  expect(withoutSharers(own, anna, [{ ...lena, first_name: 'Anna', last_name: 'Diaz' }])).toEqual([])
 })
 
 test('a number that passes to another client takes no history along', () => {

@@ -107,18 +107,23 @@ export function visitsOf(
     })
 }
 
-type Reachable = Pick<PersonRecord, 'emails' | 'former_emails'>
+type Reachable = Pick<PersonRecord, 'emails' | 'former_emails'> &
+  Partial<Pick<PersonRecord, 'first_name' | 'last_name'>>
 
 /**
  * Leaves out those that were booked with the email address of somebody else on the same phone. A family may have one address,
- * which only one of them has in Contacts, so a visit in the client's own name stays.
+ * which only one of them has in Contacts, so a visit in the client's own name stays, unless that one is called so, too.
  */
 export function withoutSharers(visits: StoryVisit[], contact: Reachable, sharers: readonly Reachable[]): StoryVisit[] {
   const isOf =
     ({ email, bookedAt, start }: StoryVisit) =>
     (one: Reachable) =>
       hadEmail(one, email, bookedAt ?? start)
-  const kept = visits.filter((visit) => visit.isInTheirName || isOf(visit)(contact) || !sharers.some(isOf(visit)))
+  const name = fullName(contact).toLowerCase()
+  const namesakes = sharers.filter((one) => fullName(one).toLowerCase() === name)
+  const kept = visits.filter(
+    (visit) => isOf(visit)(contact) || !(visit.isInTheirName ? namesakes : sharers).some(isOf(visit)),
+  )
   return kept.length < visits.length ? kept : visits
 }
 
