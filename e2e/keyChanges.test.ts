@@ -171,10 +171,19 @@ test('whoever merely reset the password opens no key of before by signing out an
   expect(await readNow()).toEqual([])
   expect(await run(page, 'lineKeys.recheckRecovery()')).toEqual({ needed: true })
 
+  const restart = async () => {
+    await kivo.killApplication()
+    await kivo.startAgain()
+    return kivo.screen()
+  }
+  // Nor after a restart, before any password.
+  const locked = await restart()
+  for (let pass = 0; pass < 2; pass += 1) await run(locked, 'lineSync.syncAll()').catch(() => {})
+  await kivo.desk.quit()
+  const again = await restart()
+  expect(await heldBy(kivo, FRONT)).toEqual([])
+
   // Whoever remembers the old password after all gets everything back.
-  await kivo.killApplication()
-  await kivo.startAgain()
-  const again = await kivo.screen()
   await run(again, `lineKeys.initialize('${PASSWORD}')`)
   await readFeeds(again)
   const texts = await run(again, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)

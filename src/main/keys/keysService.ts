@@ -104,7 +104,8 @@ const seenHandOvers = createSeenHandOvers(meta, warn)
  */
 export async function openBytesForDevice(ciphertextB64: string, practice: string): Promise<Buffer> {
   seenHandOvers.add(ciphertextB64)
-  if (keyVault.passwordIsStale() || seenHandOvers.isShut(ciphertextB64)) throw new Error('hand_over_not_requested')
+  if (!(await keyVault.takesHandOvers()) || seenHandOvers.isShut(ciphertextB64))
+    throw new Error('hand_over_not_requested')
   return deviceIdentity.openSealedBytesForDevice(ciphertextB64, practice)
 }
 

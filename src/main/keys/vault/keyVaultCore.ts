@@ -339,6 +339,15 @@ export function createKeyVault(deps: KeyVaultDeps) {
     return !kept.mayHoldMore() && contentKeys().size === 0
   }
 
+  /**
+   * Before a password is typed, only the keys of the last run can keep out whoever has reset it. A computer that has none
+   * would open everything for them.
+   */
+  async function takesHandOvers(): Promise<boolean> {
+    if (!passwordKey) await restore()
+    return passwordKey ? !passwordStale : provableKeys().size > 0
+  }
+
   /** The public keys of all that guards practice content here. */
   const contentKeys = () => publicKeys(({ protectsContent }) => protectsContent !== false)
   /** Of these, the ones of which the service has copies that can prove a password. */
@@ -365,6 +374,7 @@ export function createKeyVault(deps: KeyVaultDeps) {
     isHeldPassword,
     needsRecovery,
     passwordIsStale,
+    takesHandOvers,
     practiceIsShut,
     noteOutdated,
     passwordIsOutdated: () => passwordOutdated,
