@@ -107,8 +107,15 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     return { ...call, wish }
   }
 
-  /** Runs `write`, which stores the call, and announces what that has changed. */
-  function announcing<T>(id: string, { announce }: { announce: boolean }, write: () => T): T {
+  /**
+   * Runs `write`, which stores the call, and announces what that has changed. `comesAgain` is for the call history: the
+   * line's feed has yet to tell whether the call is new.
+   */
+  function announcing<T>(
+    id: string,
+    { announce, comesAgain = false }: { announce: boolean; comesAgain?: boolean },
+    write: () => T,
+  ): T {
     const before = look(id)
     const result = write()
     const call = look(id)
@@ -117,8 +124,9 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
       before?.wish !== call.wish ||
       (before.crisis_status !== call.crisis_status && !WITH_SOMEBODY.includes(call.crisis_status ?? ''))
     const isCrisis = call.wish === 'crisis'
-    if (hasChanged && !announce) untold.add(id)
+    if (hasChanged && comesAgain) untold.add(id)
     const isNews = hasChanged || (announce && untold.has(id))
+    if (!announce && !comesAgain) untold.delete(id)
     if (!isNews || (isCrisis ? now() - call.created_at > FOUND_MS : !announce)) return result
     untold.delete(id)
     waiting.add(id)

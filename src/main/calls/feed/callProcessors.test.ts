@@ -47,10 +47,10 @@ function history() {
     },
     warn: () => {},
   })
-  const feed = (type: keyof typeof process, item: object) => {
+  const feed = (type: keyof typeof process, item: object, announce = true) => {
     const envelope = envelopeFromApi({ envelope_id: 'e1', line_id: 'l1', type, ...item }, 'l1', 1000)
     if (!envelope) throw new Error('no envelope')
-    return process[type](envelope, context)
+    return process[type](envelope, { ...context, announce })
   }
   const row = (table: string, id = 'e1') =>
     getDb().prepare<[string], Record<string, unknown>>(`SELECT * FROM ${table} WHERE id = ?`).get(id)
@@ -115,8 +115,8 @@ test('a possible crisis is announced when it begins and when it leaves the calle
   vi.useFakeTimers()
   const { feed, notices } = history()
   const caller = { contact_sealed_b64: '{"from_number":"+15035550142"}' }
-  const call = async (envelope_id: string, meta: object) => {
-    await feed('call_log', { envelope_id, created_at: new Date(1000).toISOString(), ...caller, meta })
+  const call = async (envelope_id: string, meta: object, announce = true) => {
+    await feed('call_log', { envelope_id, created_at: new Date(1000).toISOString(), ...caller, meta }, announce)
     await vi.runAllTimersAsync()
     return notices.splice(0)
   }
@@ -133,6 +133,9 @@ test('a possible crisis is announced when it begins and when it leaves the calle
 
   expect(await call('m', { outcome: 'missed' })).toEqual(['Missed call +15035550142 on Front desk'])
   expect(await call('m', { outcome: 'missed' })).toEqual([])
+  // A new computer reads the newest calls again with each pass.
+  expect(await call('old', { outcome: 'missed' }, false)).toEqual([])
+  expect(await call('old', { outcome: 'missed' })).toEqual([])
   expect(await call('s', { outcome: 'missed', ai_transfer: { status: 'answered', to_name: 'Sam' } })).toEqual([])
   const passedOn = { outcome: 'ai_handled', ai_transfer: { status: 'ringing', to_name: 'Sam' } }
   expect(await call('p', passedOn)).toEqual([])

@@ -65,7 +65,7 @@ export function createHistoryFetch({ request, calls, history, warn, ...deps }: H
       if (item.recording_deleted === true) history.forgetRecording(id)
     }
     // Missed calls are announced by the line's feed. A crisis is by whoever brings it first.
-    deps.announcing(id, { announce: false }, () => calls.storeItem(write))
+    deps.announcing(id, { announce: false, comesAgain: true }, () => calls.storeItem(write))
   }
 
   function store(lineId: string, items: Record<string, unknown>[]): boolean {
