@@ -355,12 +355,22 @@ test('what a client wrote to a colleague during a holiday still waits, but not o
 })
 
 test('what a client wrote still waits, and stays readable, after the line was given up, and whoever left it gets no more', async () => {
-  const { service, routes, session, relay, messages, notify } = computer()
+  const { service, routes, session, relay, messages, notify, getDb } = computer()
+  const patient_phone = '+15035550142'
+  getDb().exec(
+    `INSERT INTO conversations (id, line_id, contact_phone, contact_phone_norm, contact_hash)
+       VALUES ('c', 'l1', '${patient_phone}', '${patient_phone}', 'ph')`,
+  )
   relay({ type: 'text', body: 'I am not safe at home' })
   await messages()
+  const sessions = [{ session_id: 's1', patient_phone_hash: 'ph', status: 'active', last_activity_at: NOW }]
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+  await service.listSessions('l1')
   routes[`GET ${SESSIONS}?line_id=l1`] = refuses(403, 'NOT_MEMBER')
   routes[`GET ${CHAT}/history`] = refuses(404, 'SESSION_NOT_FOUND')
-  expect(await service.listSessions('l1')).toMatchObject([{ session_id: 's1', status: 'closed', unread_count: 1 }])
+  expect(await service.listSessions('l1')).toMatchObject([
+    { session_id: 's1', status: 'closed', unread_count: 1, patient_phone },
+  ])
   expect(await service.listMessages('s1')).toMatchObject({ messages: [{ body: 'I am not safe at home' }], gap: null })
 
   routes[`GET ${CHAT}/key`] = refuses(404, 'SESSION_NOT_FOUND')

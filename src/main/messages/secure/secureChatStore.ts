@@ -18,7 +18,7 @@ export interface SessionRow {
   last_activity_at: number
   expires_at: number
   session_key_enc: Buffer | null
-  /** Null on a computer that didn't send the invite. */
+  /** Null on a computer that didn't send the invite, until it knows whose messages these are. */
   patient_phone_enc: Buffer | null
 }
 
@@ -55,6 +55,10 @@ const prepareStatements = (db: Database) => ({
   ),
   phonesByHash: db.prepare<[string], { contact_hash: string; contact_phone: string }>(
     'SELECT contact_hash, contact_phone FROM conversations WHERE contact_hash IN (SELECT value FROM json_each(?))',
+  ),
+  keepPhone: db.prepare<[Buffer, string]>(
+    `UPDATE secure_chat_sessions SET patient_phone_enc = ?
+     WHERE session_id = ? AND EXISTS (SELECT 1 FROM secure_chat_messages AS sent WHERE sent.session_id = secure_chat_sessions.session_id)`,
   ),
   close: db.prepare<[string]>(`UPDATE secure_chat_sessions SET status = 'closed' WHERE session_id = ?`),
   touch: db.prepare<[number, string]>('UPDATE secure_chat_sessions SET last_activity_at = ? WHERE session_id = ?'),
@@ -166,6 +170,8 @@ export function createSecureChatStore(getDb: () => Database) {
       ),
     /** Of a session that exists, only the key is replaced. */
     saveSession: (row: SessionRow) => void sql().saveSession.run(row),
+    /** Of a chat in which somebody wrote. */
+    keepPhone: (sessionId: string, phone: Buffer) => void sql().keepPhone.run(phone, sessionId),
     closeSession: (sessionId: string) => void sql().close.run(sessionId),
     setLastActivity: (sessionId: string, at: number) => void sql().touch.run(at, sessionId),
     unreadCount: (sessionId: string) => sql().unread.get({ sessionId }) ?? 0,

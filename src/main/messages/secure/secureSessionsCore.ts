@@ -8,7 +8,7 @@ import { waitsSince } from '#shared/messages/waiting.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#shared/time/day.ts'
 import { errorCodeIn, listOf, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
-import { requirePractice, type SecureChatContext } from './secureChatContext.ts'
+import { requirePractice, type Practice, type SecureChatContext } from './secureChatContext.ts'
 import { SESSION_KEY_BYTES } from './secureChatCrypto.ts'
 import {
   maskPhone,
@@ -159,6 +159,7 @@ export function createSecureSessions(
       if (status !== 'closed' && (await closeSession(session_id, false)).unknown)
         throw new Error('secure_chat_not_closed')
     await syncThoseBehind(await fetchSessions(lineId), isCurrent)
+    await listSessions(lineId)
   }
 
   /** What happened in older chats waits for nobody any more. */
@@ -190,6 +191,12 @@ export function createSecureSessions(
     return isReached
   }
 
+  /** The service tells whose a chat was only until its line is given up. */
+  async function keepPhone(practice: Practice, sessionId: string, phone: string): Promise<void> {
+    const sealed = await practice.encrypt(phone)
+    if (practice.isCurrent()) store.keepPhone(sessionId, sealed)
+  }
+
   const warnOfCatchUp = warnOf(warn, 'secure_chat_catch_up_failed')
 
   async function listSessions(lineId: string): Promise<SecureChatSession[]> {
@@ -204,7 +211,9 @@ export function createSecureSessions(
     const phones = store.phonesByHash(sessions.map((session) => session.patient_phone_hash))
     async function phoneOf({ session_id, patient_phone_hash }: ListedSession): Promise<string | null> {
       const stored = store.session(session_id)?.patient_phone_enc
-      return phones.get(patient_phone_hash) ?? (stored ? practice.readText(stored) : null)
+      const phone = phones.get(patient_phone_hash)
+      if (phone && stored === null) await keepPhone(practice, session_id, phone).catch(warnOfCatchUp)
+      return phone ?? (stored ? practice.readText(stored) : null)
     }
     const missedSince = waitingSince(lineId)
     const wasOpened = await deps.openedHere(sessions.map(({ session_id }) => session_id))
