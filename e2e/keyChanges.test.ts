@@ -212,9 +212,11 @@ test('with every key lost, new ones open what comes from now on, and only the ol
   await signIn(kivo, { password: 'reset password' })
   expect(await run(page, 'lineKeys.beginAnew()')).toEqual({ ok: false, reason: 'others_have_keys' })
   await run(page, `profile.signOutDevice('${phone.deviceId}')`)
+  service.router.fail('POST /lines/:id/keypair', { kind: 'answer', answer: { status: 503 } })
   service.router.fail('POST /lines/:id/keypair', { kind: 'lost-answer' })
   service.router.fail('POST /practice-key/rotate', { kind: 'lost-answer' })
   expect(await run(page, 'lineKeys.beginAnew()')).toMatchObject({ ok: true })
+  await vi.waitFor(() => expect(versionOf(service, FRONT)).toBe(3), soon)
   write('After')
   await run(page, `people.create({ first_name: 'Zoe', phones: ['+15035550177'] })`)
 

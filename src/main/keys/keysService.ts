@@ -404,7 +404,10 @@ export const resetRecovery = createResetRecovery({
   othersHaveKeys: deviceLinks.othersHaveKeys,
   shutHandOvers,
   readFeeds,
-  makeMissingLineKeys: lineKeyManager.makeMissingKeypairs,
+  makeMissingLineKeys: async () => {
+    const isDone = await lineKeyManager.makeMissingKeypairs()
+    if (!isDone) void keepTrying(lineKeyManager.makeMissingKeypairs, sessionEpoch.guard())
+  },
   warn,
 })
 const replaceLostKeys = untilDone('lost_keys_error', resetRecovery.replaceLost)

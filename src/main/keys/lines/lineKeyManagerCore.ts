@@ -171,7 +171,7 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     return opened
   }
 
-  /** False when the lines couldn't be read, which leaves a new line without a key. */
+  /** False when it has to be tried again, since a line may be left without a key that anybody has. */
   async function repairMissingKeypairs(me: SignedIn, copies: WrappedLineKey[]): Promise<boolean> {
     const answer = await me.request('/lines')
     if (!succeeded(answer)) {
@@ -182,9 +182,11 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
     deps.noteLines(lines)
     const hasCopy = (line: Record<string, unknown>) => copies.some((copy) => copy.line_id === line.id)
     const idsOf = (some: Record<string, unknown>[]) => some.flatMap((line) => textOrNull(line.id) ?? [])
-    await replaceLostKeypairs(idsOf(lines.filter((line) => publicKeyOf(line) && hasCopy(line) && !isReleased(line))))
+    const isReplaced = await replaceLostKeypairs(
+      idsOf(lines.filter((line) => publicKeyOf(line) && hasCopy(line) && !isReleased(line))),
+    )
     const missing = idsOf(lines.filter((line) => !publicKeyOf(line) && !hasCopy(line)))
-    if (missing.length === 0) return true
+    if (missing.length === 0) return isReplaced
     info('keypair_repair_starting', { missing_count: missing.length, line_ids: missing })
     for (const line_id of missing) {
       try {
@@ -194,29 +196,33 @@ export function createLineKeyManager(deps: LineKeyManagerDeps) {
         warn('keypair_repair_line_failed', { line_id, ...errorText(error) })
       }
     }
-    return true
+    return isReplaced
   }
 
   /**
    * Only a forgotten password opens the copies of these. If no other device has the key either, nobody could read what
    * clients text from now on.
    */
-  async function replaceLostKeypairs(lineIds: string[]): Promise<void> {
+  async function replaceLostKeypairs(lineIds: string[]): Promise<boolean> {
+    let isDone = true
     for (const line_id of lineIds) {
       if (cache.getKeypair(line_id) || vault.waitsForKeys()) continue
-      await rotateLineKeypair(line_id).catch((error: unknown) =>
-        warn('line_key_replace_failed', { line_id, ...errorText(error) }),
-      )
+      await rotateLineKeypair(line_id).catch((error: unknown) => {
+        warn('line_key_replace_failed', { line_id, ...errorText(error) })
+        // Another device has the key, or the service refuses a new one.
+        isDone &&= /LINE_KEY_NOT_CURRENT|:4\d\d$/.test(String(error))
+      })
     }
+    return isDone
   }
 
   /** For lines that came while the keys were open, such as a number that has moved in: what clients text it is sealed. */
-  const makeMissingKeypairs = (): Promise<void> =>
+  const makeMissingKeypairs = (): Promise<boolean> =>
     inTurn('first keys', async () => {
-      if (!vault.mayMakeKeys() || deps.approval.isRequired()) return
+      if (!vault.mayMakeKeys() || deps.approval.isRequired()) return true
       const me = await signedIn()
       const { copies, failed } = await fetchLineKeys(me)
-      if (!failed) await repairMissingKeypairs(me, copies)
+      return !failed && repairMissingKeypairs(me, copies)
     })
 
   /** The service decides whether it is the line's first key or its next version. */
