@@ -124,6 +124,8 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
       const answer = await ask('submission_status', path, { method: 'POST', body: { status } })
       // A 404 without this code means that the service has no journeys at all.
       if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return true
+      // Offline, nobody hears of the others either.
+      if (answer.outcome === 'notSent') return false
       isTold &&= isDecision(answer)
     }
     return isTold

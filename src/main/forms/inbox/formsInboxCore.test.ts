@@ -218,7 +218,7 @@ test('automations set tags and statuses, also ahead of the submission, but never
   expect(world.requests.slice(-2)).toEqual(['/forms/submission-status?since=a%20b', '/forms/submission-status'])
 })
 
-test('the client journey hears of "done" only if it was not undone', async () => {
+test('the client journey hears of "done" only if it was not undone, and at once when the person signs out', async () => {
   const { inbox, world, arriveMany } = setUp()
   arriveMany(2)
   await inbox.sync()
@@ -228,6 +228,11 @@ test('the client journey hears of "done" only if it was not undone', async () =>
   await inbox.setStatus(['s0'], 'new')
   await vi.advanceTimersByTimeAsync(1000)
   expect(world.journeysTold).toEqual(['s1'])
+
+  await inbox.setStatus(['s0'], 'done')
+  world.epoch += 1
+  await inbox.tellJourneysNow()
+  expect(world.journeysTold).toEqual(['s1', 's0'])
 })
 
 test('a client journey that couldn’t hear of "done" hears of it after a restart, unless it is new again', async () => {
@@ -239,6 +244,7 @@ test('a client journey that couldn’t hear of "done" hears of it after a restar
   await inbox.setStatus(['s0', 's1'], 'done')
   await vi.advanceTimersByTimeAsync(7000)
   await inbox.setStatus(['s0'], 'new')
+  world.epoch += 1
 
   const later = createTestInbox(database)
   later.world.now += HOUR_MS

@@ -67,7 +67,7 @@ export function createFormsInbox(deps: InboxDeps) {
     if (!run) return true
     // "locked": the service didn't say which key is this person's.
     const isDone = keys.ready() ? await inbox.runSyncPass(run) : keys.status().state !== 'locked'
-    void journey.tellAgain(run)
+    journey.tellAgain(run)
     await inbox.runStatusSync(run).catch(warnOf(warn, 'forms_submission_status_failed'))
     if (await completeContacts(deps, run).catch(warnOf(warn, 'forms_inbox_senders_failed'))) {
       reading.reset()

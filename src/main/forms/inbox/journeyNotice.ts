@@ -1,3 +1,4 @@
+import { createRetries } from '#main/core/async/retries.ts'
 import { warnOf } from '#main/core/logEvent.ts'
 import { UNTOLD_JOURNEYS_META_KEY } from '#main/core/wipeClasses.ts'
 import type { SubmissionStatus } from '#shared/forms/formsInbox.ts'
@@ -17,18 +18,22 @@ interface Untold {
 
 /**
  * Tells the client journeys which submissions the practice has dealt with. What they can't hear, as while offline, is kept
- * for a later sync, also beyond a restart: otherwise a colleague would follow up on a client who was turned away.
+ * until they do, also beyond a restart: otherwise a colleague would follow up on a client who was turned away.
  */
-export function createJourneyNotice({ tellClientJourneys, submissions, meta, now, warn }: InboxDeps) {
-  const waiting = new Map<NodeJS.Timeout, () => Promise<void>>()
+export function createJourneyNotice({ tellClientJourneys, submissions, meta, epochGuard, now, warn }: InboxDeps) {
   const keyOf = ({ practiceId, sub }: InboxRun) => `${UNTOLD_JOURNEYS_META_KEY}${practiceId}:${sub}`
   const untold = (run: InboxRun) => JSON.parse(meta.get(keyOf(run)) ?? '[]') as Untold[]
   const keep = (run: InboxRun, rows: Untold[]) => meta.set(keyOf(run), JSON.stringify(rows))
+  let latest: InboxRun | null = null
+  /** "Undo" is no longer offered for what was marked until then. */
+  let settledAt = 0
 
-  async function tell(run: InboxRun, until: number): Promise<void> {
+  /** Resolves with whether nothing of that time is left to tell. */
+  async function tell(run: InboxRun, until: number): Promise<boolean> {
     run.check()
+    const isDue = ({ at }: Untold) => at <= until
     for (const status of ['done', 'spam'] as const) {
-      const due = untold(run).filter((one) => one.status === status && one.at <= until)
+      const due = untold(run).filter((one) => one.status === status && isDue(one))
       // One that was deleted meanwhile has been dealt with, too.
       const ids = due
         .map(({ id }) => id)
@@ -41,23 +46,30 @@ export function createJourneyNotice({ tellClientJourneys, submissions, meta, now
         untold(run).filter((one) => !isTold(one)),
       )
     }
+    return !untold(run).some(isDue)
   }
-  const tryToTell = (run: InboxRun, until: number) =>
-    tell(run, until).catch(warnOf(warn, 'client_journey_submission_status_failed'))
+
+  const keepTelling = createRetries(async () => latest === null || tell(latest, settledAt), epochGuard)
+  function tellUntilHeard(run: InboxRun, until: number): void {
+    latest = run
+    settledAt = Math.max(settledAt, until)
+    keepTelling()
+  }
 
   return {
     tellLater(run: InboxRun, ids: string[], status: Settled): void {
-      const at = now()
+      const [at, isCurrent] = [now(), epochGuard()]
       keep(run, [...untold(run).filter(({ id }) => !ids.includes(id)), ...ids.map((id) => ({ id, status, at }))])
-      const send = () => {
-        clearTimeout(timer)
-        waiting.delete(timer)
-        return tryToTell(run, at)
-      }
-      const timer = setTimeout(() => void send(), DELAY_MS).unref()
-      waiting.set(timer, send)
+      latest = run
+      setTimeout(() => isCurrent() && tellUntilHeard(run, at), DELAY_MS).unref()
     },
-    tellNow: () => Promise.all([...waiting.values()].map((send) => send())),
-    tellAgain: (run: InboxRun) => tryToTell(run, now() - DELAY_MS),
+    tellNow: async (): Promise<void> => {
+      const run = latest
+      latest = null
+      // A sign-out has ended the session's other work by now, but its token still works.
+      if (run)
+        await tell({ ...run, check: () => {} }, Infinity).catch(warnOf(warn, 'client_journey_submission_status_failed'))
+    },
+    tellAgain: (run: InboxRun) => tellUntilHeard(run, now() - DELAY_MS),
   }
 }
