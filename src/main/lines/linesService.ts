@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 
+import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { createLinesStore } from '#main/core/database/linesStore.ts'
 import { linkApproval } from '#main/core/device/linkApproval.ts'
@@ -86,6 +87,7 @@ export const linesService = {
     readMemberships: callFrom.listCallFromLines,
     whoIsSignedIn,
     needsApproval: linkApproval.isRequired,
+    cannotReceive: () => computerTroubles.has('device_key_missing'),
     linksOf: deviceLinksService.list,
   }),
 }

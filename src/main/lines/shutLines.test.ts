@@ -15,6 +15,7 @@ test('a line without its key names who has it, unless it turns out to be somebod
     readMemberships: async () => ofOthers.add('kims'),
     whoIsSignedIn: async () => ({ sub: 'Dana', deviceId: 'laptop' }) as never,
     needsApproval: () => false,
+    cannotReceive: () => false,
     linksOf: async () => [
       link('laptop', 'Dana'),
       link('kims', 'Kim'),
@@ -23,6 +24,6 @@ test('a line without its key names who has it, unless it turns out to be somebod
     ],
   })
   expect(await listShut('harbor')).toEqual([
-    { id: 'front', name: 'front', needsApproval: false, onOwnDevice: false, colleagues: ['Kim'] },
+    { id: 'front', name: 'front', needsApproval: false, cannotReceive: false, onOwnDevice: false, colleagues: ['Kim'] },
   ])
 })

@@ -11,6 +11,7 @@ export interface ShutLinesDeps {
   readMemberships: () => Promise<unknown>
   whoIsSignedIn: WhoIsSignedIn
   needsApproval: () => boolean
+  cannotReceive: () => boolean
   /** The devices that hold a line's key. */
   linksOf: (lineId: string) => Promise<DeviceLink[]>
 }
@@ -22,6 +23,7 @@ export function createShutLines({
   readMemberships,
   whoIsSignedIn,
   needsApproval,
+  cannotReceive,
   linksOf,
 }: ShutLinesDeps) {
   async function listShut(practiceId?: string | null): Promise<ShutLine[]> {
@@ -44,6 +46,7 @@ export function createShutLines({
             id: line.id,
             name: lineLabel(line),
             needsApproval: needsApproval(),
+            cannotReceive: cannotReceive(),
             onOwnDevice: holders?.some(({ sub }) => sub === me?.sub) ?? false,
             colleagues: names ? [...new Set(names)] : null,
           }

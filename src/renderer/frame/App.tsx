@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useState, type ReactNode } from 'react'
 
 import { ONBOARDING_STEP } from '#renderer/onboarding/gate/stepCopy.ts'
 import { useOnboardingState } from '#renderer/onboarding/gate/useOnboardingState.ts'
-import { isOver } from '#shared/account/computerTrouble.ts'
+import { keepsNothingUp } from '#shared/account/computerTrouble.ts'
 import { beforeLeaving } from '#ui/beforeLeaving.ts'
 
 import { canCall911, isSignedOut, legalGateShows, ringsAt } from './appState.ts'
@@ -73,7 +73,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
 
   const health = useComputerTroubles({ restart: checkSession, signOut })
   const startFailed = screen.state === 'session_error' || screen.state === 'device_key_error'
-  const blocking = startFailed ? health.troubles.find((trouble) => !isOver(trouble)) : undefined
+  const blocking = startFailed ? health.troubles.find((trouble) => !keepsNothingUp(trouble)) : undefined
 
   const canCall = canCall911(screen.state, session !== null, withFirstLine === session?.practice_id)
   const gated = (content: ReactNode) => <GateFrame canCall={canCall}>{content}</GateFrame>

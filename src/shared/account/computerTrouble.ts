@@ -7,11 +7,14 @@ export const COMPUTER_TROUBLES = [
   'database_damaged',
   'database_newer',
   'clock_wrong',
+  'device_key_missing',
   'texts_lost',
   'database_replaced',
 ] as const
 
 export type ComputerTrouble = (typeof COMPUTER_TROUBLES)[number]
 
-/** What the person is only told of: it holds nothing up any more. */
-export const isOver = (trouble: ComputerTrouble): boolean => trouble === 'texts_lost' || trouble === 'database_replaced'
+const KEEPS_NOTHING_UP: ComputerTrouble[] = ['device_key_missing', 'texts_lost', 'database_replaced']
+
+/** What can't be the reason that Kivo doesn't start. */
+export const keepsNothingUp = (trouble: ComputerTrouble): boolean => KEEPS_NOTHING_UP.includes(trouble)

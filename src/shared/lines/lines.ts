@@ -84,6 +84,8 @@ export interface ShutLine {
   name: string
   /** A colleague has to approve this computer before it gets any key. */
   needsApproval: boolean
+  /** The keychain has lost what opens keys that others send, so waiting doesn't help. */
+  cannotReceive: boolean
   /** Another device of the person has the key. */
   onOwnDevice: boolean
   /** The colleagues whose devices have it; null when the service couldn't say. */

@@ -31,17 +31,19 @@ function setUp() {
   const meta = createMetaStore(database.getDb)
   const forgotten: string[] = []
   const forgetPracticeKeys = (practiceId: string) => void forgotten.push(practiceId)
+  const trouble = { keyIsMissing: false }
   const devices = createDeviceIdentity({
     keychain,
     rows: createDeviceKeysStore(database.getDb),
     meta,
     forgetPracticeKeys,
+    noteKeyMissing: (isMissing) => void (trouble.keyIsMissing = isMissing),
     now: () => clock.now,
     ...silent,
   })
   const erasure = createKeyErasure({ keychain, forgetPracticeKeys, ...database, ...silent })
   const accounts = async () => (await system.list(SERVICE)).map(({ account }) => account.replace(/^.*::/, ''))
-  return { system, clock, database, keychain, meta, devices, erasure, forgotten, accounts }
+  return { system, clock, database, keychain, meta, devices, erasure, forgotten, accounts, trouble }
 }
 
 test('each person on a shared computer has an identity of their own', async () => {
@@ -119,14 +121,24 @@ test('sign-out keeps the keys of every identity and sweeps those without one', a
   expect(await devices.forgetDeviceKeys({})).toBe(1)
 })
 
-test('opens what was sealed for this computer', async () => {
-  const { devices, meta } = setUp()
+test('opens what was sealed for this computer, and tells when the keychain lacks the key for it', async () => {
+  const { devices, meta, keychain, trouble } = setUp()
   meta.set('last_sign_in', '{"sub":"ana","practice_id":"p1"}')
   const { publicKeyB64 } = await devices.ensureDeviceKeypair('p1')
   const { ciphertext_b64 } = sealPayload({ line: 'l1' }, Buffer.from(publicKeyB64, 'base64url'))
   expect(await devices.openSealedForDevice(ciphertext_b64, 'p1')).toEqual({ line: 'l1' })
   const other = sealPayload({}, generateLineKeypair().publicKey).ciphertext_b64
   await expect(devices.openSealedForDevice(other, 'p1')).rejects.toThrow('Failed to open sealed key update')
+
+  const { getPassword } = keychain
+  const read = async (answer: typeof getPassword) => {
+    keychain.getPassword = answer
+    await devices.openSealedForDevice(ciphertext_b64, 'p1').catch(() => {})
+    return trouble.keyIsMissing
+  }
+  expect(await read(() => Promise.reject(new Error('locked')))).toBe(false)
+  expect(await read(async () => null)).toBe(true)
+  expect(await read(getPassword)).toBe(false)
 })
 
 test('proves the device key to a server that computes the same proof from its own half', async () => {

@@ -36,6 +36,8 @@ export interface DeviceIdentityDeps {
   rows: DeviceKeysStore
   meta: MetaStore
   forgetPracticeKeys: (practiceId: string) => void
+  /** Whether the keychain lacks the key that opens what others seal to this computer. */
+  noteKeyMissing: (isMissing: boolean) => void
   now: () => number
   info: LogEvent
   warn: LogEvent
@@ -53,6 +55,7 @@ export function createDeviceIdentity({
   rows,
   meta,
   forgetPracticeKeys,
+  noteKeyMissing,
   now,
   info,
   warn,
@@ -144,7 +147,9 @@ export function createDeviceIdentity({
   ): Promise<DeviceKeypair & { privateKeyB64: string }> {
     const row = rows.find(practiceId, ownerOrCurrent(sub))
     if (!row) throw new Error('Device keypair not initialized')
+    // Rejects while the keychain is locked or doesn't answer.
     const privateKeyB64 = await readPrivateKey(row)
+    if (sub === undefined) noteKeyMissing(!privateKeyB64)
     if (!privateKeyB64) throw new Error('Device private key missing from keychain')
     return { ...keypairOf(row), privateKeyB64 }
   }
@@ -235,6 +240,7 @@ export function createDeviceIdentity({
     for (const account of accounts) if (await removeSecret(account)) removed += 1
     memo.clear()
     orphanedAt.clear()
+    noteKeyMissing(false)
     if (onboardingKey) forgetPracticeKeys(ONBOARDING_PRACTICE)
     if (removed > 0) info('device_keys_forgotten', { removed, kept_identity: keepIdentity })
     return removed
@@ -248,6 +254,7 @@ export function createDeviceIdentity({
       rows.remove(row.device_id)
     }
     forgetMemos(sub, practiceId)
+    noteKeyMissing(false)
     info('device_identity_forgotten', { reason, practice_id: practiceId, devices: forgotten.length })
     return forgotten.length
   }

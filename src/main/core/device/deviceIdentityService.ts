@@ -1,3 +1,4 @@
+import { computerTroubles } from '#main/core/computerTroubles.ts'
 import { getDb, meta } from '#main/core/database/db.ts'
 import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
@@ -12,6 +13,7 @@ export const deviceIdentity = createDeviceIdentity({
   rows: createDeviceKeysStore(getDb),
   meta,
   forgetPracticeKeys,
+  noteKeyMissing: (isMissing) => computerTroubles.set('device_key_missing', isMissing),
   now: () => runtime().now(),
   info: logger.info,
   warn: logger.warn,

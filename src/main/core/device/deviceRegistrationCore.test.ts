@@ -28,6 +28,7 @@ function setUp() {
     }),
     rows,
     meta: createMetaStore(getDb),
+    noteKeyMissing: () => {},
     forgetPracticeKeys: () => {},
     now: () => clock.now,
     ...log,

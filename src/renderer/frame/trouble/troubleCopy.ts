@@ -1,3 +1,4 @@
+import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
 import type { ComputerTrouble } from '#shared/account/computerTrouble.ts'
 
 export interface TroubleCopy {
@@ -6,6 +7,11 @@ export interface TroubleCopy {
   /** Without one the person can only take note. */
   action?: { label: string; does: 'recheck' | 'repair' | 'signOut' }
 }
+
+/** The line-only build can't erase its own data. */
+const SET_UP_ANEW = kivoConfig.practiceScope
+  ? 'erase Kivo data on this computer in Settings › Data and BAA'
+  : 'remove this computer in Settings on another device, or ask an owner or admin to'
 
 const CHECK_AGAIN = { label: 'Check again', does: 'recheck' } as const
 
@@ -42,6 +48,10 @@ export const TROUBLE_COPY: Record<ComputerTrouble, TroubleCopy> = {
   clock_wrong: {
     title: 'This computer’s clock is wrong',
     text: 'Set the date and time in your system settings, or times will be off and signing in may fail.',
+  },
+  device_key_missing: {
+    title: 'This computer can’t receive new keys',
+    text: `New texts and contacts may stay locked here. Quit Kivo and open it again. If this message comes back, ${SET_UP_ANEW}, then sign in again.`,
   },
   texts_lost: {
     title: 'Kivo’s data on this computer was damaged',

@@ -83,7 +83,14 @@ test('channels that can’t be read aren’t called none', async () => {
 })
 
 test('messages that this computer has no key for aren’t called none', async () => {
-  const front = { id: 'front', name: 'Front desk', needsApproval: true, onOwnDevice: false, colleagues: ['Dana Reyes'] }
+  const front = {
+    id: 'front',
+    name: 'Front desk',
+    needsApproval: true,
+    cannotReceive: false,
+    onOwnDevice: false,
+    colleagues: ['Dana Reyes'],
+  }
   open(async () => [], { shut: [front] })
   await screen.findByText(/ask Dana what came in/)
   expect(screen.queryByText(/^No messages/)).toBeNull()
