@@ -45,11 +45,12 @@ export function createCallActions({ manager, card, push, request, info, warn, ..
 
   // To hang up or to send a caller to voicemail, the service is told only the line, and could take another client there for
   // the one who is meant. While there is one, only the page hangs up. Whoever still rings then rings on elsewhere, and reaches
-  // voicemail.
-  function hangUp(call: ActiveCall): void {
+  // voicemail. Without a page, the client would stay on a silent line: the service then ends this person's talk, not a
+  // colleague's.
+  function hangUp(call: ActiveCall, { hasPage = true } = {}): void {
     const { id, direction, lineId } = call
     push.toMain('call:hangup-webrtc', id)
-    if (direction === 'inbound' && !manager.hasOtherCallOn(lineId))
+    if (direction === 'inbound' && !manager.hasOtherCallOn(lineId, { onlyRinging: !hasPage }))
       post(lineId, 'hangup').catch(warnOf(warn, 'call_hangup_failed'))
     manager.endCall(id)
   }

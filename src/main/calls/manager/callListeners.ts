@@ -67,7 +67,7 @@ onQuit(async () => {
 /** The page can no longer hang up, so the service does, or the caller would be left on a silent line. */
 function hangUpOrphanedCall(): void {
   const call = callManager.getActiveCall()
-  if (isRunning(call) && !isRingingHere(call)) callActions.hangUp(call)
+  if (isRunning(call) && !isRingingHere(call)) callActions.hangUp(call, { hasPage: false })
 }
 
 /** A call's audio lives in the main window's page. Without that page the call is dead, and would block the next one. */

@@ -55,7 +55,13 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
   }
   const manager = createCallManager(deps)
   const openMainWindow = vi.fn<(...values: unknown[]) => void>()
-  const { runCallAction } = createCallActions({ ...deps, manager, push: { toMain: toPage }, request, openMainWindow })
+  const { runCallAction, hangUp } = createCallActions({
+    ...deps,
+    manager,
+    push: { toMain: toPage },
+    request,
+    openMainWindow,
+  })
   const refusals: string[] = []
   const refused = (error: unknown) => void refusals.push((error as Error).message)
 
@@ -69,6 +75,7 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
     openMainWindow,
     shown: () => source?.shown() ?? null,
     press: (action: string, argument?: string) => void runCallAction(action, argument),
+    hangUp,
     event: (call_action: string, envelope_id?: string, more = {}) =>
       manager.handleCallEvent({ call_action, line_id: 'front', envelope_id, ...more }),
     signal: (from_number: string, id?: string, more = {}) => desk.event('ring', id, { from_number, ...more }),
@@ -314,6 +321,14 @@ describe('the ringing card', () => {
       expect(await pressFor(B, 'call_bbbbbb')).toBe(1)
     },
   )
+
+  test('a client whose call has lost its page isn’t left on a silent line while a colleague talks on the same line', () => {
+    const desk = setUp()
+    desk.talk()
+    desk.event('answered', 'call_bbbbbb')
+    desk.hangUp(desk.manager.getActiveCall() as ActiveCall, { hasPage: false })
+    expect(desk.request.mock.calls.map(([path]) => path)).toEqual(['/lines/front/calls/hangup'])
+  })
 
   test.each([
     {
