@@ -74,7 +74,7 @@ export function createAnswers(deps: AnswersDeps) {
   async function settle(lineId: string): Promise<string[]> {
     const isBlocked = await whoIsBlocked()
     const lines = isBlocked ? reopenUnblocked(isBlocked) : []
-    const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS)
+    const ended = store.readBefore(lineId, knownSince(lineId) - FOUND_MS, now() - FOUND_MS)
     if (ended.length > 0) lines.push(...store.markRead(ended))
     const since = await followUps()
     // Later texts may still turn an answer of this moment into a group text.

@@ -62,11 +62,13 @@ const prepareStatements = (db: Database) => ({
      FROM messages m JOIN conversations c ON c.id = m.conversation_id WHERE m.id = ?`,
   ),
   readBefore: db
-    .prepare<[string, number], string>(
+    .prepare<[string, number, number], string>(
       `SELECT m.id FROM conversations c CROSS JOIN messages m ON m.conversation_id = c.id
      WHERE c.line_id = ? AND ${UNREAD} AND NOT ${isSettled('keptUnread', 'm.id')} AND (m.created_at < ? OR EXISTS (
        SELECT 1 FROM messages seen WHERE seen.conversation_id = c.id AND seen.created_at >= m.created_at
-         AND seen.direction = 'inbound' AND ${isSettled('item', 'seen.id')}))`,
+         AND seen.direction = 'inbound'
+         AND (${isSettled('item', 'seen.id')}
+           OR m.created_at < min(?, seen.created_at) AND ${isSettled('opened', 'seen.id')})))`,
     )
     .pluck(),
   // What was written here before the text arrived, as while this computer was offline, doesn't answer it. The feed gives
@@ -135,8 +137,12 @@ export function createAnswersStore(getDb: () => Database) {
         .toSorted((one, other) => other.at - one.at),
     noteBlocked: (id: string, at: number): void => void keepSettled(getDb(), id, at, 'blocked'),
     forgetBlocked: (id: string): void => forgetSettled(getDb(), id, 'blocked'),
-    /** Unread texts of a line that are older than a time, or than one that was read before a sign-out. */
-    readBefore: (lineId: string, time: number) => statements().readBefore.all(lineId, time),
+    /**
+     * Unread texts of a line that are older than a time, or than one that was done before a sign-out. For those from before
+     * `openedSince`, it is enough that somebody opened a later one: whatever ended their wait may not be known here.
+     */
+    readBefore: (lineId: string, time: number, openedSince: number) =>
+      statements().readBefore.all(lineId, time, openedSince),
     repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
     /**

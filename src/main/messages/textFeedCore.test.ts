@@ -227,15 +227,24 @@ test('a new computer stores texts of past years as read, but none that somebody 
 test.each([
   { what: 'only opened', at: NOON, unread: { nora: 1, sam: 0 } },
   { what: 'opened long ago', at: NOON - 15 * DAY_MS, unread: { nora: 0, sam: 0 } },
+  {
+    what: 'opened long after a call ended the wait of another',
+    at: NOON,
+    hasEarlier: true,
+    unread: { nora: 1, sam: 0 },
+  },
   { what: 'opened and kept unread', at: NOON, isKept: true, unread: { nora: 1, sam: 1 } },
   { what: 'kept unread before Nora opened it', at: NOON, isKept: true, next: 'nora', unread: { nora: 0, sam: 1 } },
   { what: 'marked as done', at: NOON, openedBy: null, unread: { nora: 0, sam: 0 } },
 ])(
   'to whom a text is new on a shared computer that Sam $what',
-  async ({ at, isKept, next, openedBy = 'sam', unread }) => {
+  async ({ at, hasEarlier, isKept, next, openedBy = 'sam', unread }) => {
     const { read, rows, handOver, getDb } = computer()
-    const [id, texts] = [`l1::${MAYA}`, [{ id: 'm1', text: fromMaya, at }]]
+    const earlier = hasEarlier ? [{ id: 'm0', text: fromMaya, at: NOON - 60 * DAY_MS }] : []
+    const [id, texts] = [`l1::${MAYA}`, [...earlier, { id: 'm1', text: fromMaya, at }]]
     await read(texts)
+    // The call was on a line that the next person isn't on.
+    createAnswersStore(getDb).markRead(earlier.map((text) => text.id))
     rows.markRead(id, Infinity, NOON, openedBy)
     if (isKept) rows.markUnread(id, 0, NOON)
     if (next) rows.markRead(id, Infinity, NOON, next)
@@ -244,7 +253,7 @@ test.each([
       handOver(sub)
       await read(texts)
       const answers = createAnswersStore(getDb)
-      answers.markRead(answers.readBefore('l1', 0))
+      answers.markRead(answers.readBefore('l1', 0, NOON - 14 * DAY_MS))
       found[sub] = rows.conversation(id)?.unread_count
     }
     expect(found).toEqual(unread)
