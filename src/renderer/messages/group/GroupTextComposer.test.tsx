@@ -254,16 +254,8 @@ test('a group text keeps whom it leaves out, found only after it was sent, and n
   }
 })
 
-test('when a clinician is out, whoever may be on their way is named, and visits that may be theirs', async () => {
-  vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
-  const visits: Record<string, LineAppointment[]> = {
-    l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
-    danas: [
-      visit('3', 'Cleo', '+15035550103'),
-      visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
-      visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
-    ],
-  }
+/** On the calendar of both clinicians, and on one of Dana's own. */
+function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string): void {
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
     lines: {
@@ -279,8 +271,22 @@ test('when a clinician is out, whoever may be on their way is named, and visits 
     contacts: { batchLookupNames: async () => ({}) },
     people: { pastOwners: async () => [] },
     schedule: { formsBookings: async () => [] },
+    settings: { getSnapshot: async () => ({ practice: { timezone } }) as never },
     users: { list: async () => ['dana', 'elena'].map((user_id) => ({ user_id }) as PracticeUser) },
   })
+}
+
+test('when a clinician is out, whoever may be on their way is named, and visits that may be theirs', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
+  const visits: Record<string, LineAppointment[]> = {
+    l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
+    danas: [
+      visit('3', 'Cleo', '+15035550103'),
+      visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
+      visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
+    ],
+  }
+  playVisits(visits)
   openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
   const lines = [LINE, { ...LINE, id: 'danas' }]
   render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
@@ -288,4 +294,18 @@ test('when a clinician is out, whoever may be on their way is named, and visits 
   })
   expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
   expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /), expect.stringMatching(/^Eli · /)])
+})
+
+test('for a clinician who is out on a day abroad, nobody is named whom they see on other days there', async () => {
+  const at = (starts_at: string) => ({ starts_at, ends_at: starts_at, clinician_sub: 'elena' })
+  vi.useFakeTimers({ now: Date.parse('2026-03-04T09:00:00Z'), toFake: ['Date'] })
+  // At the practice, both are on March 5.
+  const l1 = [visit('1', 'Ana', null, at('2026-03-04T12:00:00Z')), visit('2', 'Ben', null, at('2026-03-05T09:00:00Z'))]
+  playVisits({ l1 }, 'Pacific/Kiritimati')
+  const concerned = { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } as const
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'appointment_ids', ids: ['2'], ...CLOSED }, concerned })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  expect(await list(/don’t get this text/)).toEqual([expect.stringMatching(/^Ben · /)])
 })

@@ -164,7 +164,7 @@ test('where this computer’s day isn’t the practice’s, a group text names t
     const days = { from: dayOf(march(3, 1), zone), to: dayOf(march(3, 23), zone) }
     const audience = { kind: 'appointment_ids', ids: ['early', 'late'], ...days }
     expect(closedDayPrefill(NINE, visits, zone)).toMatchObject({ audience })
-    expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience, concerned: days })
+    expect(clinicianOutPrefill(calendar(), NINE, visits, zone)).toMatchObject({ audience })
   }
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   expect(closedDayPrefill(NINE, visits, timeZone).audience?.kind).toBe('appointments')

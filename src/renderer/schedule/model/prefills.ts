@@ -98,10 +98,9 @@ export function clinicianOutPrefill(
     return { ...words, ...chosen(onCalendar, zone, words.moment, team), ...(concerned && { concerned }) }
   }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
-  if (areNamed && isPracticeDay(items, day, zone)) return { ...words, audience: concerned }
-  const named = chosen(theirs, zone, words.moment)
-  const { from, to } = { ...days, ...(named.audience?.kind === 'appointment_ids' && named.audience) }
-  return { ...words, ...named, concerned: { ...concerned, from, to } }
+  return areNamed && isPracticeDay(items, day, zone)
+    ? { ...words, audience: concerned }
+    : { ...words, ...chosen(theirs, zone, words.moment), concerned }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {

@@ -68,9 +68,10 @@ async function untoldAmong(
   const { rows, incomplete } = await readVisits(lines, { from: addDay(from, -1), to: addDay(to) })
   // Visits that were chosen one by one may be on other days here than at the practice.
   const chosen = [text, concerned].flatMap((audience) => (audience?.kind === 'appointment_ids' ? audience.ids : []))
-  const isByDay = concerned.kind === 'appointments' || concerned.kind === 'clinician_day'
+  const isDay = text?.kind === 'appointments' || text?.kind === 'clinician_day'
   const practiceZone = await readPracticeZone().catch(() => null)
-  const zone = (isByDay && practiceZone) || undefined
+  // The service takes a day for the practice's. Visits that were chosen one by one are those of a day on this computer.
+  const zone = (isDay && practiceZone) || undefined
   const isOnDays = (day: string) => day >= from && day <= to
   const visits = (await withPhonesNow(rows))
     .filter(
@@ -92,7 +93,6 @@ async function untoldAmong(
   const isConcerned = isAbout(concerned, visits, calendars, hasLeft)
   const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
   const skipped = new Set(skippedPeople(phones, check).map(({ phone }) => phone))
-  const isDay = text?.kind === 'appointments' || text?.kind === 'clinician_day'
   const hasBegun = ({ start }: ScheduleItem) => isDay && isAbsence(moment) && start <= Date.now()
   // The service takes the visits on the calendars of lines, and of a clinician only those that name them.
   const isTaken = (visit: ScheduleItem) =>
