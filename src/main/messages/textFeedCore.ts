@@ -233,6 +233,7 @@ export function createTextFeed({ store, fields, warn, ...deps }: TextFeedDeps) {
           lineId: line_id,
           conversationId,
           phone,
+          at: created_at,
           body,
           practiceId,
           isCurrent,

@@ -16,6 +16,7 @@ export interface TextNotice {
   lineId: string
   conversationId: string
   phone: string
+  at: number
   body: string
   practiceId: string
   /** False once the person has left the practice. */
@@ -24,7 +25,8 @@ export interface TextNotice {
 
 export interface TextNoticesDeps {
   notify: (request: NotifyRequest) => unknown
-  nameOf: (practiceId: string, phone: string) => Promise<string | null>
+  /** With a time: of whoever had the number then. */
+  nameOf: (practiceId: string, phone: string, at?: number) => Promise<string | null>
   lineLabel: (lineId: string) => string
   /** Whether someone at the practice has answered that text since. */
   isAnswered: (id: string) => Promise<boolean>
@@ -48,8 +50,17 @@ export function createTextNotices({ notify, nameOf, lineLabel, isAnswered, isUnr
     }
   }
 
-  async function tellOf({ id, lineId, conversationId, phone, body, practiceId, isCurrent }: TextNotice): Promise<void> {
-    const name = await nameOf(practiceId, phone)
+  async function tellOf({
+    id,
+    lineId,
+    conversationId,
+    phone,
+    at,
+    body,
+    practiceId,
+    isCurrent,
+  }: TextNotice): Promise<void> {
+    const name = await nameOf(practiceId, phone, at)
     if (!isCurrent()) return
     const words = body.trim()
     const shown = words.length > NOTICE_CHARACTERS ? `${words.slice(0, NOTICE_CHARACTERS)}…` : words

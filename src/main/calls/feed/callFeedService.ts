@@ -39,8 +39,8 @@ export function mergeLocalCalls(lineId?: string): void {
 
 onLineSync('after', 'outbound_calls_merge_failed', mergeLocalCalls)
 
-async function callerName(practiceId: string, phone: string): Promise<string> {
-  return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''))) ?? formatPhoneDisplay(phone)
+async function callerName(practiceId: string, phone: string, at: number): Promise<string> {
+  return (await getContactName(practiceId, phone.replaceAll(/[^\d+]/g, ''), at)) ?? formatPhoneDisplay(phone)
 }
 
 /** The calls that followed when a client had turned to the practice. */
@@ -63,9 +63,9 @@ export const callNotices = createCallNotices({
   store: callsStore,
   standings,
   notify,
-  callerName: async (phone) => {
+  callerName: async (phone, at) => {
     const practiceId = phone && (await currentPracticeId())
-    return practiceId ? callerName(practiceId, phone) : null
+    return practiceId ? callerName(practiceId, phone, at) : null
   },
   lineLabel: getLineLabel,
   epochGuard: sessionEpoch.guard,

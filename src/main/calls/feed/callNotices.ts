@@ -28,8 +28,8 @@ export interface CallNoticesDeps {
   store: Pick<CallsStore, 'get'>
   standings: () => Promise<Standings>
   notify: (request: NotifyRequest) => unknown
-  /** Of a saved contact, else the number; null for a withheld one. */
-  callerName: (phone: string) => Promise<string | null>
+  /** Of the contact that had the number at that moment, else the number; null for a withheld one. */
+  callerName: (phone: string, at: number) => Promise<string | null>
   lineLabel: (lineId: string) => string
   epochGuard: () => () => boolean
   now: () => number
@@ -53,7 +53,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
         .join('. ')
     const title = 'Possible crisis'
     const line = lineLabel(line_id)
-    const caller = (await callerName(from_number)) ?? 'A caller'
+    const caller = (await callerName(from_number, call.created_at)) ?? 'A caller'
     return {
       kind: 'missed',
       lineId: line_id,
@@ -67,8 +67,8 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     }
   }
 
-  async function missedNotice({ id, line_id, from_number }: CallHistoryRow): Promise<NotifyRequest> {
-    const caller = (await callerName(from_number)) ?? 'Unknown caller'
+  async function missedNotice({ id, line_id, from_number, created_at }: CallHistoryRow): Promise<NotifyRequest> {
+    const caller = (await callerName(from_number, created_at)) ?? 'Unknown caller'
     return {
       kind: 'missed',
       lineId: line_id,
@@ -138,7 +138,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
 
   async function secondCaller(callId: string, lineId: string, phone: string): Promise<void> {
     const isCurrent = deps.epochGuard()
-    const caller = (await callerName(phone)) ?? 'Somebody'
+    const caller = (await callerName(phone, now())) ?? 'Somebody'
     if (!isCurrent()) return
     const where = `on ${lineLabel(lineId)}, while you’re on the phone`
     notify({
@@ -164,7 +164,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
   }
 
   async function voicemailNotice(item: LineEnvelope, { callId, from, durationS }: Voicemail): Promise<NotifyRequest> {
-    const caller = (await callerName(from)) ?? 'Unknown caller'
+    const caller = (await callerName(from, item.created_at)) ?? 'Unknown caller'
     const length = durationS
       ? ` (${Math.floor(durationS / 60)}:${String(Math.floor(durationS % 60)).padStart(2, '0')})`
       : ''
@@ -187,9 +187,9 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     unlessSettled(waits, isCurrent, () => voicemailNotice(item, voicemail))
   }
 
-  async function callbackNotice({ id, lineId, callId, callerPhone }: NewCallback): Promise<NotifyRequest> {
+  async function callbackNotice({ id, lineId, callId, callerPhone, createdAt }: NewCallback): Promise<NotifyRequest> {
     const body = (caller: string) => `Callback request: ${caller} wants a call back on ${lineLabel(lineId)}`
-    const caller = callerPhone ? await callerName(callerPhone) : null
+    const caller = callerPhone ? await callerName(callerPhone, createdAt) : null
     return {
       kind: 'missed',
       lineId,

@@ -25,7 +25,7 @@ function history() {
     store,
     standings: createTestStandings(getDb, () => 2000).standings,
     notify: ({ title, body, crisis }) => void notices.push(`${title}${crisis ? '!' : ''} ${body}`),
-    callerName: async (phone) => phone || null,
+    callerName: async (phone, at) => (at < 2000 ? phone || null : 'Whoever has the number now'),
     lineLabel: () => 'Front desk',
     epochGuard: () => () => true,
     now: () => 2000,

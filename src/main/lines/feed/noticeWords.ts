@@ -11,8 +11,14 @@ const storedLines = createLinesStore(getDb)
 
 export const formatPhoneDisplay = (phone: string | null | undefined): string => formatLineNumber(phone) || 'Unknown'
 
-export const getContactName = (practiceId: string, phone: string): Promise<string | null> =>
-  contactNameFor.run(practiceId, phone).catch(() => null)
+/** Of whoever has the number, or had it at that moment. */
+export async function getContactName(practiceId: string, phone: string, at?: number): Promise<string | null> {
+  try {
+    return await contactNameFor.run(practiceId, phone, at === undefined ? null : new Date(at).toISOString())
+  } catch {
+    return null
+  }
+}
 
 /** The practice and the line, as far as they are known. */
 export function getLineLabel(lineId: string): string {
