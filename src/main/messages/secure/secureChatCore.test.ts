@@ -384,6 +384,21 @@ test('what a client wrote still waits, and stays readable, after the line was gi
   expect(notify).toHaveBeenCalledTimes(2)
 })
 
+test('a line isn’t given up before what its clients wrote last was read', async () => {
+  const { service, routes, relay, messages } = computer()
+  relay({ type: 'text', body: 'I am not safe at home' })
+  const sessions = [{ session_id: 's1', patient_phone_hash: 'ph', status: 'active', last_activity_at: NOW }]
+  routes[`GET ${SESSIONS}?line_id=l1`] = gives({ ok: true, sessions })
+  routes[`POST ${CHAT}/close`] = gives({ ok: true })
+  const history = routes[`GET ${CHAT}/history`]
+  routes[`GET ${CHAT}/history`] = refuses(503)
+  await expect(service.closeSessionsOf('l1')).rejects.toThrow('secure_chat_not_read')
+  Object.assign(routes, { [`GET ${CHAT}/history`]: history })
+  await service.closeSessionsOf('l1')
+  routes[`GET ${CHAT}/history`] = refuses(404, 'SESSION_NOT_FOUND')
+  expect(await messages()).toMatchObject([{ body: 'I am not safe at home' }])
+})
+
 test('a message that didn’t go out is named while its chat is open, also after a restart, and when it has ended', async () => {
   const { service, restart, routes, sendAnswers } = computer()
   const listed = async (status: string) => {

@@ -158,7 +158,7 @@ export function createSecureSessions(
     for (const { session_id, status } of await fetchSessions(lineId))
       if (status !== 'closed' && (await closeSession(session_id, false)).unknown)
         throw new Error('secure_chat_not_closed')
-    await syncThoseBehind(await fetchSessions(lineId), isCurrent)
+    if (!(await syncThoseBehind(await fetchSessions(lineId), isCurrent))) throw new Error('secure_chat_not_read')
     await listSessions(lineId)
   }
 
