@@ -255,7 +255,7 @@ test('a group text keeps whom it leaves out, found only after it was sent, and n
 })
 
 /** On the calendar of both clinicians, and on one of Dana's own. */
-function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string): void {
+function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string, isListed = true): void {
   playKivo({
     bulkTexts: { preview: async () => ({ ok: true, ...PREVIEW }) },
     lines: {
@@ -272,29 +272,39 @@ function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string
     people: { pastOwners: async () => [] },
     schedule: { formsBookings: async () => [] },
     settings: { getSnapshot: async () => ({ practice: { timezone } }) as never },
-    users: { list: async () => ['dana', 'elena'].map((user_id) => ({ user_id }) as PracticeUser) },
+    users: {
+      // Without the service's list, only the members of this computer's lines are known, by their ids.
+      list: async () =>
+        (isListed ? ['dana', 'elena'] : ['dana']).map(
+          (id) => ({ user_id: id, email: isListed ? `${id}@example.com` : id }) as PracticeUser,
+        ),
+    },
   })
 }
 
-test('when a clinician is out, whoever may be on their way is named, and visits that may be theirs', async () => {
-  vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
-  const visits: Record<string, LineAppointment[]> = {
-    l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
-    danas: [
-      visit('3', 'Cleo', '+15035550103'),
-      visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
-      visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
-    ],
-  }
-  playVisits(visits)
-  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
-  const lines = [LINE, { ...LINE, id: 'danas' }]
-  render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
-    wrapper: KivoThemeProvider,
-  })
-  expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
-  expect(await list(/names no clinician/)).toEqual([expect.stringMatching(/^Ben · /), expect.stringMatching(/^Eli · /)])
-})
+test.each([true, false])(
+  'when a clinician is out, whoever may be on their way is named, and visits that may be theirs (team is listed: %s)',
+  async (isListed) => {
+    vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
+    const visits: Record<string, LineAppointment[]> = {
+      l1: [visit('1', 'Ana', '+15035550101', { clinician_sub: 'elena' }), visit('2', 'Ben', '+15035550102')],
+      danas: [
+        visit('3', 'Cleo', '+15035550103'),
+        visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
+        visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
+      ],
+    }
+    playVisits(visits, undefined, isListed)
+    openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: 'elena', ...CLOSED } })
+    const lines = [LINE, { ...LINE, id: 'danas' }]
+    render(<GroupTextComposer lines={lines} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+      wrapper: KivoThemeProvider,
+    })
+    expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
+    const perhaps = isListed ? [/^Ben · /, /^Eli · /] : [/^Ben · /]
+    expect(await list(/names no clinician/)).toEqual(perhaps.map((row) => expect.stringMatching(row)))
+  },
+)
 
 test('for a clinician who is out on a day abroad, nobody is named whom they see on other days there', async () => {
   const at = (starts_at: string) => ({ starts_at, ends_at: starts_at, clinician_sub: 'elena' })

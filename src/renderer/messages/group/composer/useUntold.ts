@@ -88,7 +88,9 @@ async function untoldAmong(
     phones.length > 0 ? window.kivo.contacts.batchLookupNames(phones) : ({} as Record<string, string>),
   ])
 
-  const hasLeft = (userId: string) => team.length > 0 && !team.some(({ user_id }) => user_id === userId)
+  // Without the service's list, it has only the members of this computer's lines, with ids in place of addresses.
+  const isListed = team.some(({ user_id, email }) => email !== user_id)
+  const hasLeft = (userId: string) => isListed && !team.some(({ user_id }) => user_id === userId)
   const isAudience = text ? isAbout(text, visits, calendars, hasLeft) : () => false
   const isConcerned = isAbout(concerned, visits, calendars, hasLeft)
   const about = (visit: ScheduleItem) => isAudience(visit) === true || isConcerned(visit)
