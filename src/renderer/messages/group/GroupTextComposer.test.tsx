@@ -237,22 +237,25 @@ test('where nobody can tell whom the text leaves out, it says so', async () => {
   expect(document.body.textContent).toContain('Some calendars couldn’t be read.')
 })
 
-test('a group text keeps whom it leaves out, found only after it was sent, and names nobody once it is undone', async () => {
-  const late = () => new Promise<never>((_done, fail) => setTimeout(() => fail(new Error('UNKNOWN')), 3000))
-  await openComposer({}, { lines: { getSchedulingAppointments: late } })
-  await press('Send to 3 people')
-  await wait(11_000)
-  cleanup()
+test.each([11_000, 1000])(
+  'a group text keeps whom it leaves out, or that they aren’t known, if somebody leaves %s ms after sending it, and names nobody once it is undone',
+  async (ms) => {
+    const late = () => new Promise<never>((_done, fail) => setTimeout(() => fail(new Error('UNKNOWN')), 3000))
+    await openComposer({}, { lines: { getSchedulingAppointments: late } })
+    await press('Send to 3 people')
+    await wait(ms)
+    cleanup()
 
-  const rest = { audience: null, failure_reasons: {}, skipped_reasons: {}, cancel: { requested: true } }
-  for (const status of ['done', 'cancelled'] as const) {
-    const item = { ...groupText(), ...rest, status } as BulkText
-    const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
-    const { container, unmount } = render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
-    expect(container.textContent.includes('Some calendars couldn’t be read.')).toBe(status === 'done')
-    unmount()
-  }
-})
+    const rest = { audience: null, failure_reasons: {}, skipped_reasons: {}, cancel: { requested: true } }
+    for (const status of ['done', 'cancelled'] as const) {
+      const item = { ...groupText(), ...rest, status } as BulkText
+      const props = { item, lines: [LINE], replyRows: [], onOpenConversation() {}, onChanged() {}, onClose() {} }
+      const { container, unmount } = render(<GroupTextDetail {...props} />, { wrapper: KivoThemeProvider })
+      expect(container.textContent.includes('Some calendars couldn’t be read.')).toBe(status === 'done')
+      unmount()
+    }
+  },
+)
 
 /** On the calendar of both clinicians, and on one of Dana's own. */
 function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string, isListed = true): void {

@@ -127,12 +127,13 @@ export function useGroupComposer({ lines, prefill, onSent }: GroupTextComposerPr
   const { preview, lastPreview } = count
   const sendAt = draft.when === 'later' ? draft.sendAt : null
   const waits = draft.when === 'now' && lastPreview?.quiet_now && !lastPreview.quiet_hours_exception
-  const untold = useUntold(line?.id, audience, concerned, preview, lines, {
+  const { isReading, ...untold } = useUntold(line?.id, audience, concerned, preview, lines, {
     moment,
     body,
     startsAt: waits ? Date.parse(lastPreview.next_allowed_at ?? '') || null : sendAt,
   })
-  const keep = ({ id }: BulkText) => keepUntold(id, untold)
+  // Whoever leaves before all calendars were read has to hear that people may be missing.
+  const keep = ({ id }: BulkText) => keepUntold(id, { ...untold, incomplete: untold.incomplete || isReading })
   const sending = useGroupSend(
     count.count,
     (item) => {

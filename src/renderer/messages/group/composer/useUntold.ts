@@ -163,8 +163,8 @@ export function useUntold(
   preview: BulkTextPreview | null,
   lines: readonly LineRecord[],
   { moment, body, startsAt }: TextPlan,
-): Untold {
-  const { data, failed } = useLoad({
+): Untold & { isReading: boolean } {
+  const { data, loading, failed } = useLoad({
     key: ['messages', 'untold', lineId, text, concerned, moment],
     load: async () => (lineId && concerned ? untoldOf(lineId, text, concerned, lines, moment) : NOBODY_FOUND),
     enabled: !!lineId && concerned !== null,
@@ -174,7 +174,7 @@ export function useUntold(
   const isLate = ({ start }: Found['told'][number]) => isAbsence(moment) && start < (startsAt ?? now) + HOUR_MS
   const late = told.filter(isLate).map(({ client }) => client)
   const sharing = body.includes('{date}') ? onSeveralDays : []
-  const untold: Untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }) }
+  const untold = { ...all, late, ...(!body.includes('{time}') && { sharing, otherClock: [] }), isReading: loading }
   // Whoever is listed twice gets the text, and a visit that is gone has nobody to tell.
   const { duplicates: _twice, unavailable: _gone, ...skipped } = preview?.skipped ?? {}
   const unnamed = Object.values(skipped).reduce((sum, one) => sum + one, 0) - untold.missed.length
