@@ -109,11 +109,15 @@ test('switching off counts as done if only its answer was lost', async () => {
 
 test('one unknown submission doesn’t keep the others from being told; a service without journeys does', async () => {
   const path = (id: string) => `POST /client-journey/submissions/${id}/status`
-  const { core, paths, warn } = journey({ [path('a')]: refuses(404, 'NOT_FOUND'), [path('b')]: refuses(500) })
-  expect(await core.submissionStatus(['a', 'b'], 'done')).toBe(false)
-  expect(await core.submissionStatus(['c', 'd'], 'done')).toBe(true)
-  expect(paths()).toEqual(['a', 'b', 'c'].map(path))
-  expect(warn.mock.calls.map(([, meta]) => meta?.status)).toEqual([404, 500])
+  const { core, paths, warn } = journey({
+    [path('a')]: refuses(404, 'NOT_FOUND'),
+    [path('b')]: refuses(500),
+    [path('c')]: refuses(429),
+  })
+  expect(await core.submissionStatus(['a', 'b', 'c', 'd'], 'done')).toEqual(['b', 'c', 'd'])
+  expect(await core.submissionStatus(['e', 'f'], 'done')).toEqual([])
+  expect(paths()).toEqual(['a', 'b', 'c', 'e'].map(path))
+  expect(warn.mock.calls.map(([, meta]) => meta?.status)).toEqual([404, 500, 429])
 })
 
 const DRAFT = { enabled: true, booking_form_id: 'f', reply_subject: 'Hi', reply_body: 'There', assignee_sub: null }

@@ -113,22 +113,23 @@ export function createClientJourney({ available, request, epochGuard, now, warn 
     return { available: true, items: listOf(recordOf(answer.data).items).flatMap(waitingFrom) }
   }
 
-  /** Stops the follow-up of inquiries that the practice has dealt with. False if the service didn't decide on all. */
-  async function submissionStatus(submissionIds: readonly string[], status: 'done' | 'spam'): Promise<boolean> {
-    if (!available) return true
+  /** Stops the follow-up of inquiries that the practice has dealt with. Resolves with those that the service left undecided. */
+  async function submissionStatus(submissionIds: readonly string[], status: 'done' | 'spam'): Promise<string[]> {
+    if (!available) return []
     const isCurrent = epochGuard()
-    let isTold = true
-    for (const id of submissionIds) {
-      if (!isCurrent()) return false
+    const undecided: string[] = []
+    for (const [index, id] of submissionIds.entries()) {
+      const untold = [...undecided, ...submissionIds.slice(index)]
+      if (!isCurrent()) return untold
       const path = `submissions/${idInPath(id)}/status`
       const answer = await ask('submission_status', path, { method: 'POST', body: { status } })
       // A 404 without this code means that the service has no journeys at all.
-      if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return true
-      // Offline, nobody hears of the others either.
-      if (answer.outcome === 'notSent') return false
-      isTold &&= isDecision(answer)
+      if (answer.status === 404 && errorCodeIn(answer.data) !== 'NOT_FOUND') return []
+      // Offline, or after too many requests, nobody hears of the others either.
+      if (answer.outcome === 'notSent') return untold
+      if (!isDecision(answer)) undecided.push(id)
     }
-    return isTold
+    return undecided
   }
 
   async function markDone(journeyId: string): Promise<{ ok: true } | JourneyRefusal> {

@@ -85,9 +85,9 @@ export const localSubmissionContact =
   lateBound<
     (submissionId: string) => Promise<{ name: string | null; email: string | null; phone: string | null } | null>
   >('localSubmissionContact')
-/** Stops the follow-up of new clients whose submissions the practice has dealt with. False if it has to be asked again. */
+/** Stops the follow-up of new clients whose submissions the practice has dealt with. Resolves with those that have to be told again. */
 export const tellClientJourneys =
-  lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<boolean>>('tellClientJourneys')
+  lateBound<(submissionIds: string[], status: 'done' | 'spam') => Promise<string[]>>('tellClientJourneys')
 /** Closes the secure chats of a line. */
 export const closeSecureChats = lateBound<(lineId: string) => Promise<void>>('closeSecureChats')
 export const startSignal = lateBound<() => void>('startSignal')

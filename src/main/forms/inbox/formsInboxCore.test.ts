@@ -237,11 +237,11 @@ test('the client journey hears of "done" only if it was not undone, and at once 
 
 test('a client journey that couldn’t hear of "done" hears of it after a restart, unless it is new again', async () => {
   const { inbox, world, arriveMany, database } = setUp()
-  arriveMany(2)
+  arriveMany(3)
   await inbox.sync()
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  world.reachesJourneys = false
-  await inbox.setStatus(['s0', 's1'], 'done')
+  world.journeysAtOnce = 1
+  await inbox.setStatus(['s2', 's0', 's1'], 'done')
   await vi.advanceTimersByTimeAsync(7000)
   await inbox.setStatus(['s0'], 'new')
   world.epoch += 1

@@ -27,8 +27,8 @@ export interface InboxDeps {
   /** To whom the forms went that were answered at these times, by submission. Rejects when that can't be told. */
   recipientsOf: (receivedAt: readonly number[]) => Promise<ReadonlyMap<string, ClientDetails>>
   changed: () => void
-  /** False if they have to be told again. */
-  tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<boolean>
+  /** Resolves with those that have to be told again. */
+  tellClientJourneys: (submissionIds: string[], status: 'done' | 'spam') => Promise<string[]>
   meta: MetaStore
   now: () => number
   info: LogEvent

@@ -38,9 +38,10 @@ export function createJourneyNotice({ tellClientJourneys, submissions, meta, epo
       const ids = due
         .map(({ id }) => id)
         .filter((id) => (submissions.get(run.practiceId, id)?.status ?? status) === status)
-      if (due.length === 0 || (ids.length > 0 && !(await tellClientJourneys(ids, status)))) continue
+      if (due.length === 0) continue
+      const left = ids.length > 0 ? await tellClientJourneys(ids, status) : []
       run.check()
-      const isTold = ({ id, at }: Untold) => due.some((one) => one.id === id && one.at === at)
+      const isTold = ({ id, at }: Untold) => !left.includes(id) && due.some((one) => one.id === id && one.at === at)
       keep(
         run,
         untold(run).filter((one) => !isTold(one)),

@@ -34,7 +34,8 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     acknowledged: [] as unknown[],
     /** The submissions that the client journeys heard of. */
     journeysTold: [] as string[],
-    reachesJourneys: true,
+    /** How many they hear of at a time. */
+    journeysAtOnce: Infinity,
     /** Answers in place of the service, unless it gives nothing. */
     intercept: (_path: string): ApiResponse | undefined | Promise<ApiResponse | undefined> => undefined,
   }
@@ -83,7 +84,10 @@ export function createTestInbox(database = createTestDatabase(), given: Partial<
     syncStore: createInboxSyncStore(database.getDb),
     recipientsOf: async () => new Map(),
     changed: silent,
-    tellClientJourneys: async (ids) => world.reachesJourneys && world.journeysTold.push(...ids) > 0,
+    tellClientJourneys: async (ids) => {
+      world.journeysTold.push(...ids.slice(0, world.journeysAtOnce))
+      return ids.slice(world.journeysAtOnce)
+    },
     meta: createMetaStore(database.getDb),
     now: () => world.now,
     info: silent,
