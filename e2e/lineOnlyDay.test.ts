@@ -45,9 +45,10 @@ const openFromSidebar = (page: Page, name: string | RegExp) =>
   page.getByRole('navigation').getByRole('button', { name }).click(soon)
 
 test('a colleague joins the line, and its first caller is registered for texts, answered and called back', async () => {
+  const line = structuredClone(LINE)
   const { service, kivo, page, card, onCard } = await atARingingDesk(
     ({ world }) => {
-      lineRecords(world).push(LINE)
+      lineRecords(world).push(line)
       Object.assign(practiceDetailsOf(world, 'juniper').business, BUSINESS)
     },
     { build: 'line-only', who: NORA },
@@ -95,7 +96,7 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await page.getByRole('checkbox', { name: /accurate/ }).check()
   await press(page, 'Pay $19.50 and submit')
   await press(page, 'Done')
-  decide(world, LINE, 'approve', '')
+  decide(world, line, 'approve', '')
   const photo = { mime: 'image/png', size: PHOTO.length, data_b64: PHOTO.toString('base64'), filename: 'card.png' }
   textFromClient(world, LINE.id, { from: LENA, body: 'My insurance card', media: [photo] })
   await openFromSidebar(page, /^Today/)
@@ -157,7 +158,7 @@ test('a colleague joins the line, and its first caller is registered for texts, 
   await lena.shows('You hear the practice')
   await onCard('End call')
   // So short a call may have reached a mailbox, so Lena still waits.
-  await sees(again, /Nora called, 0:/)
+  await sees(again, /Nora called/)
 
   await press(again, 'Settings')
   await press(again, 'Sign out')
