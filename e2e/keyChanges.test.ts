@@ -142,16 +142,23 @@ test('a new computer makes no keys while the old ones wait for the recovery code
   expect(versionOf(service, FRONT)).toBe(2)
 })
 
-test('whoever merely reset the password opens no key of before by signing out and in, under updated terms or with a new line', async () => {
-  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
-  const { world } = service
-  const [computer] = world.records.devices
+/** Dana's phone has sealed the front desk's keys to her computer, and the service goes on serving that. */
+async function afterPhoneHandedKeys() {
+  const desk = await atTheDesk({ hasScreens: false })
+  const { service, page } = desk
+  const [computer] = service.world.records.devices
   if (!computer) throw new Error('There is no computer')
   const phone = playPhone(service, 'kivo:dana')
   await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
   await run(page, `deviceLinks.rotateLineKey('willow-front')`)
   await vi.waitFor(() => expect(phone.handed('willow-front')).toEqual([2, 1]), soon)
   await phone.handOn('willow-front', computer)
+  return { ...desk, phone }
+}
+
+test('whoever merely reset the password opens no key of before by signing out and in, under updated terms or with a new line', async () => {
+  const { service, kivo, page } = await afterPhoneHandedKeys()
+  const { world } = service
   textFromClient(world, 'willow-front', { from: CLIENTS.maya.phone, body: 'Only for Dana' })
 
   await run(page, 'auth.logout()')
@@ -191,15 +198,8 @@ test('whoever merely reset the password opens no key of before by signing out an
 })
 
 test('with every key lost, new ones open what comes from now on, and only the old password opens the rest', async () => {
-  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+  const { service, kivo, page, phone } = await afterPhoneHandedKeys()
   const { world } = service
-  const [computer] = world.records.devices
-  if (!computer) throw new Error('There is no computer')
-  const phone = playPhone(service, 'kivo:dana')
-  await run(page, `deviceLinks.approve('${await phone.ask()}', ['willow-front'])`)
-  await run(page, `deviceLinks.rotateLineKey('willow-front')`)
-  await vi.waitFor(() => expect(phone.handed('willow-front')).toEqual([2, 1]), soon)
-  await phone.handOn('willow-front', computer)
   const handedBefore = [...keyRecords(world).updates]
   const write = (body: string) => textFromClient(world, 'willow-front', { from: CLIENTS.maya.phone, body })
   write('Before')
