@@ -161,7 +161,7 @@ export function App({ getSession }: { getSession: StartCalls['getSession'] }) {
         return (
           session && (
             <KeysShutProvider shut={screen.keysShut === true} onRecover={start.openUnlocked}>
-              <AppShell session={session} onLogout={signOut} onSessionCheck={checkSession} />
+              <AppShell session={session} storedLines={screen.lines} onLogout={signOut} onSessionCheck={checkSession} />
             </KeysShutProvider>
           )
         )

@@ -10,7 +10,7 @@ import { LockScreen } from '#renderer/frame/lock/LockScreen.tsx'
 import { setPracticeContext } from '#renderer/frame/practice/practiceContext.ts'
 import { needSources } from '#renderer/frame/routes.tsx'
 import type { SessionContext } from '#shared/account/session.ts'
-import { currentLines } from '#shared/lines/lines.ts'
+import { currentLines, type KnownLine } from '#shared/lines/lines.ts'
 import { isAdmin, isOwner } from '#shared/team/roles.ts'
 import { OverlayHost } from '#ui/theme/OverlayHost.tsx'
 
@@ -26,15 +26,16 @@ import { useShellLines } from './useShellLines.ts'
 
 export interface AppShellProps {
   session: SessionContext
+  storedLines?: KnownLine[] | undefined
   onLogout: () => void
   /** Runs the start-up check again. */
   onSessionCheck: () => void
 }
 
 /** What a signed-in person works in, and the lock above it. */
-export function AppShell({ session: given, onLogout, onSessionCheck }: AppShellProps) {
+export function AppShell({ session: given, storedLines, onLogout, onSessionCheck }: AppShellProps) {
   const [session, setSession] = useState(given)
-  const { known, status, reload } = useShellLines()
+  const { known, status, reload } = useShellLines(storedLines)
   const lines = useMemo(() => currentLines(known), [known])
   // Another person signed in on the lock screen: nothing that is still mounted may carry over to them.
   const [isSamePerson] = useState(sameSession)

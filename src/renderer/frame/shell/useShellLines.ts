@@ -13,8 +13,8 @@ export interface ShellLines {
 }
 
 /** The practice's lines: at once as this computer keeps them, then as the service does. */
-export function useShellLines() {
-  const [state, setState] = useState<ShellLines>({ known: [], status: 'loading' })
+export function useShellLines(given: KnownLine[] = []) {
+  const [state, setState] = useState<ShellLines>({ known: given, status: given.length > 0 ? 'known' : 'loading' })
   const [start] = useState(createLatest)
 
   const reload = useCallback(async () => {

@@ -1,6 +1,7 @@
 import type { AppState } from '#renderer/frame/appState.ts'
 import type { SessionContext } from '#shared/account/session.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
+import type { KnownLine } from '#shared/lines/lines.ts'
 import { isAdmin } from '#shared/team/roles.ts'
 import { recordOf } from '#shared/values/read.ts'
 
@@ -20,8 +21,11 @@ export type StartScreen =
   | { state: 'practice_selection'; practices: PracticeEntry[] }
   | { state: 'link_approval'; why: 'other_account' | null; recoveryRequired: boolean }
   | { state: 'keys_recovery'; recovery: KeyRecovery }
-  /** `keysShut`: the person went on without the keys that a forgotten password left shut. */
-  | { state: 'ready'; keysShut?: boolean }
+  /**
+   * `lines`: as this computer keeps them, so that the first page doesn't wait for them. `keysShut`: the person went on
+   * without the keys that a forgotten password left shut.
+   */
+  | { state: 'ready'; lines?: KnownLine[]; keysShut?: boolean }
   | { state: Exclude<AppState, 'practice_selection' | 'link_approval' | 'keys_recovery' | 'ready'> }
 
 export interface Started {
@@ -77,8 +81,8 @@ export async function decideOpened(ask: StartCalls, session: SessionContext): Pr
     void ask.requestInBackground().catch(() => {})
     return { state: 'ready' }
   }
-  const recovery = await orElse(ask.recoveryState(), null)
-  return recovery?.needed ? { state: 'keys_recovery', recovery } : { state: 'ready' }
+  const [recovery, lines] = await Promise.all([orElse(ask.recoveryState(), null), orElse(ask.storedLines(), [])])
+  return recovery?.needed ? { state: 'keys_recovery', recovery } : { state: 'ready', lines }
 }
 
 /** Nothing while the person's practices aren't known. */
