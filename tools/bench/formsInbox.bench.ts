@@ -52,7 +52,7 @@ const takingIn = () =>
     }
     renew()
     const [oursMs, bareMs] = await sideBySide(
-      9,
+      25,
       () => current.inbox.sync().then(() => renew),
       () => {
         for (const envelope of current.world.envelopes) openSealedPayload(envelope, current.pair)

@@ -57,15 +57,18 @@ export function createSubmissionsStore(getDb: () => Database) {
     insert: db.prepare(`INSERT INTO forms_submissions
       (${COLUMNS.join()}, payload_enc, practice_id, status, done_at, status_changed_at, created_at)
       VALUES (${COLUMNS.map(() => '?').join()}, ?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`),
-    markOf: db.prepare<[string, string, string], { mark: string; marked_at: number }>(
-      'SELECT mark, marked_at FROM forms_submission_marks WHERE practice_id = ? AND sub = ? AND submission_id = ?',
+    marksOf: db.prepare<[string, string, string], { submission_id: string; mark: string; marked_at: number }>(
+      `SELECT submission_id, mark, marked_at FROM forms_submission_marks
+      WHERE practice_id = ? AND sub = ? AND submission_id IN (SELECT value FROM json_each(?))`,
     ),
     mark: db.prepare(`INSERT OR REPLACE INTO forms_submission_marks (practice_id, sub, submission_id, mark, marked_at)
       VALUES (?, ?, ?, ?, ?)`),
     passOver: db.prepare(
       'INSERT OR IGNORE INTO forms_deleted_envelopes (envelope_id, practice_id, deleted_at) VALUES (?, ?, ?)',
     ),
-    forgetFailure: db.prepare('DELETE FROM forms_envelope_failures WHERE envelope_id = ?'),
+    forgetFailures: db.prepare(
+      'DELETE FROM forms_envelope_failures WHERE envelope_id IN (SELECT value FROM json_each(?))',
+    ),
     setStatus: db.prepare(`UPDATE forms_submissions
       SET status = @status, done_at = IIF(@status = 'done', @now, NULL), status_changed_at = COALESCE(@changedAt, status_changed_at)
       WHERE submission_id = @id AND practice_id = @practiceId`),
@@ -73,23 +76,25 @@ export function createSubmissionsStore(getDb: () => Database) {
 
   /** The first envelope of a submission wins. A later one is remembered, so that no pass opens it again. */
   function insert(inbox: InboxOwner, submissions: NewSubmission[], now: number): void {
-    const { insert, markOf, passOver, forgetFailure } = statements()
+    const { insert, marksOf, passOver, forgetFailures } = statements()
     const { practiceId, sub } = inbox
     const owner = ownerId(inbox)
     getDb().transaction(() => {
       keepSettled(getDb(), owner, now, 'inbox')
       const foundBefore = knownSince(getDb(), owner, 'inbox') - FOUND_MS
+      const ids = JSON.stringify(submissions.map(({ submission_id }) => submission_id))
+      const marks = new Map(marksOf.all(practiceId, sub, ids).map((one) => [one.submission_id, one]))
       for (const row of submissions) {
         const found = row.received_at < foundBefore ? 'done' : 'new'
-        const { mark = found, marked_at = null } = markOf.get(practiceId, sub, row.submission_id) ?? {}
+        const { mark = found, marked_at = null } = marks.get(row.submission_id) ?? {}
         const values = COLUMNS.map((column) => row[column as keyof Columns])
         const isStored =
           mark !== 'deleted' &&
           insert.run(values, row.payload_enc, practiceId, mark, mark === 'done' ? marked_at : null, marked_at, now)
             .changes > 0
         if (!isStored) passOver.run(row.envelope_id, practiceId, now)
-        forgetFailure.run(row.envelope_id)
       }
+      forgetFailures.run(JSON.stringify(submissions.map(({ envelope_id }) => envelope_id)))
     })()
   }
 
@@ -204,7 +209,7 @@ export function createSubmissionsStore(getDb: () => Database) {
         .prepare('UPDATE forms_submissions SET payload_enc = ? WHERE practice_id = ? AND submission_id = ?')
         .run(payload, practiceId, id),
     wasDeleted: ({ practiceId, sub }: InboxOwner, id: string) =>
-      statements().markOf.get(practiceId, sub, id)?.mark === 'deleted',
+      statements().marksOf.get(practiceId, sub, JSON.stringify([id]))?.mark === 'deleted',
     /** The forms of one run through a packet count once, as they are one row of the inbox. */
     newCount: (practiceId: string) =>
       getDb()
