@@ -6,7 +6,7 @@ import { addFax } from '#standin/fax/carrier.ts'
 import { pdfOf } from '#standin/fax/faxPdfs.ts'
 import { addFaxNumber, keyVersionOf } from '#standin/fax/faxRecords.ts'
 
-import { figuresOf, type Ratio, sideBySide } from './measure.ts'
+import { figuresOf, median, type Ratio, sideBySide } from './measure.ts'
 import { UNLOCK, UNTIL } from './pageSteps.ts'
 import { withSignedIn } from './startedKivo.ts'
 
@@ -69,13 +69,22 @@ const measureAll = () =>
         longestBlock(`${open}
         for (let page = 2; page <= 10; page++) { document.querySelector('[aria-label="Next page"]').click(); await drawn(page) }`),
       )
-      await inPage(
-        inSteps(
-          `(await button('Send again…')).click(); await button('Send fax'); await new Promise((later) => setTimeout(later, 1500))`,
-        ),
-      )
-      const sending = await inPage<number>(longestBlock(`(await button('Send fax')).click(); await button('Close')`))
-      return { firstPage: ours / library, drawing: drawing / BUDGET_MS, sending: sending / BUDGET_MS }
+      const sending: number[] = []
+      for (let round = 0; round < 3; round += 1) {
+        await inPage(
+          inSteps(
+            `(await button('Send again…')).click(); await button('Send fax'); await new Promise((later) => setTimeout(later, 1500))`,
+          ),
+        )
+        sending.push(
+          await inPage<number>(
+            longestBlock(`(await button('Send fax')).click(); const close = await button('Close'); close.click()`),
+          ),
+        )
+        await inPage(LEAVE)
+        await inPage(inSteps(open))
+      }
+      return { firstPage: ours / library, drawing: drawing / BUDGET_MS, sending: median(sending) / BUDGET_MS }
     } finally {
       await end()
     }
