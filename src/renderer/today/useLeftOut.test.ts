@@ -148,43 +148,47 @@ test.each([
   { moment: 'office_closed', names: ['+15035550141', '+15035550143'] },
   { moment: 'clinician_out', names: ['+15035550141'] },
   { moment: 'clinician_out', chosen: '+15035550143', names: ['+15035550143'] },
-])('while the text of “$moment” waits for the morning, it is named whom it reaches too late', async (given) => {
+  { moment: 'office_closed', sent: true, names: ['+15035550141'] },
+])('it is named whom the text of “$moment” reaches too late, also once it has gone out', async (given) => {
   const iso = (at: number) => new Date(at).toISOString()
-  const sendAt = Date.now() + 9 * HOUR_MS
+  const sendAt = given.sent ? Date.now() : Date.now() + 9 * HOUR_MS
+  const talkedWith = given.sent && '+15035550143'
   const visit = (caller_number: string, hours: number, clinician_sub = 'dana') => ({
     id: caller_number,
     caller_number,
     clinician_sub,
-    status: 'booked',
+    status: given.sent ? 'cancelled' : 'booked',
     created_at: iso(Date.now() - DAY_MS),
     starts_at: iso(sendAt + hours * HOUR_MS),
     ends_at: iso(sendAt + (hours + 1) * HOUR_MS),
   })
+  const visits = [visit('+15035550141', 0.5), visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')]
   const item = {
     id: 'bulk',
     line_id: 'front',
     moment: given.moment,
     audience: { clinician_name: given.chosen ? null : 'Dana Reyes' },
-    status: 'scheduled',
-    created_at: iso(Date.now()),
+    status: given.sent ? 'done' : 'scheduled',
+    created_at: iso(sendAt - 9 * HOUR_MS),
     send_at: iso(sendAt),
+    finished_at: given.sent && iso(sendAt),
     cancel: { requested: true },
     skipped_reasons: {},
-    cancelled_appointments: { count: 0, items: [] },
+    cancelled_appointments: { items: given.sent ? visits : [] },
   } as unknown as BulkText
   playKivo({
     bulkTexts: { list: async () => ({ available: true, items: [item] }) },
     lines: {
-      getSchedulingAppointments: async () =>
-        [visit('+15035550141', 0.5), visit('+15035550142', 2), visit('+15035550143', 0.5, 'sam')] as never,
+      getSchedulingAppointments: async () => visits as never,
       getScheduling: async () => ({ data: { timezone: 'UTC', weekly_hours: [] } }) as never,
     },
     schedule: { formsBookings: async () => [] },
     people: { pastOwners: async () => [] },
     users: { list: async () => [{ user_id: 'dana', name: 'Dana Reyes' }] as never },
     messages: {
-      listDecrypted: async () => [],
-      lastContactAt: async (phones) => Object.fromEntries(phones.map((phone) => [phone, 0])),
+      listDecrypted: async () => [{ direction: 'outbound', status: 'delivered', created_at: sendAt }] as never,
+      lastContactAt: async (phones) =>
+        Object.fromEntries(phones.map((phone) => [phone, phone === talkedWith ? sendAt - HOUR_MS : 0])),
     },
   })
   if (given.chosen) {

@@ -63,6 +63,8 @@ const STOPPED: readonly BulkStatus[] = ['done', 'cancelled']
 const isWaiting = ({ status, moment, cancel }: BulkText): boolean =>
   status === 'scheduled' && isAbsence(moment) && cancel.requested
 
+const waitingId = ({ id }: BulkText) => `${id}:waiting`
+
 /** What an older one said is over, unless it cancelled visits that are still ahead. */
 const PAUSED_MS = 7 * DAY_MS
 
@@ -209,12 +211,14 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     // A text names one visit, though several of these may have the same phone.
     const getsText = ({ clientPhone, gaveUp }: VisitNow) => clientPhone !== null && !gaveUp
     const sharing = untoldBy(cancelled, getsText, item.body, zone).sharing.flat()
+    /** By the time the text comes they may be on their way, or there. Perhaps somebody saw to them while it waited. */
+    const isLate = ({ start }: VisitNow) =>
+      start < (Date.parse(item.send_at ?? '') || created_at) + HOUR_MS && !doneIds.get().includes(waitingId(item))
     // No text is about a booking page's. One on the same phone was about the visit of somebody else in the family.
-    const untold = waiting.filter((visit, place) =>
-      isWaiting(item)
-        ? // By then they may be on their way, or there.
-          visit.start < Date.parse(item.send_at ?? '') + HOUR_MS
-        : copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit),
+    const untold = waiting.filter(
+      (visit, place) =>
+        isLate(visit) ||
+        (!isWaiting(item) && (copies[place] !== 'said' || visit.kind === 'booking' || sharing.includes(visit))),
     )
     // A text that was refused has a row of its own until somebody has dealt with it. That row names one visit of a phone, which
     // a family may share.
@@ -223,7 +227,7 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
       untold.filter(({ clientPhone }) => samePhone(clientPhone, visit.clientPhone)).length === 1
     return {
       // Others may turn out to be left out once it has gone out.
-      ids: [isWaiting(item) ? `${item.id}:waiting` : item.id],
+      ids: [isWaiting(item) ? waitingId(item) : item.id],
       line_id: item.line_id,
       body: groupTitle(item.moment, item.body),
       text: item.body ?? '',
@@ -264,19 +268,26 @@ export function useLeftOut(knownLines: readonly KnownLine[]) {
   })
   const done = useStore(doneIds, (ids) => ids)
   const phones = [...new Set(groups.flatMap(({ visits }) => visits.flatMap(({ phone }) => phone ?? [])))]
+  const since = Math.min(...groups.map(({ created_at }) => created_at))
   const { lastContactAt, knows } = useLastContact(
     phones,
-    Math.min(...groups.map(({ created_at }) => created_at)),
+    since,
     // A text about something else leaves the client without these.
     groups.map(({ text }) => text),
   )
+  const talks = useLastContact(phones, since, [])
+  /** A talk before the text went out may have been the call that was to come before it. */
+  const knowsOfIt = (phone: string, { created_at, sentUntil }: LeftOut) =>
+    lastContactAt(phone) > sentUntil || talks.lastContactAt(phone) > created_at
   return {
     paused,
     groups: groups
       .filter(({ ids }) => ids.every((id) => !done.includes(id)))
       .map((group) => ({
         ...group,
-        visits: group.visits.filter(({ phone }) => !phone || (knows(phone) && lastContactAt(phone) <= group.sentUntil)),
+        visits: group.visits.filter(
+          ({ phone }) => !phone || (knows(phone) && talks.knows(phone) && !knowsOfIt(phone, group)),
+        ),
       }))
       .filter(({ visits }) => visits.length > 0)
       .map((group) => ({ ...group, phones: group.visits.flatMap(({ phone }) => phone ?? []) })),
