@@ -1,3 +1,7 @@
+import { useSyncExternalStore } from 'react'
+
+import { e911Addresses } from '#renderer/calls/emergency/e911Addresses.ts'
+import { emergencyCallLine } from '#renderer/calls/emergency/placeEmergencyCall.ts'
 import { useStore } from '#renderer/data/kept/createStore.ts'
 import { storedValue } from '#renderer/data/kept/storedValue.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
@@ -31,7 +35,6 @@ export function LocationCheck({ address }: { address: string | null }) {
     <EmergencyBanner slot="locationUnconfirmed" onAction={() => answers.set(askAgain(state, network))} />
   ) : (
     <LocationPrompt
-      address={address}
       isFirst={state.asked.length === 0}
       onHere={() => answers.set(confirmHere(state, network))}
       onAway={() => answers.set(markAway(state, network))}
@@ -45,16 +48,31 @@ function focusUnlessBusy(button: HTMLElement | null): void {
   if (!isTypingTarget(active) && !active?.closest('[role="dialog"]')) button?.focus()
 }
 
+/** Of the line from which this computer would call 911, which may have an address of its own. */
+function useSentAddress(): string | null {
+  const { data: line } = useLoad({
+    key: ['calls', 'emergencyLine'],
+    load: async () => {
+      await e911Addresses.refresh()
+      return emergencyCallLine()
+    },
+    live: { signals: ['line'] },
+  })
+  const address = useSyncExternalStore(e911Addresses.subscribe, () => e911Addresses.forLine(line?.id ?? null))
+  return line === undefined ? null : address
+}
+
 interface LocationPromptProps {
-  address: string
   /** On a computer that was never asked, no network has changed. */
   isFirst: boolean
   onHere: () => void
   onAway: () => void
 }
 
-function LocationPrompt({ address, isFirst, onHere, onAway }: LocationPromptProps) {
+function LocationPrompt({ isFirst, onHere, onAway }: LocationPromptProps) {
   useFocusBack()
+  const address = useSentAddress()
+  if (!address) return null
   const body = isFirst ? EMERGENCY_TEXT.firstConfirmBody : EMERGENCY_TEXT.confirmBody
   return (
     <CornerCard

@@ -5,7 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { tellPages } from '#renderer/data/kept/pageEvents.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import { noteSendRefusal } from '#renderer/messages/texting/textingPause.ts'
-import type { LineRecord } from '#shared/lines/lines.ts'
+import type { LineRecord, ServerLine } from '#shared/lines/lines.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { ClosedPracticeScreen } from './ClosedPracticeScreen.tsx'
@@ -19,13 +19,16 @@ afterEach(() => {
 
 const LINES = [{ id: 'l1', display_name: 'Main line' } as LineRecord]
 const OFFICE = { id: 'a', text: '12 Elm St, Springfield, IL 62704' }
+const ANNEX = { id: 'b', text: '9 Oak St, Decatur, IL 62521' }
 
 async function open({ admin = false, acknowledged = true, network = null as string | null } = {}) {
   const kivo = playKivo({
     users: { list: async () => [{ user_id: 'robin', email: 'r@example.com', name: 'Robin', role: 'member' }] },
     emergency: { network: async () => network },
+    lines: { callFrom: async () => [{ id: 'l1', name: 'Main line', number: '' }] },
     lineControls: {
-      emergencyAddresses: async () => ({ addresses: [OFFICE], default_id: 'a', suggested: null, acknowledged }),
+      all: async () => [{ id: 'l1', emergency_address_id: ANNEX.id } as ServerLine],
+      emergencyAddresses: async () => ({ addresses: [OFFICE, ANNEX], default_id: 'a', suggested: null, acknowledged }),
       acknowledgeE911: async () => ({ acknowledged: true }),
     },
   })
@@ -75,7 +78,7 @@ test('the texting pause shows from the refusal until midnight in UTC', async () 
 test('each network is asked about once, and the question never takes the focus from someone typing', async () => {
   localStorage.setItem('kivo.e911Location', '{damaged')
   const { join } = await open({ network: 'office' })
-  await screen.findByText(/Kivo sends 12 Elm St, Springfield\.$/)
+  await screen.findByText(/Kivo sends 9 Oak St, Decatur\.$/)
   await userEvent.keyboard('{Enter}')
   expect(screen.queryByRole('dialog')).toBeNull()
 
