@@ -121,7 +121,7 @@ test('whoever notes that a client has another address, or wants no email, reads 
     payments: {
       list: async () => ({ ok: true, rows: [sentTo('chens@example.com'), sentTo('+15035550199')] }) as never,
     },
-    people: { list: async () => [] },
+    people: { list: async () => [], pastOwners: async () => [] },
     mailingLists: {
       list: async () => ({ available: true, lists: [{ list_id: 'news', name: 'Monthly news' }] }) as never,
       members: async () => ({ members: [{ email: 'chens@example.com', phone: null, first_name: null }] }) as never,
@@ -156,6 +156,19 @@ test('whoever notes that a client has another address, or wants no email, reads 
   expect(going.map((need) => need?.text)).toEqual([
     expect.stringMatching(/email reminders to fill out “Intake”/),
     expect.stringMatching(/email reminders for 1 upcoming visit/),
+    'They stay subscribed to “Monthly news”.',
+  ])
+
+  // Deleted, although all that was under an address that the client has given up since.
+  const moved = {
+    ...person,
+    emails: [],
+    former_emails: [{ email: 'chens@example.com', until: '3000-01-01T00:00:00Z' }],
+  }
+  const deleted = { kind: 'contact', id: person.person_id, person: moved } as const
+  const left = await Promise.all([scheduleFeature, newslettersFeature].map(async (feature) => feature.needs?.(deleted)))
+  expect(left.flat().map((need) => need?.text)).toEqual([
+    expect.stringMatching(/^They have 1 upcoming visit/),
     'They stay subscribed to “Monthly news”.',
   ])
 })

@@ -25,7 +25,9 @@ export const newsletterNeeds: NeedSource = async (thing) => {
   if (!kivoConfig.practiceScope) return []
   const isFormer = thing.kind === 'formerAddress'
   if (!isFormer && thing.kind !== 'contact' && thing.kind !== 'unwantedEmail') return newslettersLinkingTo(thing)
-  const emails = isFormer ? [thing.id] : thing.person.emails
+  // A client who has another address by now may still be subscribed with the former one.
+  const { emails: current, former_emails: former = [] } = thing.person
+  const emails = isFormer ? [thing.id] : [...current, ...former.map(({ email }) => email)]
   const phones = isFormer ? [thing.id] : thing.kind === 'contact' ? thing.person.phones : []
   const [answer, isTheirs] = await Promise.all([window.kivo.mailingLists.list(), readIsInNameOf(thing.person)])
   return needsOfEach(answer.available ? answer.lists : [], async ({ list_id, name }) => {

@@ -14,7 +14,7 @@ import { addTimeOff, openWhenClosed, opensBeyond, removeTimeOff } from '#rendere
 import { unreadDuringTimeOff } from '#renderer/lines/hours/unreadDuringTimeOff.ts'
 import { samePhone } from '#shared/clients/phone.ts'
 import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
-import { sameEmail } from '#shared/clients/sameEmail.ts'
+import { hadEmail, sameEmail } from '#shared/clients/sameEmail.ts'
 import { isClosedDay } from '#shared/lines/lineRouting.ts'
 import { withPracticeHours } from '#shared/lines/practiceHours.ts'
 import { isWithinHours, timezoneName, type SchedulingConfig } from '#shared/schedule/booking.ts'
@@ -145,12 +145,11 @@ export const scheduleNeeds: NeedSource = async (thing) => {
       return (await Promise.all([visits, alerting])).flat()
     }
     case 'contact': {
-      const { emails } = thing.person
       const isInTheirName = await readIsInNameOf(thing.person)
-      // They may have another number by now.
+      // They may have another number or address by now.
       const wasTheirs = wasTheirsOf(thing.person, await window.kivo.people.pastOwners())
       const isTheirs = (name: string | null, phone: string | null, email: string | null, givenAt: number) =>
-        isInTheirName(name) && (wasTheirs(phone, givenAt, name) || emails.some((own) => sameEmail(own, email)))
+        isInTheirName(name) && (wasTheirs(phone, givenAt, name) || hadEmail(thing.person, email, givenAt))
       const [visits, waitlist] = await Promise.all([visitsAhead(), window.kivo.schedule.waitlist()])
       const waits = waitlist.some(({ client_name, client_phone, client_email, created_at }) =>
         isTheirs(client_name, client_phone, client_email, Date.parse(created_at ?? '')),
