@@ -176,6 +176,11 @@ test.each<{ why: string; gives: string; change?: Change; address?: Record<string
   },
   { why: 'an address that has another owner now', gives: 'address_identity_changed', address: { owner_sub: 'eve' } },
   {
+    why: 'an address that a colleague who left handed over to her',
+    gives: 'ok',
+    pins: { kind: 'personal', owner_sub: 'sam', list: null },
+  },
+  {
     why: 'a list that is older than the last one',
     gives: 'stale_list',
     pins: { kind: 'personal', owner_sub: 'dana', list: { v: 9, t: NOW + 1, kv: 1 } },

@@ -67,13 +67,13 @@ export function createAddressListing(info: LogEvent, { held, pins }: { held: Hel
         added = true
       } else if (pin.kind !== kind) noteConflict(turn.session, record, 'kind_changed')
       else if (kind === 'personal') {
-        if (owner !== null && pin.owner_sub !== null && pin.owner_sub !== owner)
-          noteConflict(turn.session, record, 'owner_changed')
-        else if (owner === null) record.owner_sub = pin.owner_sub ?? record.owner_sub
-        else if (pin.owner_sub === null) {
+        if (owner === null) record.owner_sub = pin.owner_sub ?? record.owner_sub
+        else if (owner === pin.owner_sub) continue
+        // Whoever leaves hands their address over. Its new owner has to sign who reads it before anybody else gets its key.
+        else if (pin.owner_sub === null || owner === turn.sub) {
           pinned.senders.set(sender_id, { ...pin, owner_sub: owner })
           added = true
-        }
+        } else noteConflict(turn.session, record, 'owner_changed')
       }
     }
     if (added) await pins.save(turn)
