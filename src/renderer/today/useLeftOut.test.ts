@@ -77,7 +77,7 @@ test.each([
       lines: {
         getSchedulingAppointments: async (id) =>
           (id === 'desk'
-            ? [visit(withAnyone, 'booked')]
+            ? [visit(withAnyone, 'booked'), { ...visit(undefined, 'booked'), caller_shut: true }]
             : [...cancelled, ...[rebooked, rebookedOne].map((phone) => visit(phone, 'booked', Date.now()))]) as never,
         getScheduling: async () => {
           const blocked_dates = [iso(Date.now() + DAY_MS).slice(0, 10)]
@@ -135,7 +135,9 @@ test.each([
         movedTo,
         movedTo,
         'Without a phone',
-        // Only a text that couldn't go to such numbers leaves them to be called.
+        // Still booked, on a line whose key is elsewhere.
+        null,
+        // Of those who aren't, only a text that couldn't go to such numbers leaves them to be called.
         ...(skipped_reasons.on_line_devices ? [null] : []),
       ])
     })

@@ -203,8 +203,8 @@ async function readLeftOut(lines: readonly LineRecord[]): Promise<Stopped> {
     // Whoever sent the text couldn't read the numbers of some lines either, so it didn't go to these clients.
     const leftOutShut = (item.skipped_reasons.on_line_devices ?? 0) > 0
     const waiting = [...cancelledAhead.filter((visit) => !hasNewTimes(visit)), ...staying].filter(
-      // Otherwise, whether they were told is seen only where their line's key is.
-      ({ phoneShut }) => !phoneShut || leftOutShut,
+      // Otherwise, whether they were told is seen only where their line's key is. Whoever is still booked wasn't.
+      ({ phoneShut, status }) => !phoneShut || leftOutShut || (isLive(status) && !isWaiting(item)),
     )
     // What can't be read here is no reason to say that somebody wasn't told.
     const copies = await Promise.all(waiting.map((visit) => readCopy(item, visit).catch(() => 'said' as const)))
