@@ -10,7 +10,9 @@ import { CLIENTS } from '#standin/demo/demoPractice.ts'
 import { currentVersion, keyOf, keyRecords, linkOf, type Scope } from '#standin/keyRecords.ts'
 import { lineRecords } from '#standin/lines.ts'
 import { textFromClient } from '#standin/messages.ts'
+import { playSecureChat } from '#standin/messages/secureClient.ts'
 import { playPhone } from '#standin/playPhone.ts'
+import { postTeamMessage } from '#standin/teamChat.ts'
 import { publishTerms } from '#standin/terms.ts'
 
 import { atTheDesk, readFeeds } from './support/atTheDesk.ts'
@@ -101,6 +103,28 @@ test('a key that was made right before a quit reaches other computers while this
     { ...soon, interval: 500 },
   )
 })
+
+test.each(['practice', 'line-only'] as const)(
+  'right after a line’s key was changed, a colleague with the %s build reads its team’s words and a new secure chat',
+  async (build) => {
+    const { service, page } = await atTheDesk({ hasScreens: false })
+    const sam = await signIn(await launchMainProcess({ service, build }), { email: 'sam@example.com' })
+    await approve(page, sam)
+    await readFeeds(sam)
+    await run(page, `deviceLinks.rotateLineKey('willow-front')`)
+
+    const chat = await run<{ invite_url: string }>(page, `secureChat.createSession('willow-front', '+15035550177')`)
+    playSecureChat(service.world, chat.invite_url).write('I’m not safe at home')
+    const dana = { id: 'kivo:dana', name: 'Dana Reyes' }
+    postTeamMessage(service.world, 'willow', dana, { lineId: 'willow-front' }, { body: 'Please call her' })
+    const team =
+      build === 'practice' ? `teamChat.messages('line:willow-front', 1)` : `teamMessages.list('willow-front')`
+    await vi.waitFor(async () => {
+      expect(await run(sam, team)).toMatchObject([{ body: 'Please call her' }])
+      expect(await run(sam, `secureChat.listSessions('willow-front')`)).toMatchObject([{ unread_count: 1 }])
+    }, soon)
+  },
+)
 
 test('once the only person with a line’s key has left it, its next texts can be read', async () => {
   const { service, page } = await atTheDesk({ hasScreens: false })

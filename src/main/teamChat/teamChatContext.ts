@@ -29,6 +29,8 @@ export interface TeamChatDeps {
     newestHeld: () => number | null
     hasVersion: (version: number) => boolean
     openPractice: (ciphertextB64: string, version: number) => unknown
+    /** Looks for the key if this computer has only older ones. */
+    hasLineKey: (lineId: string, version: number) => Promise<boolean>
     openLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
   }
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>

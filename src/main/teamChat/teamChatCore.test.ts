@@ -113,6 +113,7 @@ function setUp() {
       newestHeld: () => Math.max(...held),
       hasVersion: (version) => held.has(version),
       openPractice: (text) => JSON.parse(text) as unknown,
+      hasLineKey: async () => true,
       openLine: (_line, text) => JSON.parse(text) as unknown,
     },
     fields: createFieldEncryption({

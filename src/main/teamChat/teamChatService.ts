@@ -13,7 +13,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { practiceKeys } from '#main/keys/keysService.ts'
-import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 import { myLines } from '#shared/lines/lines.ts'
@@ -38,6 +38,7 @@ export const teamChat = createTeamChat({
     newestHeld: practiceKeys.newestHeld,
     hasVersion: practiceKeys.hasVersion,
     openPractice: (ciphertextB64, version) => practiceKeys.open(ciphertextB64, version),
+    hasLineKey: lineSyncService.hasKeyFor,
     openLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
   },
   fields: { encryptFieldFor, decryptFieldFor },

@@ -222,6 +222,8 @@ export function createTeamSync(deps: TeamChatDeps) {
   async function syncLine(me: Member, run: SyncRun, lineId: string): Promise<void> {
     const missing = await missingOf(me, run, lineId)
     const channels = missing.some(({ channel_id }) => channel_id) ? await listChannels(deps, me) : []
+    if (missing.length > 0)
+      await keys.hasLineKey(lineId, Math.max(...missing.map(({ key_version }) => key_version ?? 0)))
     for (const item of missing) {
       if (!me.isCurrent()) return
       const mark = markOf(me, item, channels)

@@ -111,6 +111,12 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return after
   }
 
+  /** For what comes beside the feed. False without any key of the line. */
+  async function hasKeyFor(lineId: string, version = newestKey(lineId) + 1): Promise<boolean> {
+    if (version > newestKey(lineId)) await bringKeys()
+    return newestKey(lineId) > 0
+  }
+
   async function syncInBackground(lineId: string): Promise<void> {
     await attempt(
       async () => (await sync(lineId)).count > 0 && deps.onBackgroundPass(lineId),
@@ -329,5 +335,5 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     }
   }
 
-  return { sync: syncWithNewKey, syncAll, state, withoutKey, fetchAgain }
+  return { sync: syncWithNewKey, syncAll, state, withoutKey, hasKeyFor, fetchAgain }
 }

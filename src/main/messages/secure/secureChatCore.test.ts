@@ -76,6 +76,7 @@ function computer() {
       practice: async () =>
         createPractice('p', () => session.current, { encryptFieldFor: copy, decryptFieldFor: open }),
       openSealedBytesForLine: (_line, sealed) => openSealedMessage(sealed, line),
+      hasLineKey: async () => true,
       hasLeftLine: async () => session.hasLeftLine,
       linePublicKey: () => line.publicKey,
       lineIds: () => ['l1'],

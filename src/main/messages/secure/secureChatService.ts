@@ -16,7 +16,7 @@ import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
 import { lineKeyCache, lineKeyManager } from '#main/keys/keysService.ts'
 import { currentLineIds } from '#main/lines/currentLineIds.ts'
-import { openedHere, openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
+import { lineSyncService, openedHere, openSealedBytesForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyStored } from '#main/lines/signal/screenEvents.ts'
 import { isAdmin } from '#shared/team/roles.ts'
@@ -57,6 +57,7 @@ export const secureChatService = createSecureChat({
   lineIds: currentLineIds,
   linePublicKey: (lineId) => lineKeyCache.getKeypair(lineId)?.publicKey ?? null,
   openSealedBytesForLine,
+  hasLineKey: lineSyncService.hasKeyFor,
   hasLeftLine,
   verifyPassword: lineKeyManager.verifyPassword,
   secureChatStarted: (phone, at) => contactEvents.run()?.secureChatStarted(phone, at),

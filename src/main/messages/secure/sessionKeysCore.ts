@@ -10,6 +10,8 @@ import type { SessionRow } from './secureChatStore.ts'
 
 export interface SessionKeysDeps extends SecureChatContext {
   openSealedBytesForLine: OpenSealed['openSealedBytesForLine']
+  /** Looks for a newer key than those that this computer has. */
+  hasLineKey: (lineId: string) => Promise<boolean>
   /** Whether the person is known to have left the line, which the practice still has. */
   hasLeftLine: (lineId: string) => Promise<boolean>
 }
@@ -60,7 +62,9 @@ export function createSessionKeys({ request, store, now, info, warn, ...deps }: 
 
   async function fromServerCopy(practice: Practice, session_id: string): Promise<KeyObject> {
     const { lineId, sealed } = await fetchSealedKey(session_id)
-    const raw = decodeSealedSessionKey(deps.openSealedBytesForLine(lineId, { ciphertext_b64: sealed }))
+    const open = async () => decodeSealedSessionKey(deps.openSealedBytesForLine(lineId, { ciphertext_b64: sealed }))
+    // A colleague's computer may have made the line's key only now.
+    const raw = await open().catch(() => deps.hasLineKey(lineId).then(open))
     const times = { created_at: now(), last_activity_at: now(), expires_at: now() }
     const client = { patient_phone_display: '***', patient_phone_enc: null }
     const key = await keep(practice, { session_id, line_id: lineId, ...client, status: 'active', ...times }, raw)

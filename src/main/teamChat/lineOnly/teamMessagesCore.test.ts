@@ -37,7 +37,7 @@ test.each([
       unsettled: { send: () => Promise.reject(new Error('not sent')) },
       session: async () => ({ practiceId: 'willow', email: 'dana@example.com', sub: 'dana', isCurrent: () => true }),
       epochGuard: () => () => true,
-      hasLineKey: () => true,
+      hasLineKey: async () => true,
       openForLine: (_line, body) => ({ body, sender_id: 'sam' }),
       fields: {
         encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),
@@ -135,7 +135,7 @@ test('a channel reaches colleagues on every line of its writer, once, and tells 
       unsettled: { send: async (_what, _body, send) => send({ body: _body('id') } as never) },
       session: async () => ({ practiceId: 'willow', email, sub: email, isCurrent: () => true }),
       epochGuard: () => () => true,
-      hasLineKey: () => true,
+      hasLineKey: async () => true,
       openForLine: (_line, sealed) => JSON.parse(sealed),
       fields: {
         encryptFieldFor: async (_practice, _purpose, text) => Buffer.from(text),

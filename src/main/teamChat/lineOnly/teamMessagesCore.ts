@@ -25,7 +25,8 @@ export interface TeamMessagesDeps extends PracticeFeedDeps {
   /** Rejects when nobody is signed in. */
   session: () => Promise<TeamReader & { practiceId: string; isCurrent: () => boolean }>
   epochGuard: () => () => boolean
-  hasLineKey: (lineId: string) => boolean
+  /** Looks for the key if this computer has only older ones. */
+  hasLineKey: (lineId: string, version: number) => Promise<boolean>
   openForLine: (lineId: string, ciphertextB64: string, version: number | null) => unknown
   fields: Pick<FieldEncryption, 'encryptFieldFor' | 'decryptFieldFor'>
   store: TeamMessagesStore
@@ -311,7 +312,8 @@ export function createTeamMessages(deps: TeamMessagesDeps) {
       if ((fresh.length < items.length && sought.length === 0) || page.has_more !== true || !cursor) break
     }
     for (const id of sought) if (!missing.some(({ message_id }) => message_id === id)) damaged.delete(id)
-    if (missing.length > 0 && !deps.hasLineKey(lineId)) {
+    const newestKey = Math.max(...missing.map(({ key_version }) => numberOrNull(key_version) ?? 0))
+    if (missing.length > 0 && !(await deps.hasLineKey(lineId, newestKey))) {
       warn('team_sync_no_keypair', { line_id: lineId })
       return { stored: 0, isDone: true }
     }

@@ -9,8 +9,8 @@ import { sessionEpoch } from '#main/core/session/sessionEpoch.ts'
 import { signedInRequest } from '#main/core/signedInRequest.ts'
 import { unsettled } from '#main/core/unsettled.ts'
 import { onDecryptedViewsReset } from '#main/keys/decryptedViews.ts'
-import { lineKeyCache, practiceKeys } from '#main/keys/keysService.ts'
-import { openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
+import { practiceKeys } from '#main/keys/keysService.ts'
+import { lineSyncService, openSealedForLine } from '#main/lines/feed/lineSyncService.ts'
 import { linesService } from '#main/lines/linesService.ts'
 import { notifyRenderer } from '#main/lines/signal/screenEvents.ts'
 import { usersService } from '#main/practice/users/usersService.ts'
@@ -32,7 +32,7 @@ export const teamMessagesService = createTeamMessages({
   unsettled,
   session,
   epochGuard: sessionEpoch.guard,
-  hasLineKey: (lineId) => lineKeyCache.getKeypair(lineId) !== null,
+  hasLineKey: lineSyncService.hasKeyFor,
   openForLine: (lineId, ciphertext_b64, version) => openSealedForLine(lineId, { ciphertext_b64 }, version),
   practiceKeys,
   colleagues: usersService.list,
