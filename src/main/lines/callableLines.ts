@@ -14,6 +14,8 @@ export interface Said {
   gone?: string[]
   /** Those of them that the practice is known to have given up. The others may only be hidden from the person. */
   released?: string[]
+  /** Another phone company has asked for their numbers. */
+  asked?: string[]
 }
 
 /**
@@ -35,6 +37,9 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
   function remember(practiceId: string, said: Said): void {
     meta.set(keyOf(practiceId), JSON.stringify({ ...read(practiceId), ...said }))
   }
+
+  /** If the service stops listing one of these, its number has moved away. */
+  const askedFor = (practiceId: string): string[] => textsIn(read(practiceId).asked)
 
   /** At once after the practice gave the line up, so that nothing is tried from it again. */
   function markGone(practiceId: string, lineId: string): void {
@@ -69,7 +74,7 @@ export function createCallableLines(meta: Pick<MetaStore, 'get' | 'set'>) {
     return myLines(currentLines(sortOut(lines))).filter(({ id }) => !Array.isArray(callable) || callable.includes(id))
   }
 
-  return { remember, markGone, sortOut, among }
+  return { remember, askedFor, markGone, sortOut, among }
 }
 
 export type CallableLines = ReturnType<typeof createCallableLines>

@@ -101,11 +101,19 @@ test('a line that the practice no longer has stays in the history alone until it
   expect(await lines.refreshFromServer()).toHaveLength(1)
   expect(current()).toEqual(['a'])
   expect(lines.listKnown('p')).toMatchObject([{ id: 'a' }, { id: 'b', gone: true, sms_enabled: 0, released: true }])
-  // Only the second was given up for sure: the first may be hidden from the person.
+  // The first may be hidden from the person. The last one's number has moved to another phone company.
+  const asked = { id: 'c', created_at: 1, port_out: { id: 'r', stage: 'moving' } }
+  routes['GET /lines?practice_id=p'] = gives([kept, asked])
+  await lines.refreshFromServer()
   routes['GET /lines?practice_id=p'] = gives([])
   await lines.refreshFromServer()
-  expect(lines.listKnown('p').map((line) => line.gone && line.released)).toEqual([undefined, true])
-  // Whoever was on the second is perhaps the only one who can read what its clients still wait for.
+  await lines.refreshFromServer()
+  expect(lines.listKnown('p').map((line) => line.gone && [line.id, line.released])).toEqual([
+    ['a', undefined],
+    ['b', true],
+    ['c', true],
+  ])
+  // Whoever was on those is perhaps the only one who can read what their clients still wait for.
   expect([...linesOfOthers(lines.listKnown('p'), false)]).toEqual(['a'])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
   await lines.refreshFromServer()

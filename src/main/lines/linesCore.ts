@@ -6,6 +6,7 @@ import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
 import { currentLines, isReleased, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { toLinePortOut } from '#shared/lines/portOut.ts'
 import { recordOf, textOrNull } from '#shared/values/read.ts'
 
 import type { CallableLines } from './callableLines.ts'
@@ -64,11 +65,13 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       ...lines.filter(isReleased).map(lineId),
       // The service may stop listing them.
       ...listKnown(practiceId).flatMap((line) => (line.gone && line.released && !listed.has(line.id) ? [line.id] : [])),
+      ...callable.askedFor(practiceId).filter((id) => !listed.has(id)),
     ]
     callable.remember(practiceId, {
       callable: lines.filter(lineCanPlaceCalls).map(lineId),
       gone: store.list(practiceId).flatMap(({ id }) => (listed.has(id) ? [] : [id])),
       released,
+      asked: lines.filter(({ port_out }) => toLinePortOut(port_out)).map(lineId),
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
