@@ -24,9 +24,14 @@ export interface LineKeyOperations {
   rotateLineKeypair: (lineId: string) => Promise<{ keyVersion: number; devices: number }>
   /**
    * Keeps versions that another device handed over: `kept` in memory, `stored` also as a copy under the password. A key
-   * that doesn't fit its public key, or would replace another one, isn't kept.
+   * that doesn't fit its public key, or would replace another one, isn't kept. Versions from before a fresh start only
+   * come with an approval of this computer.
    */
-  importLineKey: (lineId: string, keys: ScopeKeyEntry[]) => Promise<{ kept: number; stored: number }>
+  importLineKey: (
+    lineId: string,
+    keys: ScopeKeyEntry[],
+    isApproved?: boolean,
+  ) => Promise<{ kept: number; stored: number }>
   /** Every line key held. The caller zeroes the private keys. */
   backupEntries: () => HeldScopeKeys[]
   /** Keeps the versions whose public key the service lists, and answers how many now have a copy under the password. */

@@ -345,6 +345,7 @@ export const lineKeyManager = createLineKeyManager({
   clearIdentityRetiredNote: deviceIdentity.clearIdentityRetiredNote,
   deviceLinks,
   lookAgain,
+  olderApproved: practiceKeys.takeOlder,
   keyBackup: {
     onKeysUnlocked: async () => {
       replaceLostKeys()

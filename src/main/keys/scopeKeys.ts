@@ -213,14 +213,18 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
 
   /**
    * Imports the versions that other devices sealed to this one. The service serves them repeatedly. True if a new one came
-   * without all that is here, so that its sender and others may lack the rest.
+   * without all that is here, so that its sender and others may lack the rest. What is older than the keys here, and only
+   * opens under a forgotten password, counts as approved or stays out.
    */
-  async function collectHandOver(me: Member, scopeId: string, listed: ListedKey): Promise<boolean> {
+  async function collectHandOver(me: Member, scopeId: string, listed: ListedKey, isApproved = false): Promise<boolean> {
     const answer = await me.request(paths.updates)
     const updates = succeeded(answer) ? listOf(recordOf(answer.data).updates) : []
     if (updates.length === 0) return false
     const known = listedKeys(listed)
     const storing = await mayStore(me)
+    const oldest = ring.newestFirst().at(-1)?.version ?? 0
+    const isFromBefore = (version: number) =>
+      version < oldest && listed.copies.some((copy) => copy.key_version === version)
     let versions = 0
     let isPartial = false
     for (const update of updates) {
@@ -234,6 +238,7 @@ export function createScopeKeys(type: 'practice' | 'inbox', deps: ScopeKeysDeps,
           // Anyone who knows this computer's public key could seal a "newer" key to it, and client records would then
           // be sealed to that key.
           if (ring.has(key.key_version) || key.key_version > listed.key_version) continue
+          if (!isApproved && isFromBefore(key.key_version)) continue
           if (ring.keep(key, known.get(key.key_version)) !== 'added') {
             info(`${type}_key_update_mismatch`, { key_version: key.key_version })
             continue

@@ -117,6 +117,7 @@ function newManager() {
     clearIdentityRetiredNote: () => {},
     deviceLinks,
     lookAgain: async () => {},
+    olderApproved: () => {},
     keyBackup: { onKeysUnlocked: async () => log('backup_hook'), refreshKeyBackupSoon: () => {} },
     passwordProven: () => log('password_proven'),
     noteLines: () => {},

@@ -39,6 +39,8 @@ export interface LineKeyManagerDeps extends Omit<LineKeyCopiesDeps, 'retry'> {
   linkRevoked: Pick<LinkRevoked['linkRevoked'], 'has'>
   deviceLinks: DeviceLinkOperations
   lookAgain: LookAgain
+  /** Whoever approved this computer has keys from before the person's fresh start. */
+  olderApproved: () => void
   keyBackup: KeyBackupOperations
   /** The person just proved the password, which may end a lock from before this launch. */
   passwordProven: () => unknown

@@ -359,13 +359,13 @@ export function createDeviceLinks(deps: DeviceLinksDeps) {
 
   /** Imports line keys sealed to this computer, and returns how many versions; null when they are for another line. */
   const importSealed = async (lineId: string, ciphertextB64: string, practiceId: string): Promise<number | null> =>
-    (await importHandOver(lineId, await deps.openApproved(ciphertextB64, practiceId)))?.kept ?? null
+    (await importHandOver(lineId, await deps.openApproved(ciphertextB64, practiceId), true))?.kept ?? null
 
-  async function importHandOver(lineId: string, payload: unknown) {
+  async function importHandOver(lineId: string, payload: unknown, isApproved = false) {
     try {
       const keys = keysFromPayload(payload, 'line', lineId)
       if (!keys) return null
-      const { kept } = await lineKeys().importLineKey(lineId, keys)
+      const { kept } = await lineKeys().importLineKey(lineId, keys, isApproved)
       return { kept, versions: keys.map((key) => key.key_version) }
     } finally {
       zeroWithin(payload)

@@ -92,6 +92,8 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
   let matchKey: { version: number; key: Buffer } | null = null
   /** After every key was lost, whoever came back first or joined since has only the versions from then on. */
   let othersLackVersions = false
+  /** Somebody who has the versions from before a fresh start has approved this computer. */
+  let takesOlder = false
 
   function forget(): void {
     ring.clear()
@@ -101,6 +103,7 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     isUnanswered = false
     matchKey = null
     othersLackVersions = false
+    takesOlder = false
   }
 
   function belongTo(wanted: string): void {
@@ -159,7 +162,8 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
       if (unlocking && opening.size > 0 && (await keys.selfLink(me, me.practiceId)) === 'revoked') return
       if (unlocking) await keys.fillCopies(me, me.practiceId, listed, opening)
     }
-    if (!holdsEveryVersion() && (await keys.collectHandOver(me, me.practiceId, listed))) othersLackVersions = true
+    if (!holdsEveryVersion() && (await keys.collectHandOver(me, me.practiceId, listed, takesOlder)))
+      othersLackVersions = true
     // Only a forgotten password opens the person's copies. Without a new version, no contact could be saved any more.
     if (!ready()) return listed.copies.length > 0 && (await isLost(me)) && rotate(me, true)
     if (record?.rotation_required) return rotate(me)
@@ -350,6 +354,9 @@ export function createPracticeKeyManager(deps: PracticeKeyManagerDeps) {
     restore(wanted: string, entries: ScopeKeyEntry[]): number {
       belongTo(wanted)
       return keys.restore(entries)
+    },
+    takeOlder: () => {
+      takesOlder = true
     },
     rotateNow,
     handTo,

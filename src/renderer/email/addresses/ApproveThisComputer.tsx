@@ -1,9 +1,7 @@
 import { useState } from 'react'
 
-import { LinkWaiting } from '#renderer/frame/link/LinkWaiting.tsx'
-import { useLinkRequest } from '#renderer/frame/link/useLinkRequest.ts'
+import { ApprovalDialog } from '#renderer/frame/link/ApprovalDialog.tsx'
 import { Banner } from '#ui/Banner.tsx'
-import { Dialog } from '#ui/dialogs/Dialog.tsx'
 
 import { ADDRESSES_COPY as COPY } from './addressCopy.ts'
 
@@ -19,23 +17,9 @@ export function ApproveThisComputer({ onApproved }: ApproveThisComputerProps) {
       <Banner title={COPY.notApproved} action="Ask for approval" onAction={() => setAsking(true)}>
         {COPY.notApprovedSub}
       </Banner>
-      {asking && <AskDialog onClose={() => setAsking(false)} onApproved={onApproved} />}
+      {asking && (
+        <ApprovalDialog noApprover={COPY.noApprover} onClose={() => setAsking(false)} onApproved={onApproved} />
+      )}
     </>
-  )
-}
-
-function AskDialog({ onClose, onApproved }: ApproveThisComputerProps & { onClose: () => void }) {
-  const { state, request, send } = useLinkRequest(
-    () => {},
-    () => {
-      onClose()
-      onApproved()
-    },
-  )
-  return (
-    <Dialog title="Approve this computer" onClose={onClose}>
-      {state.step !== 'removed' && <LinkWaiting state={state} why={null} onSendAgain={send} />}
-      {request?.approver_devices?.length === 0 && <p role="alert">{COPY.noApprover}</p>}
-    </Dialog>
   )
 }

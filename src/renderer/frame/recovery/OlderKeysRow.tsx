@@ -1,6 +1,7 @@
 import { useState } from 'react'
 
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
+import { ApprovalDialog } from '#renderer/frame/link/ApprovalDialog.tsx'
 import { OldPasswordDialog } from '#renderer/frame/unlock/OldPasswordDialog.tsx'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { SettingsRow } from '#ui/page/SettingsRow.tsx'
@@ -14,7 +15,7 @@ export function OlderKeysRow() {
     key: ['account', 'olderKeys'],
     load: () => window.kivo.lineKeys.olderAreShut(),
   })
-  const [asking, setAsking] = useState<'password' | 'code' | null>(null)
+  const [asking, setAsking] = useState<'password' | 'code' | 'device' | null>(null)
   if (!areShut) return null
 
   const close = () => setAsking(null)
@@ -31,10 +32,12 @@ export function OlderKeysRow() {
           <div className="kivo-recovery-code-row">
             <LinkButton onClick={() => setAsking('password')}>{COPY.olderPassword}</LinkButton>
             <LinkButton onClick={() => setAsking('code')}>{COPY.label}</LinkButton>
+            <LinkButton onClick={() => setAsking('device')}>{COPY.olderDevice}</LinkButton>
           </div>
         }
       />
       {asking === 'password' && <OldPasswordDialog onDone={done} onClose={close} />}
+      {asking === 'device' && <ApprovalDialog onApproved={done} onClose={close} />}
       {asking === 'code' && <RecoveryCodeEntryModal mode="restore" onDone={done} onClose={close} />}
     </>
   )

@@ -38,8 +38,9 @@ export const RECOVERY_COPY = {
   confirmAction: 'Confirm',
   olderTitle: 'Older messages',
   olderText:
-    'Some are locked since your password was reset. Your old password or a recovery code from then opens them.',
+    'Some are locked since your password was reset. Your old password, a recovery code from then or a device that still has the keys opens them.',
   olderPassword: 'Old password',
+  olderDevice: 'Another device',
   restoreTitle: 'Bring back your keys',
   restoreText: `If you forgot your password, your recovery code opens the backup of your ${OPENED_BY_KEYS}.`,
   restoreAction: 'Bring back',
