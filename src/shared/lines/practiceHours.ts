@@ -173,6 +173,8 @@ const MAX_REASON = 80
 
 export const PAST_CLOSED_DAY = 'That day is over. Check the year.'
 
+export const CLOSED_ALL_DAY = 'Lines, automatic texts and website chat treat it as closed all day.'
+
 export function addClosedDay(hours: PracticeHours, date: string, reason = ''): PracticeHours {
   const words = reason.trim().slice(0, MAX_REASON)
   const others = hours.closed_days.filter((day) => day.date !== date)

@@ -57,7 +57,8 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
     const text = [
       unsent,
       visits.requested && !isAhead && 'Their visits stay cancelled, so somebody has to call them.',
-      isAbsence(moment) && 'If it closed a day for bookings, that day stays closed.',
+      isAbsence(moment) &&
+        'If it closed a day, that day stays closed: for bookings, and for calls if it closed the whole practice.',
     ]
     const confirmed = await confirm({
       title: 'Cancel this group text?',

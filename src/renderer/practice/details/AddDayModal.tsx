@@ -2,7 +2,7 @@ import { Input } from 'antd'
 import { useState } from 'react'
 
 import { practiceToday } from '#shared/lines/lineRouting.ts'
-import { addClosedDay, PAST_CLOSED_DAY, type PracticeHours } from '#shared/lines/practiceHours.ts'
+import { addClosedDay, CLOSED_ALL_DAY, PAST_CLOSED_DAY, type PracticeHours } from '#shared/lines/practiceHours.ts'
 import { isDay } from '#shared/time/day.ts'
 import { Dialog } from '#ui/dialogs/Dialog.tsx'
 import { Field, Fields } from '#ui/Field.tsx'
@@ -57,7 +57,7 @@ export function AddDayModal({ hours, onAdd, onClose }: AddDayModalProps) {
             />
           )}
         </Field>
-        <Hint>Lines, automatic texts and website chat treat it as closed all day.</Hint>
+        <Hint>{CLOSED_ALL_DAY}</Hint>
       </Fields>
     </Dialog>
   )

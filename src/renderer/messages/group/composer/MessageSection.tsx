@@ -6,6 +6,7 @@ import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import { GroupAlert, GroupHint, GroupMessage, GroupSection } from '#renderer/messages/group/GroupPane.tsx'
 import { StayingPeople } from '#renderer/messages/group/UntoldPeople.tsx'
 import { segmentText } from '#renderer/messages/texting/segments.ts'
+import { CLOSED_ALL_DAY } from '#shared/lines/practiceHours.ts'
 import { showsNoPromotionsNote } from '#shared/messages/moments.ts'
 import { CANCEL_WHO_COPY } from '#shared/schedule/cancelWhoDraft.ts'
 import { dayNames } from '#shared/time/day.ts'
@@ -62,7 +63,7 @@ function CancelOption({ draft, change, count: { lastPreview }, closable, closing
                 )}
                 <GroupHint>
                   {closing
-                    ? `Nobody can book ${closing.on ? 'there ' : ''}then. ${closing.stillOpen ?? ''}`
+                    ? `Nobody can book ${closing.on ? 'there ' : ''}then. ${closing.on ? (closing.stillOpen ?? '') : CLOSED_ALL_DAY}`
                     : 'Their times open up again, and others can book them.'}
                   {!body.includes('{booking_link}') && ' Add {booking_link} so people can pick a new time.'}
                 </GroupHint>
