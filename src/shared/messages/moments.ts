@@ -72,7 +72,12 @@ export function momentInfo(moment: GroupMoment | null | undefined): MomentInfo {
   return MOMENTS.find((info) => info.moment === moment) ?? OTHER
 }
 
-const ABOUT_VISITS: GroupMoment[] = ['clinician_out', 'office_closed', 'running_late', 'session_update']
+export const ABOUT_VISITS: readonly (GroupMoment | undefined)[] = [
+  'clinician_out',
+  'office_closed',
+  'running_late',
+  'session_update',
+]
 
 /** What these templates say between their placeholders, where it is long enough that nobody else writes just that. */
 const VISIT_PHRASES = MOMENTS.filter(({ moment }) => ABOUT_VISITS.includes(moment))

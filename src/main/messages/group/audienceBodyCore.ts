@@ -6,11 +6,14 @@ import { dataOf, type ApiRequest, type ServiceAnswer } from '#main/core/signedIn
 import type { OpenSealed } from '#main/lines/feed/openSealed.ts'
 import { leaverOf, ownersByPhone, type PastOwner } from '#shared/clients/phoneOwners.ts'
 import { isAbsence, type BulkTextAudience, type GroupMoment } from '#shared/messages/bulkTexts.ts'
-import { addDay, DAY_MS, isDay } from '#shared/time/day.ts'
+import { ABOUT_VISITS } from '#shared/messages/moments.ts'
+import { addDay, DAY_MS, isDay, MINUTE_MS } from '#shared/time/day.ts'
 import { instantOf } from '#shared/time/wallClock.ts'
 import { listOf, numberOrNull, recordOf, textOf, textOrNull } from '#shared/values/read.ts'
 
 const OPENED_PER_TURN = 100
+/** Whoever waits for a visit that should have begun still has to hear of a delay or another room. */
+const WAITING_MS = 30 * MINUTE_MS
 
 export interface AudienceBodyDeps {
   request: ApiRequest
@@ -64,8 +67,10 @@ export function createAudienceBody({ request, openSealedForLine, pastOwners, nee
     const clock = await neededTimeZone()
     if (!clock.ok) throw new NoTimeZoneError(clock.error)
     const span = spanBetween(clock.zone, from, to)
-    const present = new Date(now()).toISOString()
-    return span && isAbsence(moment) && span.from < present && present < span.to ? { ...span, from: present } : span
+    const since = new Date(now() - (isAbsence(moment) ? 0 : WAITING_MS)).toISOString()
+    return span && ABOUT_VISITS.includes(moment) && span.from < since && since < span.to
+      ? { ...span, from: since }
+      : span
   }
 
   async function openNumbers(rows: Record<string, unknown>[], onlyLine?: string | null) {

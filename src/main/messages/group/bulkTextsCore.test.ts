@@ -81,10 +81,15 @@ test('days go out as the bounds of the practice’s days, and one that doesn’t
   const [from, to] = ['2026-03-06T08:00:00.000Z', '2026-03-09T06:59:59.999Z']
   expect(audiencesAt('POST /bulk-texts/preview')).toEqual([{ kind: 'appointments', from, to }])
 
-  // Whoever was seen this morning isn't told that they can't be.
+  // Whoever was seen this morning isn't told that they can't be, or that it runs late.
   const today = { kind: 'appointments', from: '2026-03-04', to: '2026-03-04' } as const
-  await service.preview('l1', today, 'Hi', { moment: 'office_closed' })
-  expect(audiencesAt('POST /bulk-texts/preview')[1]).toMatchObject({ from: '2026-03-04T12:00:00.400Z' })
+  for (const moment of ['office_closed', 'running_late', 'other'] as const)
+    await service.preview('l1', today, 'Hi', { moment })
+  expect(audiencesAt('POST /bulk-texts/preview').slice(1)).toMatchObject([
+    { from: '2026-03-04T12:00:00.400Z' },
+    { from: '2026-03-04T11:30:00.400Z' },
+    { from: '2026-03-04T08:00:00.000Z' },
+  ])
 })
 
 test('without the practice’s time zone, its days reach nobody, and visits that were picked by hand do', async () => {
