@@ -99,6 +99,8 @@ test('messages that this computer has no key for aren’t called none', async ()
 test('a direct message travels on a line that both are on, and isn’t written where there is none', async () => {
   const onLine: Record<string, string[]> = { front: ['Lee'], back: ['Ana'] }
   const send = vi.fn<KivoBridge['teamMessages']['send']>(async () => ({ ok: true, messageId: null }))
+  let tellTeam = () => {}
+  const team = new Promise<void>((resolve) => (tellTeam = resolve))
   playKivo({
     lines: {
       listShut: async () => [],
@@ -113,17 +115,22 @@ test('a direct message travels on a line that both are on, and isn’t written w
     },
     teamMessages: {
       listChannels: async () => [],
-      listDmContacts: async () => [],
+      listDmContacts: async () => ['Ana', 'ruth'].map((id) => ({ user_id: id, name: id, last_message_at: 1 })),
       list: async () => [],
       sync: async () => 0,
       send,
     },
     users: {
-      list: async () => ['Lee', 'Ana', 'Kim'].map((name) => ({ user_id: name, email: '', name, role: 'member' })),
+      list: async () => {
+        await team
+        return ['Lee', 'Ana', 'Kim'].map((name) => ({ user_id: name, email: '', name, role: 'member' }))
+      },
     },
   })
   show(['front', 'back'])
   fireEvent.click(await screen.findByRole('button', { name: /^Ana/ }))
+  tellTeam()
+  await screen.findByRole('button', { name: /^Kim/ })
   const field = await screen.findByRole('textbox', { name: /Ana/ })
   fireEvent.change(field, { target: { value: 'Maya comes later' } })
   fireEvent.keyDown(field, { key: 'Enter' })
@@ -131,5 +138,10 @@ test('a direct message travels on a line that both are on, and isn’t written w
 
   fireEvent.click(screen.getByRole('button', { name: /^Kim/ }))
   await screen.findByText(/no line with Kim/)
+  expect(screen.queryByRole('textbox')).toBeNull()
+
+  // She has left the practice.
+  fireEvent.click(screen.getByRole('button', { name: /^ruth/ }))
+  await screen.findByText(/no line with ruth/)
   expect(screen.queryByRole('textbox')).toBeNull()
 })

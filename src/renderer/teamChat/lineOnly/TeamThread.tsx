@@ -88,7 +88,8 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
   const isPrivate = kind === 'channel' && selection.visibility === 'private'
   const isMine = (senderId: string) => team.myIds.includes(senderId)
   const apart = kind === 'channel' && selection.channelId && membersApart(team)
-  const unreachable = kind === 'dm' && team.members.find(({ id }) => id === selection.userId)?.lineIds.length === 0
+  const sharedLines = kind === 'dm' ? team.members.find(({ id }) => id === selection.userId)?.lineIds : undefined
+  const unreachable = kind === 'dm' && (sharedLines ? sharedLines.length === 0 : team.isWhole)
 
   const remove = useAction((id: string) => window.kivo.teamMessages.deleteMessage(id), {
     check: messages.reload,
@@ -193,6 +194,7 @@ export function TeamThread({ selection, lineIds, team, admin, onSent }: TeamThre
             )}
             <Composer
               selection={selection}
+              lineId={sharedLines?.[0] ?? selection.lineId}
               onSent={() => {
                 void messages.reload()
                 onSent()
@@ -212,7 +214,14 @@ const membersApart = ({ members }: Team): string =>
 /** Not the composer's own: a message may be sent only after its conversation was left, or opened anew. */
 const texts = createDraftStore<Readonly<Record<string, string>>>({})
 
-function Composer({ selection, onSent }: { selection: TeamSelection; onSent: () => void }) {
+interface ComposerProps {
+  selection: TeamSelection
+  /** Colleagues come and go while a conversation is open. */
+  lineId: string
+  onSent: () => void
+}
+
+function Composer({ selection, lineId, onSent }: ComposerProps) {
   const key = draftKeyOf(selection)
   const text = useStore(texts, (all) => all[key]) ?? loadDraft(key)
   function change(next: string) {
@@ -220,7 +229,7 @@ function Composer({ selection, onSent }: { selection: TeamSelection; onSent: () 
     texts.set((all) => ({ ...all, [key]: next }))
   }
   const send = useAction(
-    (typed: string) => window.kivo.teamMessages.send(selection.lineId, typed.trim(), recipientOf(selection)),
+    (typed: string) => window.kivo.teamMessages.send(lineId, typed.trim(), recipientOf(selection)),
     {
       check: ['teamChat'],
       failure: 'Failed to send',

@@ -1,6 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { DEMO_USER } from '#shared/account/session.ts'
 import { myLines, type LineRecord } from '#shared/lines/lines.ts'
+import { MINUTE_MS } from '#shared/time/day.ts'
 
 export interface TeamMember {
   /** By which messages name them. */
@@ -17,6 +18,8 @@ export interface Team {
   /** Every id under which the signed-in person is known. */
   myIds: readonly string[]
   members: readonly TeamMember[]
+  /** Whether everybody is listed, so that whoever isn't has left. */
+  isWhole: boolean
 }
 
 /** Lines name their members by id only, so without the practice's people the last good answer stays. */
@@ -28,7 +31,10 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
   const ofLines = await Promise.all(lineIds.map((lineId) => lines.listMembers(lineId).catch(() => [])))
   const linesOf = (...ids: string[]) =>
     lineIds.filter((_id, at) => !ofLines[at]?.length || ofLines[at].some(({ user_id }) => ids.includes(user_id)))
-  for (const user of await users.list()) {
+  const everybody = await users.list()
+  // The list that stands in for the service's has ids in place of addresses.
+  const isWhole = everybody.some(({ user_id, email }) => email !== user_id)
+  for (const user of everybody) {
     if (myIds.has(user.email ?? '') || myIds.has(user.user_id)) {
       myIds.add(user.user_id)
       if (user.email) myIds.add(user.email)
@@ -40,13 +46,17 @@ async function readTeam(lineIds: readonly string[], email: string): Promise<Team
     listed.add(id).add(user.user_id)
   }
   for (const { user_id: id, role } of ofLines.flat())
-    if (!listed.has(id)) members.set(id, { id, userId: id, name: id, role, lineIds: linesOf(id) })
-  return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)) }
+    if (!isWhole && !listed.has(id)) members.set(id, { id, userId: id, name: id, role, lineIds: linesOf(id) })
+  return { myIds: [...myIds], members: [...members.values()].filter(({ id }) => !myIds.has(id)), isWhole }
 }
 
 export function useTeamMembers(lines: readonly LineRecord[], email: string): Team {
   // An owner sees the lines of others too, but can't read what colleagues write on them.
   const lineIds = myLines(lines).map(({ id }) => id)
-  const { data } = useLoad({ key: ['teamChat', 'team', email, lineIds], load: () => readTeam(lineIds, email) })
-  return data ?? { myIds: [email], members: [] }
+  const { data } = useLoad({
+    key: ['teamChat', 'team', email, lineIds],
+    load: () => readTeam(lineIds, email),
+    live: { pollMs: 5 * MINUTE_MS },
+  })
+  return data ?? { myIds: [email], members: [], isWhole: false }
 }
