@@ -72,6 +72,10 @@ test.each([
     fields: { note: 'a@b.co', email: 'c@d.co', phone: '555 010', cell: '503 555 0142' },
     gives: { email: 'a@b.co', phone: '503 555 0142' },
   },
+  {
+    fields: { 'Pharmacy name': 'Elm Drugs', 'Pharmacy phone': '503 555 0142', 'Spouse’s email': 'ben@example.com' },
+    gives: { name: null, email: null, phone: null },
+  },
   { fields: { note: `a@${'.'.repeat(500_000)} x` }, gives: { name: null, email: null, phone: null } },
 ])('contactFrom gives $gives', ({ fields, gives }) => expect(contactFrom(fields)).toMatchObject(gives))
 
