@@ -137,3 +137,11 @@ test('while a new computer reads its history, the day doesn’t say that nobody 
   service.router.heal()
   await page.getByText('Nothing needs you').waitFor()
 })
+
+test('an empty day of somebody on no line doesn’t say that all calls are handled', async () => {
+  const service = await serve({ tidy: true })
+  for (const line of lineRecords(service.world)) line.members = line.members.filter((sub) => sub !== 'kivo:sam')
+  const page = await signIn(await launchKivo({ service }), { email: 'sam@example.com' })
+  await page.getByText('You’re not on a line yet').waitFor()
+  expect(await page.getByText(/All caught up|Nothing needs you/).count()).toBe(0)
+})

@@ -1,5 +1,6 @@
 import './today.css'
 import { kivoConfig } from '#renderer/data/practice/kivoConfig.ts'
+import { useLineAdmins } from '#renderer/data/practice/useLineAdmins.ts'
 import { FaxHint } from '#renderer/fax/numbers/FaxHint.tsx'
 import type { PageProps } from '#renderer/frame/shell/feature.ts'
 import { EmailPaused } from '#renderer/practice/reminders/NotWorking.tsx'
@@ -8,12 +9,15 @@ import { StillOpenCard } from '#renderer/today/stillOpen/StillOpenCard.tsx'
 import { PracticeTodosGroup } from '#renderer/today/todos/PracticeTodosGroup.tsx'
 import { formatDate } from '#shared/time/day.ts'
 import { Banner } from '#ui/Banner.tsx'
+import { PhoneIcon } from '#ui/icons/icons.ts'
 import { MomentState } from '#ui/moments/MomentState.tsx'
+import { EmptyState } from '#ui/page/EmptyState.tsx'
 import { Page } from '#ui/page/Page.tsx'
 import { SkeletonList } from '#ui/page/SkeletonList.tsx'
 import { Toolbar } from '#ui/page/Toolbar.tsx'
 import { SpineDoneProvider } from '#ui/spine/SpineDoneProvider.tsx'
 import { LoadError } from '#ui/states/LoadError.tsx'
+import { noLineCopy } from '#ui/states/noLineCopy.ts'
 import { loadErrorCopy } from '#ui/states/stateCopy.ts'
 
 import { DaySpine } from './DaySpine.tsx'
@@ -41,6 +45,11 @@ function Caveat({ today: { incomplete, filling, todos, refresh, asOf, context } 
   )
 }
 
+function WithoutLine() {
+  const { title, advice } = noLineCopy({ admin: false, adminNames: useLineAdmins(true) })
+  return <EmptyState icon={<PhoneIcon size={22} />} title={title} text={advice} />
+}
+
 function Body({ today }: { today: Today }) {
   switch (today.state) {
     case 'loading':
@@ -50,7 +59,11 @@ function Body({ today }: { today: Today }) {
     case 'caught-up':
       return (
         <>
-          <MomentState name="all-caught-up" title={TODAY_COPY.caughtUpTitle} text={TODAY_COPY.caughtUpText} />
+          {today.hasNoLine ? (
+            <WithoutLine />
+          ) : (
+            <MomentState name="all-caught-up" title={TODAY_COPY.caughtUpTitle} text={TODAY_COPY.caughtUpText} />
+          )}
           {(today.visits.length + today.aiRows.length > 0 || today.data.visitsFailed) && <DaySpine today={today} />}
         </>
       )

@@ -25,7 +25,7 @@ import { useUnreachedRows } from './useUnreachedRows.tsx'
 
 /** Everything that the screen shows, gathered from its models. */
 export function useToday(shell: ShellProps) {
-  const { lines, admin, onNavigate, onOpenContact } = shell
+  const { lines, linesStatus, admin, onNavigate, onOpenContact } = shell
   const now = useNow().getTime()
   const online = useOnline()
   const needYou = useNeedYou()
@@ -62,6 +62,7 @@ export function useToday(shell: ShellProps) {
   const inquiries = useInquiryRows(context)
   const unreachedRows = useUnreachedRows(context, lines, unreached)
   const lostNumbers = useLostNumbers(admin)
+  const hasNoLine = !admin && linesStatus === 'known' && lines.length === 0
 
   const counts = {
     urgent: need.now.length + e911.now.length,
@@ -102,6 +103,8 @@ export function useToday(shell: ShellProps) {
   return {
     state,
     counts,
+    /** No caller is shown to this person, so an empty day doesn't mean that nobody waits. */
+    hasNoLine,
     incomplete,
     filling: needYou.filling,
     /** When the day was last current, while the computer is offline. */
@@ -110,7 +113,7 @@ export function useToday(shell: ShellProps) {
       ...counts,
       visitsLeft: visits.length,
       aiToday: aiRows.length,
-      mayReassure: !unsure && todos.items.length === 0,
+      mayReassure: !unsure && !hasNoLine && todos.items.length === 0,
     }),
     context,
     need,

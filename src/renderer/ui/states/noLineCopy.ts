@@ -23,10 +23,11 @@ export function lineAdmins(users: readonly unknown[], max = 3): string[] {
 export function noLineCopy({ admin, adminNames }: { admin: boolean; adminNames: readonly string[] }) {
   const who = joinOr(adminNames) || 'the practice owner or an admin'
   // Admins see every line, so for them there is none.
-  const advice = admin ? 'Add one in Lines.' : `Ask ${who} to add you to one.`
+  const advice = `Calls and texts happen on a line. ${admin ? 'Add one in Lines.' : `Ask ${who} to add you to one.`}`
   return {
     title: admin ? 'Your practice has no line yet' : 'You’re not on a line yet',
-    text: `Calls and texts happen on a line. ${advice} Until then you can use Contacts, Forms, Schedule and Team chat.`,
+    advice,
+    text: `${advice} Until then you can use Contacts, Forms, Schedule and Team chat.`,
     action: admin ? 'Open Lines' : null,
   }
 }
