@@ -113,8 +113,10 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
 
   /** For what comes beside the feed. False without any key of the line. */
   async function hasKeyFor(lineId: string, version = newestKey(lineId) + 1): Promise<boolean> {
-    if (version > newestKey(lineId)) await bringKeys()
-    return newestKey(lineId) > 0
+    const held = newestKey(lineId)
+    // Owners also hear of lines that they aren't on, and get no key of.
+    if (held > 0 && version > held) await bringKeys()
+    return held > 0
   }
 
   async function syncInBackground(lineId: string): Promise<void> {
