@@ -5,6 +5,7 @@ import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { usePacketForms } from '#renderer/forms/packets/usePackets.ts'
 import { submissionPath } from '#renderer/frame/shell/navigation.ts'
 import type { SentItem, SentRow } from '#shared/forms/formsSent.ts'
+import { dots } from '#shared/values/words.ts'
 import { AlertTriangleIcon, CheckCircleIcon, CircleIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { DetailPane } from '#ui/page/DetailPane.tsx'
@@ -46,7 +47,8 @@ export function SentDetailPane({ row, admin, now, onNavigate, onReactivated }: S
       <header className="kivo-sent-detail__head">
         <h2>{row.recipient_name}</h2>
         <StatusTag tone={status.tone}>{status.text}</StatusTag>
-        <p>{detailSubtitle(row, now, zone)}</p>
+        {/* Two clients may have one name. */}
+        <p>{dots(detailSubtitle(row, now, zone), detail.data?.recipient_email)}</p>
       </header>
       {lost.length > 0 && (
         <p className="kivo-sent-detail__risk">
