@@ -75,6 +75,15 @@ export function createCallsStore(getDb: () => Database) {
 
   return {
     get: (id: string): StoredCall | null => byId().get(id) ?? null,
+    /** Whoever talks on the line, or is being called from it. A call's length is known once it is over. */
+    talksOn: (lineId: string, since: number): string[] =>
+      getDb()
+        .prepare<[string, number], string>(
+          `SELECT id FROM calls WHERE line_id = ? AND created_at > ? AND ifnull(duration_s, 0) = 0
+             AND (outcome = 'answered' OR outcome = 'ringing' AND direction = 'outbound')`,
+        )
+        .pluck()
+        .all(lineId, since),
     /** Idempotent: the feed delivers the same item repeatedly. */
     storeItem: <T>(work: () => T): T => writeFromFeed(getDb(), getDb().transaction(work)),
     outcomeOf: (id: string): string | null =>

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createCallActions } from '#main/calls/card/callActionsCore.ts'
 import { createCallWindow } from '#main/calls/card/callWindowCore.ts'
 import type { CardSource } from '#main/calls/card/cardSurface.ts'
+import { createCallsStore } from '#main/calls/feed/callsStore.ts'
+import { createTestDatabase } from '#main/core/database/testDatabase.ts'
 import type { ApiRequest, ServiceAnswer } from '#main/core/signedInRequest.ts'
 import type { ActiveCall, SipCredentials } from '#shared/calls/calls.ts'
 
@@ -34,6 +36,7 @@ function setUp(overrides: Partial<CallManagerDeps> = {}, respond: () => Promise<
     answeredElsewhere: () => {},
     tellOfSecondCaller: (ring: { fromNumber: string }) => void history.push(`${ring.fromNumber} rings meanwhile`),
     storedScreening: () => null,
+    storedTalks: () => [],
     contactName: async (number: string) => (number === A ? 'Maya Chen' : null),
     placeOf: () => ({ practice: 'Willow', line: 'Front desk' }),
     showsAs: () => null,
@@ -319,6 +322,24 @@ describe('the ringing card', () => {
       expect(await pressFor(B, 'call_bbbbbb')).toBe(duringTalk)
       desk.event('ended', 'call_aaaaaa')
       expect(await pressFor(B, 'call_bbbbbb')).toBe(1)
+    },
+  )
+
+  test.each([
+    { outcome: 'ringing', duration_s: 0, hangsUp: 0 },
+    { outcome: 'answered', duration_s: 0, hangsUp: 0 },
+    { outcome: 'answered', duration_s: 150, hangsUp: 1 },
+  ])(
+    '“Decline” cuts nobody off who was called from another device, which no event tells: $outcome, $duration_s s',
+    ({ hangsUp, ...row }) => {
+      const calls = createCallsStore(createTestDatabase().getDb)
+      const numbers = { from_number: LINE_NUMBER, to_number: B }
+      const call = { id: 'call_bbbbbb', line_id: 'front', direction: 'outbound', created_at: Date.now() }
+      calls.saveLog({ ...call, ...numbers, ...row }, true)
+      const desk = setUp({ storedTalks: calls.talksOn })
+      desk.invite(A, 'call_aaaaaa')
+      desk.press('decline')
+      expect(desk.request.mock.calls.filter(([path]) => path.endsWith('hangup'))).toHaveLength(hangsUp)
     },
   )
 

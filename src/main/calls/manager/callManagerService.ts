@@ -84,6 +84,7 @@ export const callManager = createCallManager({
       .secondCaller(serverCallId, lineId, isKnownNumber(fromNumber) ? fromNumber : '')
       .catch(warnOf(warn, 'call_notice_failed')),
   storedScreening: (serverCallId) => parseScreeningColumn(callsStore.get(serverCallId)?.screening ?? null),
+  storedTalks: (lineId, since) => quietly(() => callsStore.talksOn(lineId, since)) ?? [],
   contactName: async (number) => {
     if (isStoredShut()) return null
     const practiceId = (await getActiveSession.run())?.practiceId

@@ -25,6 +25,8 @@ export interface IncomingCallsDeps {
   /** Somebody rings while the person is on the phone, for whom no card appears. */
   tellOfSecondCaller: (ring: Pick<Ring, 'lineId' | 'fromNumber' | 'serverCallId'>) => void
   storedScreening: (serverCallId: string) => CallScreening | null
+  /** The ids of the line's calls since then that the service lists as answered or placed, and not yet as over. */
+  storedTalks: (lineId: string, since: number) => string[]
   aiCanTake: (lineId: string) => Promise<boolean>
   ringsByIdentity: (lineId: string) => boolean
   shouldRing: (lineId: string, ringTargets: unknown) => boolean
@@ -182,15 +184,18 @@ export function createIncomingCalls(
     if (action === 'answered') deps.answeredElsewhere(lineId, callId)
   }
 
-  /** Besides this computer's own. */
-  const hasOtherCallOn = (lineId: string, { onlyRinging = false } = {}): boolean =>
-    [...underWay].some(
-      ([id, call]) =>
-        call.lineId === lineId &&
-        call.until > deps.now() &&
-        (call.rings || !onlyRinging) &&
-        !current.tracked()?.serverIds.includes(id),
+  /**
+   * Besides this computer's own. No event tells of a call that somebody placed on another device, nor of what began while this
+   * computer was off.
+   */
+  function hasOtherCallOn(lineId: string, { onlyRinging = false } = {}): boolean {
+    const now = deps.now()
+    const heardOf = [...underWay].flatMap(([id, call]) =>
+      call.lineId === lineId && call.until > now && (call.rings || !onlyRinging) ? id : [],
     )
+    const stored = onlyRinging ? [] : deps.storedTalks(lineId, now - LONGEST_MS.answered)
+    return [...heardOf, ...stored].some((id) => !current.tracked()?.serverIds.includes(id))
+  }
 
   return { handleIncomingCall, handleCallEvent, hasOtherCallOn }
 }
