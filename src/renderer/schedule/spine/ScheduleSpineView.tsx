@@ -143,7 +143,7 @@ function Visits({ schedule, label }: Props & { label: string }) {
       <SelectBar schedule={schedule} />
       {shown.length === 0 && !loading && !schedule.error && (
         <p className="kivo-spine-view__empty">
-          {emptyLine(view, anchor, now)}{' '}
+          {emptyLine(view, anchor, now, schedule.canManage)}{' '}
           {schedule.canBook && <LinkButton onClick={() => schedule.book()}>{COPY.book}</LinkButton>}
         </p>
       )}

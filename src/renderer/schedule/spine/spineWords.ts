@@ -22,9 +22,11 @@ export function spineTitle(view: 'day' | 'week', anchor: number, now: number): {
   }
 }
 
-export function emptyLine(view: 'day' | 'week', anchor: number, now: number): string {
-  if (view === 'week') return weekOffset(anchor, now) === 0 ? 'Nothing booked this week.' : 'Nothing booked that week.'
-  return `Nothing booked ${NEAR_DAYS[dayOffset(anchor, now)] ?? `on ${formatDate(anchor, 'weekday')}`}.`
+/** Only owners and admins see the visits on every line. */
+export function emptyLine(view: 'day' | 'week', anchor: number, now: number, seesAllLines: boolean): string {
+  const day = () => NEAR_DAYS[dayOffset(anchor, now)] ?? `on ${formatDate(anchor, 'weekday')}`
+  const when = view === 'day' ? day() : weekOffset(anchor, now) === 0 ? 'this week' : 'that week'
+  return `Nothing booked ${seesAllLines ? '' : 'on your lines '}${when}.`
 }
 
 /** A group time counts when any of its members replied. */
