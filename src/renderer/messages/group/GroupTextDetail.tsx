@@ -9,6 +9,7 @@ import { Banner } from '#ui/Banner.tsx'
 import { ChevronRightIcon } from '#ui/icons/icons.ts'
 import { LinkButton } from '#ui/LinkButton.tsx'
 import { StatusTag, type StatusTone } from '#ui/StatusTag.tsx'
+import { useNow } from '#ui/useNow.ts'
 
 import { hasStarted } from './composer/useGroupSend.ts'
 import { GroupHint, GroupMessage, GroupPane, GroupSection } from './GroupPane.tsx'
@@ -18,6 +19,7 @@ import {
   GROUP_STATUS_LABEL,
   groupStatusLine,
   groupTitle,
+  isOver,
   pausedText,
   progressFraction,
   reachedCount,
@@ -183,6 +185,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
   const { busy, cancel, resume } = useGroupTextDetail(item, onChanged)
   const untold = useUntoldOf(item.id)
   const zone = usePracticeZone()
+  const now = useNow().getTime()
   const { status, counts } = item
   const line = lines.find(({ id }) => id === item.line_id)
   // Then the visits are as they were, and nobody has to hear of it.
@@ -193,7 +196,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
       <LinkButton tone="urgent" disabled={busy} onClick={cancel}>
         Cancel group text
       </LinkButton>
-      {status === 'paused' && (
+      {status === 'paused' && !isOver(item, now, zone) && (
         <ActionButton look="filled" busy={busy} onClick={resume}>
           Resume
         </ActionButton>
@@ -211,7 +214,7 @@ export function GroupTextDetail(props: GroupTextDetailProps) {
           {groupStatusLine(item)} · from {line ? lineLabel(line) : 'a line'}
         </GroupHint>
       </div>
-      {status === 'paused' && <Banner>{pausedText(item)}</Banner>}
+      {status === 'paused' && <Banner>{pausedText(item, now, zone)}</Banner>}
       {item.body && (
         <GroupSection label="Message">
           <GroupMessage>{item.body}</GroupMessage>

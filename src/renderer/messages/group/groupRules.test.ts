@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 
-import { inQuietHours, type BulkTextAudience } from '#shared/messages/bulkTexts.ts'
+import { inQuietHours, type BulkText, type BulkTextAudience } from '#shared/messages/bulkTexts.ts'
 
 import { appointmentDays, audienceOf, initialChoice } from './composer/audienceChoice.ts'
 import { bodyProblems, insertAt, placeholdersFor, renderSample } from './composer/groupBody.ts'
-import { groupTitle } from './groupTextWords.ts'
+import { groupTitle, pausedText } from './groupTextWords.ts'
 import type { GroupTextPrefill } from './openGroupText.ts'
 
 const SUNDAY = '2026-03-08'
@@ -70,3 +70,14 @@ test.each([
 ])('with texts going out from %s to %s, %s in the practice’s zone is quiet: %s', (start, end, time, quiet) => {
   expect(inQuietHours({ start, end, enabled: true }, 'Asia/Tokyo', Date.parse(`2026-03-04T${time}+09:00`))).toBe(quiet)
 })
+
+test.each([SUNDAY, '2026-03-09T06:59:59.999Z'])(
+  'a stopped group text can be resumed until its last day, %s, is over at the practice',
+  (to) => {
+    const item = { moment: 'running_late', audience: { to }, paused_reason: 'queue_unavailable' } as BulkText
+    const told = ['2026-03-09T06:59:00Z', '2026-03-09T07:00:00Z'].map((at) =>
+      pausedText(item, Date.parse(at), 'America/Los_Angeles'),
+    )
+    expect(told).toEqual([expect.stringMatching(/Resume/), expect.stringMatching(/over/)])
+  },
+)

@@ -1,8 +1,8 @@
 import { scheduledWhen } from '#renderer/messages/texting/sendLaterTimes.ts'
 import type { BulkStatus, BulkText, BulkTextAudienceInfo, GroupMoment } from '#shared/messages/bulkTexts.ts'
-import { momentInfo } from '#shared/messages/moments.ts'
+import { ABOUT_VISITS, momentInfo } from '#shared/messages/moments.ts'
 import { removePlaceholders } from '#shared/practice/placeholders.ts'
-import { formatDate, formatDay, isDay } from '#shared/time/day.ts'
+import { dayOf, formatDate, formatDay, isDay } from '#shared/time/day.ts'
 import { dots, formatCount, plural } from '#shared/values/words.ts'
 
 const TITLE_WORDS = 6
@@ -78,7 +78,16 @@ export function groupStatusLine(item: BulkText): string {
   }
 }
 
-export function pausedText({ paused_reason, resumes_at }: BulkText): string {
+/** Whether it is about visits that have passed. The composer sends no such text either. */
+export function isOver({ audience, moment }: BulkText, now: number, zone: string | null): boolean {
+  const to = audience?.to ?? ''
+  const last = isDay(to) ? to : dayOf(Date.parse(to), zone ?? undefined)
+  return !!moment && ABOUT_VISITS.includes(moment) && last !== '' && last < dayOf(now, zone ?? undefined)
+}
+
+export function pausedText(item: BulkText, now: number, zone: string | null): string {
+  const { paused_reason, resumes_at } = item
+  if (isOver(item, now, zone)) return 'The visits that it was about are over.'
   if (paused_reason === 'texting_paused')
     return `Outgoing texts hit today’s spend limit. You can resume after ${at(resumes_at) || 'it resets'}.`
   if (paused_reason === 'sms_not_enabled') return 'Texting isn’t approved on this line any more.'

@@ -41,7 +41,7 @@ const NONE: Awaited<ReturnType<typeof readVisitsAhead>> = []
 
 /** One row for each text that didn't reach everybody, and the dialog from which they are called. */
 export function useUnreachedRows(
-  { names, now, onNavigate }: RowContext,
+  { names, now, zone, onNavigate }: RowContext,
   lines: readonly LineRecord[],
   { groups, paused, markDone }: Unreached,
 ) {
@@ -103,7 +103,7 @@ export function useUnreachedRows(
         status="attention"
         icon={MessageGroupIcon}
         title={`A group text stopped before ${peopleCount(item.remaining)} had it`}
-        subtitle={dots(groupTitle(item.moment, item.body), pausedText(item))}
+        subtitle={dots(groupTitle(item.moment, item.body), pausedText(item, now, zone))}
         onOpen={open}
         action={<SpineAction onClick={open}>Open</SpineAction>}
       />
