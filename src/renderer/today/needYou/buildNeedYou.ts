@@ -94,6 +94,7 @@ function addCalls(rows: Rows, { calls, voicemails }: NeedYouInput): void {
       row.crisis ??= {
         callId,
         lineId,
+        phone: call.from_number,
         at,
         earlier: [],
         callBackTo: null,

@@ -27,6 +27,8 @@ export interface NeedYouRow {
   crisis?: {
     callId: string
     lineId: string
+    /** Where it came from, and when: since then the phone may have become another's. */
+    phone: string
     at: number
     /** The client's crisis calls before this one. */
     earlier: { callId: string; lineId: string }[]

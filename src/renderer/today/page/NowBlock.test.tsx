@@ -18,9 +18,11 @@ test.each([
   const markCrisisHandled = vi.fn<KivoBridge['calls']['markCrisisHandled']>(async () => ({ ok: true }))
   playKivo({ calls: { markCrisisHandled } })
   const [first, second] = ['first', 'second'].map((callId) => ({ callId, lineId: 'front' }))
-  const crisis = { ...second, at: 2, earlier: [first], callBackTo: null, standing: null }
-  const row = { key: 'row', kind: 'crisis', phone: '+15035550142', lineId: 'front', at: 2, crisis }
-  const names = { saved: () => saved, person: () => saved, reach: (phone: string) => phone, line: () => 'Front desk' }
+  const crisis = { ...second, phone: '+15035550142', at: 2, earlier: [first], callBackTo: null, standing: null }
+  const row = { key: 'row', kind: 'crisis', phone: '+15035550142', lineId: 'front', at: 3, crisis }
+  // Bob has had a phone of his own since.
+  const savedAt = (_phone: string, at: number) => (at === 2 ? saved : 'Ann Keller')
+  const names = { saved: savedAt, person: savedAt, reach: (phone: string) => phone, line: () => 'Front desk' }
   render(
     <KivoThemeProvider>
       <NowBlock

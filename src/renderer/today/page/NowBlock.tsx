@@ -27,26 +27,25 @@ interface CardProps<Row> {
 }
 
 function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, filled }: CardProps<NeedYouRow>) {
-  const { phone, crisis } = row
-  const reach = names.reach(phone, row.at)
-  const callTo = names.reach(crisis?.callBackTo ?? phone, row.at)
+  const { crisis } = row
+  const { phone, at } = crisis ?? row
+  const reach = names.reach(phone, at)
+  const callTo = names.reach(crisis?.callBackTo ?? phone, at)
   const calling = useCallBack(row.lineId, callTo)
-  const savedName = names.saved(phone, row.at)
+  const savedName = names.saved(phone, at)
   // Of a phone that several share, the earlier call may be another's, who still waits once this one is reached.
   const earlier = !crisis || savedName?.includes(' or ') ? [] : crisis.earlier
   const words = crisisWords(row)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">
-      <p className="kivo-text-quiet">
-        {dots(dayAndTimeLabel(crisis?.at ?? row.at, now), names.line(crisis?.lineId ?? row.lineId))}
-      </p>
+      <p className="kivo-text-quiet">{dots(dayAndTimeLabel(at, now), names.line(crisis?.lineId ?? row.lineId))}</p>
       <h3 className="kivo-now-block__heading">
         <StatusDot tone="urgent" label="Possible crisis" />
         <span>
           {phone ? (
             <button type="button" onClick={() => onOpenContact(reach || phone)}>
-              {names.person(phone, row.at)}
+              {names.person(phone, at)}
             </button>
           ) : (
             'A caller'
