@@ -322,3 +322,15 @@ test('for a clinician who is out on a day abroad, nobody is named whom they see 
   })
   expect(await list(/don’t get this text/)).toEqual([expect.stringMatching(/^Ben · /)])
 })
+
+test('where it isn’t known which clinician is out, somebody has to say so', async () => {
+  playVisits({})
+  openGroupText({ moment: 'clinician_out', audience: { kind: 'clinician_day', clinician_sub: '', ...CLOSED } })
+  render(<GroupTextComposer lines={[LINE]} prefill={takeGroupText()} onClose={() => {}} onSent={() => {}} />, {
+    wrapper: KivoThemeProvider,
+  })
+  fireEvent.mouseDown(await screen.findByRole('combobox', { name: 'Clinician' }))
+  // Both are offered, and none is chosen.
+  await screen.findByTitle('elena@example.com')
+  expect(screen.getAllByTitle('dana@example.com')).toHaveLength(1)
+})

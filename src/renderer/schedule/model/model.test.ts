@@ -113,6 +113,12 @@ test('group texts name one clinician only when that is certain, and leave out wh
     clinician_sub: 'dana',
     ...day,
   })
+  // On an empty day nothing tells who it is.
+  expect(clinicianOutPrefill(calendar(), NINE, [], null).audience).toEqual({
+    kind: 'clinician_day',
+    clinician_sub: '',
+    ...day,
+  })
   const team = [{ id: 'dana', name: 'Dana Reyes' }]
   expect(
     clinicianOutPrefill(calendar({ clinician_subs: ['dana', 'sam'] }), NINE, visits, null, [], team),

@@ -54,6 +54,12 @@ function chosen(
   }
 }
 
+/** Nobody may be left to be told on this calendar, but on others. */
+const orDay = (day: BulkTextAudience, found: ReturnType<typeof chosen>) => ({
+  ...found,
+  audience: found.audience ?? day,
+})
+
 interface ClinicianCalendar {
   id: string
   name: string
@@ -95,12 +101,17 @@ export function clinicianOutPrefill(
     const away =
       onCalendar.every(({ clinicianSub }) => clinicianSub) && theOnly(onCalendar.map((one) => one.clinicianSub))
     const concerned = away && ({ kind: 'clinician_day', clinician_sub: away, ...days } as const)
-    return { ...words, ...chosen(onCalendar, zone, words.moment, team), ...(concerned && { concerned }) }
+    const unknown: BulkTextAudience = { kind: 'clinician_day', clinician_sub: '', ...days }
+    return {
+      ...words,
+      ...orDay(unknown, chosen(onCalendar, zone, words.moment, team)),
+      ...(concerned && { concerned }),
+    }
   }
   const concerned: BulkTextAudience = { kind: 'clinician_day', clinician_sub, ...days }
   return areNamed && isPracticeDay(items, day, zone)
     ? { ...words, audience: concerned }
-    : { ...words, ...chosen(theirs, zone, words.moment), concerned }
+    : { ...words, ...orDay(concerned, chosen(theirs, zone, words.moment)), concerned }
 }
 
 export function closedDayPrefill(day: number, items: readonly ScheduleItem[], zone: string | null): GroupTextPrefill {

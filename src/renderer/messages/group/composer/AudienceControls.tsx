@@ -110,7 +110,7 @@ function ClinicianControls({ draft, change, today, clinicians }: GroupComposer) 
         aria-label="Clinician"
         placeholder="Clinician"
         notFoundContent="No clinicians yet"
-        value={draft.clinicianId}
+        value={draft.clinicianId || null}
         onChange={(clinicianId) => change({ clinicianId })}
         options={(clinicians.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
       />
