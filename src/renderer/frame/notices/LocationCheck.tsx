@@ -48,7 +48,7 @@ function focusUnlessBusy(button: HTMLElement | null): void {
   if (!isTypingTarget(active) && !active?.closest('[role="dialog"]')) button?.focus()
 }
 
-/** Of the line from which this computer would call 911, which may have an address of its own. */
+/** Of the line from which this computer would call 911, which may have an address of its own. Null if it can't call. */
 function useSentAddress(): string | null {
   const { data: line } = useLoad({
     key: ['calls', 'emergencyLine'],
@@ -59,7 +59,7 @@ function useSentAddress(): string | null {
     live: { signals: ['line'] },
   })
   const address = useSyncExternalStore(e911Addresses.subscribe, () => e911Addresses.forLine(line?.id ?? null))
-  return line === undefined ? null : address
+  return line ? address : null
 }
 
 interface LocationPromptProps {

@@ -21,11 +21,11 @@ const LINES = [{ id: 'l1', display_name: 'Main line' } as LineRecord]
 const OFFICE = { id: 'a', text: '12 Elm St, Springfield, IL 62704' }
 const ANNEX = { id: 'b', text: '9 Oak St, Decatur, IL 62521' }
 
-async function open({ admin = false, acknowledged = true, network = null as string | null } = {}) {
+async function open({ admin = false, acknowledged = true, network = null as string | null, canCall = true } = {}) {
   const kivo = playKivo({
     users: { list: async () => [{ user_id: 'robin', email: 'r@example.com', name: 'Robin', role: 'member' }] },
     emergency: { network: async () => network },
-    lines: { callFrom: async () => [{ id: 'l1', name: 'Main line', number: '' }] },
+    lines: { callFrom: async () => (canCall ? [{ id: 'l1', name: 'Main line', number: '' }] : []) },
     lineControls: {
       all: async () => [{ id: 'l1', emergency_address_id: ANNEX.id } as ServerLine],
       emergencyAddresses: async () => ({ addresses: [OFFICE, ANNEX], default_id: 'a', suggested: null, acknowledged }),
@@ -110,6 +110,12 @@ test.each([
   await press('Save and continue')
   await waitFor(() => expect(screen.queryByText('Your 911 location')).toBeNull())
   expect(onNavigate.mock.calls).toEqual(goesTo)
+})
+
+test('an admin who is on no line isn’t told that this computer sends an address to 911', async () => {
+  await open({ admin: true, network: 'office', canCall: false })
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect(screen.queryByText(/at the office/)).toBeNull()
 })
 
 test('a member gets the location question but never the 911 panel', async () => {
