@@ -2,13 +2,16 @@ import './e911.css'
 import { useEffect, useSyncExternalStore } from 'react'
 
 import { useLiveRefresh } from '#renderer/data/reading/useLiveRefresh.ts'
-import { e911NoticeFor } from '#shared/calls/emergencyWording.ts'
+import { EMERGENCY_TEXT, e911NoticeFor } from '#shared/calls/emergencyWording.ts'
 
 import { e911Addresses } from './e911Addresses.ts'
 
 interface E911NoticeProps {
   code: string | null
-  /** Undefined until it is known. The line may have an address of its own, so the notice only keeps its place. */
+  /**
+   * Undefined until it is known. The line may have an address of its own, so the notice only keeps its place. Null if there
+   * is none to call from.
+   */
   lineId: string | null | undefined
 }
 
@@ -22,7 +25,7 @@ export function E911Notice({ code, lineId }: E911NoticeProps) {
   if (!text) return null
   return (
     <p className="kivo-e911-notice" role="note" data-waiting={lineId === undefined}>
-      {text}
+      {lineId === null ? EMERGENCY_TEXT.cannotCall : text}
     </p>
   )
 }
