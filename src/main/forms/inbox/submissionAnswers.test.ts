@@ -76,6 +76,10 @@ test.each([
     fields: { 'Pharmacy name': 'Elm Drugs', 'Pharmacy phone': '503 555 0142', 'Spouse’s email': 'ben@example.com' },
     gives: { name: null, email: null, phone: null },
   },
+  {
+    fields: { 'Preferred name': 'Al', 'Preferred phone': '503 555 0142', 'Work phone': '503 555 0100' },
+    gives: { name: null, phone: '503 555 0142' },
+  },
   { fields: { note: `a@${'.'.repeat(500_000)} x` }, gives: { name: null, email: null, phone: null } },
 ])('contactFrom gives $gives', ({ fields, gives }) => expect(contactFrom(fields)).toMatchObject(gives))
 

@@ -144,15 +144,16 @@ export function answersFor(
   })
 }
 
-/** Practices ask for them in forms of their own, such as "Pharmacy phone". */
+/** Practices ask for them in forms of their own, such as "Pharmacy phone". A "preferred phone" is the client's. */
 const OTHERS =
-  'emergency|referr|partner|spouse|husband|wife|friend|relative|next of kin|pharmac|school|employer|hospital|attorney|lawyer'
-const SOMEONE_ELSE = new RegExp(`${OTHERS}|guardian`)
+  'emergency|(?<!p)referr|partner|spouse|significant other|husband|wife|friend|relative|next of kin|pharmac|school|employer|hospital|attorney|lawyer'
+/** A "preferred name" may be a first name alone, or a nickname. */
+const SOMEONE_ELSE = new RegExp(`${OTHERS}|guardian|preferred`)
 /** "Name of the client, parent or guardian" */
 const CLIENT_OR_SOMEONE_ELSE = /(?:client|patient)(?:,| or) /
 /** A guardian's number isn't among them, because it is the way to reach a child. */
 const SOMEONE_ELSE_TO_REACH = new RegExp(
-  `${OTHERS}|crisis line|\\btheir\\b|(?:other|receiving) party|(?:person|helper) \\d|(?:clinician|counselor|doctor|insurance|insurer|physician|provider|therapist)[’']?s? (?:phone|mobile|cell|e-?mail)`,
+  `${OTHERS}|crisis line|\\btheir\\b|(?:other|receiving) party|(?:person|helper) \\d|(?:clinician|counselor|doctor|insurance|insurer|physician|provider|psychiatrist|therapist)[’']?s? (?:phone|mobile|cell|e-?mail)`,
 )
 
 /** Written without a pattern for the whole address, which takes quadratic time on a long answer. */
