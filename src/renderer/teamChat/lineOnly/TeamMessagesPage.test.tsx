@@ -101,7 +101,8 @@ test('a direct message travels on a line that both are on, and isn’t written w
   const send = vi.fn<KivoBridge['teamMessages']['send']>(async () => ({ ok: true, messageId: null }))
   let tellTeam = () => {}
   const team = new Promise<void>((resolve) => (tellTeam = resolve))
-  playKivo({
+  const names = ['Lee', 'Ana', 'Kim']
+  const kivo = playKivo({
     lines: {
       listShut: async () => [],
       listMembers: async (line_id) =>
@@ -123,7 +124,7 @@ test('a direct message travels on a line that both are on, and isn’t written w
     users: {
       list: async () => {
         await team
-        return ['Lee', 'Ana', 'Kim'].map((name) => ({ user_id: name, email: '', name, role: 'member' }))
+        return names.map((name) => ({ user_id: name, email: '', name, role: 'member' }))
       },
     },
   })
@@ -144,4 +145,10 @@ test('a direct message travels on a line that both are on, and isn’t written w
   fireEvent.click(screen.getByRole('button', { name: /^ruth/ }))
   await screen.findByText(/no line with ruth/)
   expect(screen.queryByRole('textbox')).toBeNull()
+
+  // She is back, and writes at once.
+  names.push('ruth')
+  onLine.front?.push('ruth')
+  act(() => kivo.push('signal', 'onEnvelope', { type: 'team-messages', lineId: 'front' }))
+  await screen.findByRole('textbox', { name: /ruth/ })
 })

@@ -56,7 +56,8 @@ export function useTeamMembers(lines: readonly LineRecord[], email: string): Tea
   const { data } = useLoad({
     key: ['teamChat', 'team', email, lineIds],
     load: () => readTeam(lineIds, email),
-    live: { pollMs: 5 * MINUTE_MS },
+    // A new colleague may write at once.
+    live: { signals: ['team-messages'], pollMs: 5 * MINUTE_MS },
   })
   return data ?? { myIds: [email], members: [], isWhole: false }
 }
