@@ -64,7 +64,7 @@ const measureAll = () =>
         return () => inPage<void>(LEAVE)
       }
       await inPage(LEAVE)
-      const [ours, library] = await sideBySide(15, timed(inSteps(open)), timed(bare()))
+      const [ours, library] = await sideBySide(25, timed(inSteps(open)), timed(bare()))
       const drawing = await inPage<number>(
         longestBlock(`${open}
         for (let page = 2; page <= 10; page++) { document.querySelector('[aria-label="Next page"]').click(); await drawn(page) }`),
