@@ -45,7 +45,7 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
   })
 
   async function cancel() {
-    const { counts, remaining, send_at, moment, cancel: visits } = item
+    const { status, counts, remaining, send_at, moment, cancel: visits, cancelled_appointments: gone } = item
     // It may have begun since it was last read.
     const isAhead = Date.parse(send_at ?? '') > Date.now()
     const unsent =
@@ -54,9 +54,13 @@ export function useGroupTextDetail(item: BulkText, onChanged: (item: BulkText) =
         : isAhead
           ? 'Nobody will get it.'
           : 'Whoever hasn’t had it yet won’t get it.'
+    // One that stopped before its first text has cancelled nothing.
+    const isBooked = status === 'paused' && visits.state === 'pending' && !gone.count
     const text = [
       unsent,
-      visits.requested && !isAhead && 'Their visits stay cancelled, so somebody has to call them.',
+      visits.requested &&
+        !isAhead &&
+        (isBooked ? 'Their visits stay booked.' : 'Their visits stay cancelled, so somebody has to call them.'),
       isAbsence(moment) &&
         'If it closed a day, that day stays closed: for bookings, and for calls if it closed the whole practice.',
     ]
