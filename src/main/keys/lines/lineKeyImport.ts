@@ -71,7 +71,8 @@ export function createLineKeyImport(deps: LineKeyImportDeps) {
     me: SignedIn,
     lineId: string,
   ): Promise<{ current: number | null; named: Map<number, string>; open: number[] }> {
-    const { copies } = await fetchLineKeys(me)
+    const { copies, failed } = await fetchLineKeys(me)
+    if (failed) throw new Error('LINE_KEYS_UNAVAILABLE')
     const ofLine = copies.filter((copy) => copy.line_id === lineId)
     const named = new Map(ofLine.map((copy) => [copy.key_version, copy.public_key_b64]))
     const open = ofLine.filter(isOpen).map((copy) => copy.key_version)

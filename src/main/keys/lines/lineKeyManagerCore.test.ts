@@ -326,6 +326,22 @@ test('keys from other devices never replace a held version or exceed the service
   expect(service.calls.length).toBe(calls)
 })
 
+test('keys from before a fresh start wait for an approval, also while the service can’t list the person’s copies', async () => {
+  const [one, two] = [testEntry(1), testEntry(2)]
+  service.state.copies = [copyOf('l1', one, derived.get('wrong')), copyOf('l1', two)]
+  service.state.lines = [{ id: 'l1', public_key_b64: two.pub, key_version: 2 }]
+  const { manager, cache } = newManager()
+  await manager.initialize('right')
+  const versions = () => cache.getAllKeypairs('l1').map((pair) => pair.version)
+  service.planned.set('GET /users/me/line-keys', { status: 502, data: null })
+  await manager.importLineKey('l1', [two, one])
+  service.planned.clear()
+  await manager.importLineKey('l1', [two, one])
+  expect(versions()).toEqual([2])
+  await manager.importLineKey('l1', [two, one], true)
+  expect(versions()).toEqual([2, 1])
+})
+
 test('a copy that only a forgotten password opens is replaced, but never by one under a password that changed', async () => {
   const [other, held, later] = [testEntry(), testEntry(), testEntry()]
   service.state.copies = [copyOf('l0', other), copyOf('l1', held, derived.get('wrong'))]
