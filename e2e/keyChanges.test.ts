@@ -271,49 +271,57 @@ test('with every key lost, new ones open what comes from now on, and only the ol
   expect(await run(again, 'formsInbox.sync()')).toMatchObject({ keys: 'ready' })
 })
 
-test('keys from before a fresh start come back only with an approval, not with a colleague who still has them', async () => {
-  const { service, kivo, page } = await atTheDesk({ hasScreens: false })
-  const { records } = service.world
-  const other = await launchMainProcess({ service })
-  await approve(page, await signIn(other, { email: 'sam@example.com' }))
-  textFromClient(service.world, 'willow-front', { from: CLIENTS.maya.phone, body: 'Only for Dana' })
-  const readable = async () => {
-    await readFeeds(page)
-    const texts = await run<unknown[]>(page, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)
-    return [texts.length, (await run<unknown[]>(page, 'people.list()')).length]
-  }
-  const [, contacts] = await readable()
+test.each([
+  { colleague: 'on the same line', scopes: [FRONT, PRACTICE], texts: 1 },
+  { colleague: 'on no common line', scopes: [PRACTICE], texts: 0 },
+])(
+  'a colleague $colleague, who still has keys from before a fresh start, only brings them back with an approval',
+  async ({ scopes, texts }) => {
+    const { service, kivo, page } = await atTheDesk({ hasScreens: false })
+    const { records } = service.world
+    const other = await launchMainProcess({ service })
+    await approve(page, await signIn(other, { email: 'sam@example.com' }))
+    for (const line of lineRecords(service.world))
+      if (!scopes.includes(FRONT)) line.members = line.members.filter((one) => one !== 'kivo:sam')
+    textFromClient(service.world, 'willow-front', { from: CLIENTS.maya.phone, body: 'Only for Dana' })
+    const readable = async () => {
+      await readFeeds(page)
+      const found = await run<unknown[]>(page, `messages.listDecrypted('willow-front::${CLIENTS.maya.phone}')`)
+      return [found.length, (await run<unknown[]>(page, 'people.list()')).length]
+    }
+    const [, contacts] = await readable()
 
-  // Whoever stole Dana's computer can reset her password, and remove Sam's computer.
-  await run(page, 'auth.logout()')
-  for (const person of records.people) if (person.email === 'dana@example.com') person.password = 'reset password'
-  await signIn(kivo, { password: 'reset password' })
-  const sams = records.devices.find(({ sub }) => sub === 'kivo:sam')?.deviceId
-  await run(page, `team.removeMemberDevice('kivo:sam', '${sams}')`)
-  for (const link of keyRecords(service.world).links) if (link.deviceId === sams) link.revoked = 'device_removed'
-  expect(await run(page, 'lineKeys.beginAnew()')).toMatchObject({ ok: true })
-  await vi.waitFor(() => expect(versionOf(service, FRONT)).toBe(2), soon)
+    // Whoever stole Dana's computer can reset her password, and remove Sam's computer.
+    await run(page, 'auth.logout()')
+    for (const person of records.people) if (person.email === 'dana@example.com') person.password = 'reset password'
+    await signIn(kivo, { password: 'reset password' })
+    const sams = records.devices.find(({ sub }) => sub === 'kivo:sam')?.deviceId
+    await run(page, `team.removeMemberDevice('kivo:sam', '${sams}')`)
+    for (const link of keyRecords(service.world).links) if (link.deviceId === sams) link.revoked = 'device_removed'
+    expect(await run(page, 'lineKeys.beginAnew()')).toMatchObject({ ok: true })
+    await vi.waitFor(() => expect(versionOf(service, FRONT)).toBe(2), soon)
 
-  const sam = await signIn(other, { email: 'sam@example.com' })
-  const holds = (one: Kivo, versions: number[]) =>
-    vi.waitFor(
-      async () => {
-        await run(sam, `lineKeys.initialize('${PASSWORD}')`)
-        await run(page, `lineKeys.initialize('reset password')`)
-        for (const scope of [FRONT, PRACTICE]) expect(await heldBy(one, scope)).toEqual(versions)
-      },
-      { ...soon, interval: 500 },
-    )
-  await holds(other, [1, 2])
-  await run(sam, `deviceLinks.rotateLineKey('willow-front')`)
-  Object.assign(keyOf(service.world, PRACTICE) ?? {}, { rotationRequired: true })
-  await holds(kivo, [2, 3])
-  expect(await readable()).toEqual([0, 0])
+    const sam = await signIn(other, { email: 'sam@example.com' })
+    const holds = (one: Kivo, versions: number[]) =>
+      vi.waitFor(
+        async () => {
+          await run(sam, `lineKeys.initialize('${PASSWORD}')`)
+          await run(page, `lineKeys.initialize('reset password')`)
+          for (const scope of scopes) expect(await heldBy(one, scope)).toEqual(versions)
+        },
+        { ...soon, interval: 500 },
+      )
+    await holds(other, [1, 2])
+    for (const scope of scopes) Object.assign(keyOf(service.world, scope) ?? {}, { rotationRequired: true })
+    await readFeeds(sam)
+    await holds(kivo, [2, 3])
+    expect(await readable()).toEqual([0, 0])
 
-  await approve(sam, page)
-  await holds(kivo, [1, 2, 3])
-  await vi.waitFor(async () => expect(await readable()).toEqual([1, contacts]), soon)
-})
+    await approve(sam, page)
+    await holds(kivo, [1, 2, 3])
+    await vi.waitFor(async () => expect(await readable()).toEqual([texts, contacts]), soon)
+  },
+)
 
 test('the first line of a new practice gets a key although its password was reset', async () => {
   const service = await serve()

@@ -196,9 +196,11 @@ export async function updateLineKeys(): Promise<void> {
  */
 async function scopeToAskFor(): Promise<ApprovalScope> {
   const me = await whoIsSignedIn()
-  if (!me || linkApproval.isRequired() || !keyVault.needsRecovery()) return linkApproval.scope()
-  const { copies } = await lineKeyManager.fetchLineKeys(me)
-  return (await deviceLinks.othersHaveLine(copies.map((copy) => copy.line_id))) ? 'line' : 'practice'
+  if (!me || linkApproval.isRequired()) return linkApproval.scope()
+  const shut = await olderPassword.shutCopies(me)
+  const shutIn = (type: string) => shut.flatMap(({ scope_type, scope_id }) => (scope_type === type ? scope_id : []))
+  if (!keyVault.needsRecovery() && shutIn('practice').length === 0) return linkApproval.scope()
+  return (await deviceLinks.othersHaveLine(shutIn('line'))) ? 'line' : 'practice'
 }
 
 async function importPracticeKey(scopeId: string, ciphertextB64: string, practiceId: string): Promise<number | null> {

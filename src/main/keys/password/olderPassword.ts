@@ -99,7 +99,7 @@ export function createOlderPassword({ vault, meta, warn, ...deps }: OlderPasswor
   /** A changed password brings a new salt, but leaves the copies that it doesn't open under the one before. */
   const keepSalt = (salt: string) => meta.set(META_KEY, JSON.stringify([...new Set([salt, ...earlierSalts()])]))
 
-  return { areShut, open, keepSalt }
+  return { shutCopies, areShut, open, keepSalt }
 }
 
 function decryptWithAny(copy: WrappedPrivateKey, keys: PasswordKey[]): Buffer {
