@@ -206,6 +206,12 @@ test('of a family with one phone and address, only what still goes to the delete
   ]
   expect(await needsOf(ana)).toEqual(theirs)
   expect(await needsOf(amy)).toEqual([])
+  // One of them has a phone and an address of her own by now.
+  const former_emails = [{ email: 'ruiz@example.com', until: '3000-01-01T00:00:00Z' }]
+  const gone = { phones: [], emails: [], former_emails }
+  expect(await needsOf(testContact({ ...amy, ...gone }))).toEqual([])
+  contacts = [testContact({ ...ana, ...gone }), testContact(amy)]
+  expect(await needsOf(amy)).toEqual([])
   // Nobody else has that name, so it may be hers.
   contacts = [kate]
   expect(await needsOf(kate)).toEqual(theirs)
