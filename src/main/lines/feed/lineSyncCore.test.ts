@@ -8,7 +8,7 @@ import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 
 /** A line's feed of numbered texts, newest first, as the service pages it. */
-function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) {
+function computer(feed: { length: number; rotatedAt?: number; gone?: boolean; currentKey?: number }) {
   const keyVersions = [1]
   /** Items that can't be stored, or opened with any key. */
   const broken = new Map<string, 'failed' | 'unreadable'>()
@@ -32,6 +32,7 @@ function computer(feed: { length: number; rotatedAt?: number; gone?: boolean }) 
       request: async (path) => {
         await Promise.resolve()
         pages += 1
+        if (path === '/lines/l1') return { status: 200, outcome: 'done', data: { key_version: feed.currentKey } }
         if (feed.gone) return { status: 404, outcome: 'refused', data: null }
         const cursor = new URL(path, 'http://x').searchParams.get('cursor')
         if (fails.has(cursor ?? 'top')) return { status: 500, outcome: 'unknown', data: null }
@@ -162,6 +163,18 @@ test('a text on a line whose first key has just been handed over is read at once
   onLineSync('before', 'no_key_update', () => keyVersions.push(...waitingKeys.splice(0)))
   await sync('l1')
   expect(stored.has('m1')).toBe(true)
+})
+
+test('for a secure chat that no key here opens, keys are only looked for if the line has a newer one', async () => {
+  const feed = { length: 0, currentKey: 1 }
+  const { hasKeyFor } = computer(feed)
+  const look = vi.fn<() => void>()
+  onLineSync('before', 'no_key_update', look)
+  await hasKeyFor('l1')
+  expect(look).not.toHaveBeenCalled()
+  feed.currentKey = 2
+  await hasKeyFor('l1')
+  expect(look).toHaveBeenCalledOnce()
 })
 
 test('an item that failed is retried with its notice; one that never opens holds nothing up and is given up', async () => {

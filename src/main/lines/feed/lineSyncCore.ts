@@ -5,6 +5,7 @@ import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import { dataOf, type ApiRequest } from '#main/core/signedInRequest.ts'
 import type { FeedsState } from '#shared/lines/lines.ts'
 import { oneMoreRun } from '#shared/values/oneMoreRun.ts'
+import { numberOrNull, recordOf } from '#shared/values/read.ts'
 
 import { pageFromApi } from './feedRecords.ts'
 import { stepsAt } from './feedSteps.ts'
@@ -111,11 +112,17 @@ export function createLineSync({ store, info, warn, ...deps }: LineSyncDeps) {
     return after
   }
 
-  /** For what comes beside the feed. False without any key of the line. */
-  async function hasKeyFor(lineId: string, version = newestKey(lineId) + 1): Promise<boolean> {
+  /** Unless the service names the line's newest key, there may be any. */
+  async function currentKey(lineId: string): Promise<number> {
+    const line = recordOf(dataOf(await deps.request(linePath(lineId))))
+    return numberOrNull(line.key_version) ?? Infinity
+  }
+
+  /** For what comes beside the feed, and may not say which key it needs. False without any key of the line. */
+  async function hasKeyFor(lineId: string, version?: number): Promise<boolean> {
     const held = newestKey(lineId)
     // Owners also hear of lines that they aren't on, and get no key of.
-    if (held > 0 && version > held) await bringKeys()
+    if (held > 0 && (version ?? (await currentKey(lineId))) > held) await bringKeys()
     return held > 0
   }
 
