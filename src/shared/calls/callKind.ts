@@ -7,6 +7,8 @@ interface Sorted extends Pick<CallHistoryRow, 'direction' | 'outcome' | 'screeni
   callback: unknown
 }
 
+type GivenUp = Pick<CallHistoryRow, 'outcome' | 'screening' | 'duration_s' | 'ai_transfer' | 'callback'>
+
 /** The last call with a number, on any line. */
 export interface LatestCall {
   phone: string
@@ -39,9 +41,18 @@ export const concerns = (
 export const nobodyAnswered = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean =>
   outcome === 'missed' || outcome === 'no_answer'
 
-/** The caller hung up while call screening still asked: a robocall, or a client who gave up. */
-export const leftScreening = ({ outcome, screening }: Pick<CallHistoryRow, 'outcome' | 'screening'>): boolean =>
-  outcome === 'screened_out' && screening?.caller_left === true
+/** Nobody gets an answer from the AI receptionist within these seconds, which its greeting takes. */
+export const AI_GREETING_S = 10
+
+/**
+ * The caller hung up while call screening still asked, or while the AI receptionist greeted them: a robocall, or a client
+ * who gave up.
+ */
+export const gaveUp = ({ outcome, screening, duration_s, ai_transfer, callback }: GivenUp): boolean => {
+  if (outcome === 'screened_out') return screening?.caller_left === true
+  const seconds = duration_s ?? 0
+  return outcome === 'ai_handled' && !ai_transfer && !callback && seconds > 0 && seconds < AI_GREETING_S
+}
 
 /** Whether the call can have a voicemail. The audio of any other is a recording. */
 export const mayHaveVoicemail = ({ outcome }: Pick<CallHistoryRow, 'outcome'>): boolean => UNANSWERED.has(outcome)

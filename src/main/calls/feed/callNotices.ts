@@ -3,7 +3,7 @@ import { MOST_NOTICES, type NotifyRequest } from '#main/core/desktop/noticeRules
 import { warnOf, type LogEvent } from '#main/core/logEvent.ts'
 import type { LineEnvelope } from '#main/lines/feed/feedRecords.ts'
 import { callPath, type CallHistoryRow } from '#shared/calls/callHistory.ts'
-import { leftScreening } from '#shared/calls/callKind.ts'
+import { gaveUp } from '#shared/calls/callKind.ts'
 import { crisisStanding } from '#shared/calls/crisis.ts'
 import { FOUND_MS, wishOf } from '#shared/messages/waiting.ts'
 
@@ -103,7 +103,7 @@ export function createCallNotices({ store, notify, callerName, lineLabel, now, .
     const row = store.get(id)
     const call = row && readCall(row, null)
     if (!call) return null
-    const wish = wishOf(call, call.heard_at !== null) ?? (leftScreening(call) ? 'missed' : null)
+    const wish = wishOf(call, call.heard_at !== null) ?? (gaveUp(call) ? 'missed' : null)
     return { ...call, wish }
   }
 

@@ -6,7 +6,7 @@ import { SELECT_CALLS, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { LAST_DIGITS } from '#main/core/database/callParty.ts'
 import { forgetSettled, keepSettled } from '#main/lines/feed/settledStore.ts'
 import type { HandedOn, LineCallSummary } from '#shared/calls/callHistory.ts'
-import { kindOf, remoteNumber, type LatestCall } from '#shared/calls/callKind.ts'
+import { AI_GREETING_S, kindOf, remoteNumber, type LatestCall } from '#shared/calls/callKind.ts'
 import { parseScreeningColumn } from '#shared/calls/callScreening.ts'
 import { phoneKey } from '#shared/clients/phone.ts'
 import { GREETED_S } from '#shared/messages/waiting.ts'
@@ -28,6 +28,7 @@ const UNMARKED = `one.direction <> 'outbound'
   AND (one.outcome IN ('missed', 'no_answer', 'voicemail', 'failed', 'ringing', 'screening')
     OR one.outcome = 'forwarded' AND one.duration_s = 0
     OR one.outcome = 'screened_out' AND json_extract(one.screening, '$.caller_left') = 1
+    OR one.outcome = 'ai_handled' AND one.duration_s BETWEEN 1 AND ${AI_GREETING_S - 1}
     OR json_extract(one.ai_transfer, '$.status') IN ('missed', 'ringing'))`
 
 /** The AI receptionist took a wish for a call back, and nobody marked it. */

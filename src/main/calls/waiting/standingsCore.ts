@@ -3,7 +3,7 @@ import type { CallbackRow, CallbacksStore } from '#main/calls/feed/callbacksStor
 import { readCall, type ReadCall, type StoredCall } from '#main/calls/feed/storedCall.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 import type { CallHistoryRow, FollowUp } from '#shared/calls/callHistory.ts'
-import { leftScreening } from '#shared/calls/callKind.ts'
+import { gaveUp } from '#shared/calls/callKind.ts'
 import { samePhone, toE164Number } from '#shared/clients/phone.ts'
 import { endOf, waitsSince, wasDoneBefore, wishOf, type Wish } from '#shared/messages/waiting.ts'
 import { HOUR_MS } from '#shared/time/day.ts'
@@ -152,7 +152,7 @@ export const createStandings =
         const request = requests?.get(row.id)
         const call = readCall(row, request ? askedOf(request, row.from_number) : null)
         endRinging(call, now() - call.created_at)
-        if (leftScreening(call) && since(call.from_number, call.created_at).isContact) call.outcome = 'missed'
+        if (gaveUp(call) && since(call.from_number, call.created_at).isContact) call.outcome = 'missed'
         return Object.assign(call, ofCall(call))
       })
     }

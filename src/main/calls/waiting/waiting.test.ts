@@ -218,6 +218,8 @@ test.each([
     phone: '+15035550188',
     at: [false, false],
   },
+  { what: 'a client who hung up on the AI receptionist', outcome: 'ai_handled', seconds: 6, at: [true, true] },
+  { what: 'a client whom it answered', outcome: 'ai_handled', seconds: 40, at: [false, false] },
 ])('at once and hours later, $what waits: $at', async ({ at, ...given }) => {
   const { time, call, waits } = practice()
   const id = call(given)
