@@ -96,6 +96,11 @@ test.each<[string, Partial<NeedYouInput>, unknown[]]>([
     ['“I want to die” · 3 unread texts · Client replied Cancel: check their appointment'],
   ],
   [
+    'so does what they wrote beside it',
+    { conversations: [text(TEST_CALLER, 'Cancel. I can’t go on', { opts_out: true })], optOuts: [cancel] },
+    ['“Cancel. I can’t go on” · Client replied Cancel: check their appointment'],
+  ],
+  [
     'a voicemail isn’t hidden by what is more pressing',
     { calls: [left], voicemails: [voicemail], optOuts: [cancel] },
     ['Missed call · voicemail 0:42 · Client replied Cancel: check their appointment'],

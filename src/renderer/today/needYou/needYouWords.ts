@@ -29,7 +29,8 @@ function quoted(text: string, limit = 120): string {
 function textWords({ kind, message }: NeedYouRow): string {
   if (!message) return ''
   const { unread, text } = message
-  if (kind === 'optout' && text?.opts_out) return ''
+  // The row says "Cancel" itself, but not what else such a text may say.
+  if (kind === 'optout' && text?.opts_out && !/\S\s+\S/.test(text.body)) return ''
   const words = text?.body && (placeholderWords(text.body) ?? quoted(text.body, kind === 'message' ? 120 : 60))
   return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
 }
