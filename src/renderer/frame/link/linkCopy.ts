@@ -3,9 +3,9 @@ export const LINK_APPROVAL_COPY = {
   sending: 'Asking your other devices…',
   text: 'You already use Kivo on another phone or computer. Open Kivo there: it will ask you to approve this computer.',
   colleagueOnly:
-    'No other phone or computer of yours can approve this one. If you share a line with a colleague, they can: ask them to open Today in Kivo.',
+    'No other phone or computer of yours can approve this one. If you have colleagues, ask them to open Today in Kivo: whoever sees your request there can approve it.',
   colleagueToo:
-    'Not at hand? If you share a line with a colleague, they can approve it too. Ask them to open Today in Kivo.',
+    'Not at hand? If you have colleagues, ask them to open Today in Kivo: whoever sees your request there can approve it too.',
   check: 'Check that it shows this code before you approve.',
   codeLabel: 'Code',
   newCode: (left: string) => `New code in ${left}`,
