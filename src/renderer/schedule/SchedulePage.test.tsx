@@ -204,6 +204,17 @@ test.each([
   expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Wednesday')
 })
 
+test('an empty calendar doesn’t say that somebody’s other lines are empty, too', async () => {
+  const visit = testAppointment('Ana', march(3, 9), march(3, 10))
+  const getSchedulingAppointments = async (id: string) => (id === 'dana' ? [visit] : [])
+  open({ spine: true, canManage: false }, { lines: { getSchedulingAppointments } })
+  await screen.findByRole('button', { name: /^Ana/ })
+  fireEvent.mouseDown(screen.getByRole('combobox', { name: 'Calendars' }))
+  fireEvent.click(await screen.findByTitle('Front desk'))
+  const empty = await screen.findByText(/^Nothing booked/)
+  expect(empty.textContent).toMatch(/^Nothing booked today/)
+})
+
 test('a visit is booked for the day that the schedule shows, and at the open time that was pressed', async () => {
   const [start, end] = [march(16, 9), march(16, 10)].map((at) => new Date(at).toISOString()) as [string, string]
   const openTimes: KivoBridge['schedule']['openTimes'] = async (id, day) => ({

@@ -105,7 +105,7 @@ function Body({ schedule, label }: Props & { label: string }) {
 }
 
 function Visits({ schedule, label }: Props & { label: string }) {
-  const { view, anchor, now, days, hours, items, calendars, loading, selected } = schedule
+  const { view, anchor, now, days, hours, items, calendars, loading, selected, filter } = schedule
   const shown = days.flatMap((day) => startingOn(items, day))
   const scroller = useRef<HTMLDivElement>(null)
 
@@ -143,7 +143,7 @@ function Visits({ schedule, label }: Props & { label: string }) {
       <SelectBar schedule={schedule} />
       {shown.length === 0 && !loading && !schedule.error && (
         <p className="kivo-spine-view__empty">
-          {emptyLine(view, anchor, now, schedule.canManage)}{' '}
+          {emptyLine(view, anchor, now, schedule.canManage || filter !== 'all')}{' '}
           {schedule.canBook && <LinkButton onClick={() => schedule.book()}>{COPY.book}</LinkButton>}
         </p>
       )}

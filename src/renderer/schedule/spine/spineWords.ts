@@ -22,11 +22,11 @@ export function spineTitle(view: 'day' | 'week', anchor: number, now: number): {
   }
 }
 
-/** Only owners and admins see the visits on every line. */
-export function emptyLine(view: 'day' | 'week', anchor: number, now: number, seesAllLines: boolean): string {
+/** Only owners and admins see the visits on every line. A chosen calendar is named above. */
+export function emptyLine(view: 'day' | 'week', anchor: number, now: number, seesAll: boolean): string {
   const day = () => NEAR_DAYS[dayOffset(anchor, now)] ?? `on ${formatDate(anchor, 'weekday')}`
   const when = view === 'day' ? day() : weekOffset(anchor, now) === 0 ? 'this week' : 'that week'
-  return `Nothing booked ${seesAllLines ? '' : 'on your lines '}${when}.`
+  return `Nothing booked ${seesAll ? '' : 'on your lines '}${when}.`
 }
 
 /** A group time counts when any of its members replied. */
