@@ -35,8 +35,9 @@ function textWords({ kind, message }: NeedYouRow): string {
   return dots(words, unread > 1 && `${unread} unread texts`) || 'New text'
 }
 
-const followed = ({ followed, calledBackBy }: NeedYouRow): string =>
-  followed ? followedWords(followed, calledBackBy) : ''
+/** A call from before the client’s newest text or call would seem to have answered it. */
+const followed = ({ followed, calledBackBy, at }: NeedYouRow): string =>
+  followed && followed.at > at ? followedWords(followed, calledBackBy) : ''
 
 function crisisText(row: NeedYouRow, { standing, screened }: NonNullable<NeedYouRow['crisis']>): string {
   const flagged = `${screened ? 'Call screening' : 'The AI receptionist'} flagged this call as a possible crisis.`
