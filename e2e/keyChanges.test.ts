@@ -79,6 +79,20 @@ test('a new code asks before it drops another practice’s keys, and the code op
   expect(await run(page, `lineKeys.initialize('second password')`)).toBe(lineIdsOf(service).length)
 })
 
+test('after a password change in one practice, the old password still opens the keys of another', async () => {
+  const { page } = await atTheDesk({ hasScreens: false })
+  const switchTo = async (practice: string, password: string) => {
+    await run(page, `auth.switchPractice('${practice}')`)
+    await run(page, 'auth.getSession()')
+    await run(page, `lineKeys.initialize('${password}')`)
+  }
+  await switchTo('harbor', PASSWORD)
+  await run(page, `profile.changePassword('${PASSWORD}', 'second password')`)
+  await switchTo('willow', 'second password')
+  expect(await run(page, `lineKeys.openOlder('${PASSWORD}')`)).toMatchObject({ ok: true })
+  expect(await run(page, 'lineKeys.olderAreShut()')).toBe(false)
+})
+
 test('a key that was made right before a quit reaches other computers while this one is still locked', async () => {
   const { service, kivo, page } = await atTheDesk()
   const { router } = service

@@ -133,11 +133,11 @@ export function createPasswordChange(deps: PasswordChangeDeps) {
           adopted = true
           if (prepared === 'prepared' && !(await rootRewrap.commitRootRewrap().catch(() => false)))
             info('signing_root_rewrap_deferred')
+          // The copies in the person's other practices stay under the old password.
+          deps.keepSalt(held)
           // Copies that didn't open are stored anew where this computer holds their keys.
-          if (Object.values(keys.unreadable).some((copies) => copies.length > 0)) {
-            deps.keepSalt(held)
+          if (Object.values(keys.unreadable).some((copies) => copies.length > 0))
             lineKeys.reopenAll().catch(warnOf(info, 'key_vault_reopen_failed'))
-          }
         },
       }
       return await send(me, whole, change, isLast)
