@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3'
 
+import { createMetaStore } from '#main/core/database/metaStore.ts'
 import { perConnection } from '#main/core/database/perConnection.ts'
 import { writeFromFeed } from '#main/lines/feed/feedStore.ts'
 
@@ -25,6 +26,8 @@ export function createPeopleRowsStore(getDb: () => Database) {
     ),
   )
 
+  const meta = createMetaStore(getDb)
+
   return {
     payloads: (practiceId: string): Pick<PeopleRow, 'person_id' | 'payload_enc'>[] =>
       getDb()
@@ -37,6 +40,8 @@ export function createPeopleRowsStore(getDb: () => Database) {
         getDb().transaction(() => rows.forEach((row) => save().run(row))),
       )
     },
+    /** Each page of the sync would otherwise wait for the disk. After a power cut, the pages since are read again. */
+    saveCursor: (key: string, cursor: string): void => writeFromFeed(getDb(), () => meta.set(key, cursor)),
     remove: (personId: string): void => {
       getDb().prepare('DELETE FROM people WHERE person_id = ?').run(personId)
     },

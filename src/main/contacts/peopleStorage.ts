@@ -146,7 +146,11 @@ export function createPeopleStorage({ rows, meta, fields, deletions, isCurrent, 
       if (isCurrent()) rows.remove(personId)
     },
     getCursor: () => read(PEOPLE_META_KEYS.cursor),
-    setCursor: (cursor: string | null) => write(PEOPLE_META_KEYS.cursor, cursor),
+    async setCursor(cursor: string | null): Promise<void> {
+      const id = await practiceId()
+      if (id && cursor !== null) rows.saveCursor(PEOPLE_META_KEYS.cursor + id, cursor)
+      else await write(PEOPLE_META_KEYS.cursor, cursor)
+    },
     getParserVersion: async () => numberOrNull(Number((await read(PEOPLE_META_KEYS.parser)) ?? NaN)),
     setParserVersion: (version: number) => write(PEOPLE_META_KEYS.parser, String(version)),
     async getSkipped(): Promise<SkippedPeople | null> {
