@@ -35,6 +35,8 @@ async function measureAll(name) {
 const [only, ...more] = names
 if (only && more.length === 0) await measureAll(only)
 else
-  // Each in a process of its own: what one leaves in memory would slow down the next.
-  for (const name of names)
+  // Each in a process of its own, and with the disk at rest: what one leaves behind would slow down the next.
+  for (const name of names) {
+    spawnSync('sync')
     if (spawnSync(process.execPath, ['tools/bench.js', name], { stdio: 'inherit' }).status !== 0) process.exitCode = 1
+  }
