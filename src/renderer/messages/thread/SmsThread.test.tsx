@@ -48,6 +48,7 @@ function openThread(
     messages: { ...calls, listDecrypted: async () => [...texts] },
     conversations: calls,
     links: calls,
+    quickReplies: { list: async () => [{ id: 'q1', label: 'Confirmed', body: 'You’re all set.', sort_order: 0 }] },
     people: { pastOwners: async () => owners },
     session: { noteInput: async () => {} },
   })
@@ -122,6 +123,14 @@ test('a client whose answer was begun but not sent waits again once the conversa
   reopened.unmount()
   await act(async () => {})
   expect(markUnread).toHaveBeenCalledTimes(1)
+
+  // On its own, a quick reply isn't kept as a draft.
+  const withReply = open()
+  await userEvent.click(await screen.findByRole('button', { name: 'Quick replies' }))
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'Confirmed' }))
+  expect(field().value).toBe('You’re all set.')
+  withReply.unmount()
+  await waitFor(() => expect(markUnread).toHaveBeenCalledTimes(2))
 })
 
 test('a letter typed before the opened thread was drawn goes to its composer', () => {

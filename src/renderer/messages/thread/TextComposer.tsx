@@ -62,13 +62,14 @@ export function TextComposer({ conv, name, lineName, field, onServerRefusal }: T
     [conv.id, draftKey, field],
   )
 
-  // Whoever is called away in the middle of an answer has read the text, and would forget the client.
+  // Whoever is called away in the middle of an answer has read the text, and would forget the client. A quick reply or a
+  // photo is an answer too.
+  const isBegun = body !== '' || files.length > 0
   useBeforeLeaving(async () => {
-    if (loadDraft(draftKey) && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
+    if (isBegun && (await kivo.conversations.markUnread(conv.id))) markNeedYouStale()
   })
 
   // A crash leaves no time for that.
-  const isBegun = body !== ''
   useEffect(() => {
     if (!isBegun) return
     const tell = (conversationId: string | null) => void kivo.conversations.setAnswering(conversationId).catch(() => {})
