@@ -84,6 +84,7 @@ const exporting = () =>
       ...logs,
       inbox,
       practiceTimeZone: async () => null,
+      recipientOf: async () => undefined,
       htmlToPdf: async (html) => Buffer.from(html),
       startSaving:
         () =>

@@ -44,6 +44,7 @@ async function withPacket() {
       },
     },
     practiceTimeZone: async () => 'Asia/Tokyo',
+    recipientOf: async () => 'Leo',
     htmlToPdf: async (html) => Buffer.from(html),
     startSaving:
       () =>
@@ -64,7 +65,7 @@ test('the document has the forms in packet order, prints markup as text and name
   const html = Buffer.from(made.ok ? made.pdfB64 : '', 'base64').toString()
   expect(html).not.toMatch(/<script|<b>/)
   expect(html).toMatch(
-    /Dr\. Zoë.*New client · 3 forms.*<br>next.*Signed Mar 5, 2026, 3:00 AM GMT\+9.*card\.png.*Consent.*couldn’t be opened/s,
+    /Dr\. Zoë.* for Leo<.*New client · 3 forms.*<br>next.*Signed Mar 5, 2026, 3:00 AM GMT\+9.*card\.png.*Consent.*couldn’t be opened/s,
   )
   expect(await formsExport.exportPdf(['deleted', 'damaged'])).toEqual({ ok: false, error: 'Nothing to export.' })
 })
@@ -72,7 +73,7 @@ test('the document has the forms in packet order, prints markup as text and name
 test('7-Zip opens the archive with the password only, and no name leaves its folder or replaces another', async () => {
   const { formsExport, folder, ids } = await withPacket()
   expect(await formsExport.exportZip(ids, 'seven 7')).toEqual({ ok: false, error: 'Use at least 8 characters.' })
-  const base = 'Dr. Zoë _b_ - New client 2026-03-05'
+  const base = 'Dr. Zoë _b_ for Leo - New client 2026-03-05'
   const path = join(folder, `${base}.zip`)
   expect(await formsExport.exportZip(ids, PASSWORD)).toEqual({ ok: true, path, missing: 2 })
 

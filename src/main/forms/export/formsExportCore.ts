@@ -32,6 +32,8 @@ export interface FormsExportDeps {
   inbox: Pick<FormsInbox, 'loadSubmission' | 'detailOf' | 'openAttachment'>
   /** Never rejects. */
   practiceTimeZone: () => Promise<string | null>
+  /** The client to whom a packet was sent. */
+  recipientOf: (sessionId: string) => Promise<string | undefined>
   htmlToPdf: (html: string) => Promise<Uint8Array>
   startSaving: typeof startSaving
   now: () => number
@@ -71,8 +73,13 @@ export function createFormsExport({ inbox, info, warn, ...deps }: FormsExportDep
     if (!first || !forms.some(({ detail }) => detail)) return null
 
     const contact = forms.find(({ row }) => row.name ?? row.email ?? row.phone)?.row
-    const person = namesIn(forms) || (contact ? displayNameFor(contact) : null)
-    const packetTitle = first.row.packet?.title ?? null
+    const sender = namesIn(forms) || (contact ? displayNameFor(contact) : null)
+    const { packet } = first.row
+    // A parent may fill out what was sent for a child, and sign with their own name.
+    const sentFor = packet && (await deps.recipientOf(packet.sessionId).catch(() => null))
+    const isForOther = sentFor && !forms.some(({ row }) => row.name && mayBeSamePerson(sentFor, row.name))
+    const person = sender && isForOther ? `${sender} for ${sentFor}` : sender
+    const packetTitle = packet?.title ?? null
     const timeZone = await deps.practiceTimeZone()
     const html = buildSubmissionPdfHtml({
       person,

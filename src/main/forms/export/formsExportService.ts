@@ -3,12 +3,14 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 import { practiceTimeZone } from '#main/core/settings/practiceTimeZone.ts'
 import { formsInbox } from '#main/forms/inbox/formsInboxService.ts'
+import { formsSent } from '#main/forms/sent/formsSentService.ts'
 
 import { createFormsExport } from './formsExportCore.ts'
 
 export const formsExport = createFormsExport({
   inbox: formsInbox,
   practiceTimeZone,
+  recipientOf: async (sessionId) => (await formsSent.list()).find(({ id }) => id === sessionId)?.recipient_name,
   htmlToPdf: (html) => runtime().shell.htmlToPdf(html),
   startSaving,
   now: () => runtime().now(),
