@@ -1,8 +1,10 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 
-import { testContact } from '#renderer/contacts/testContacts.ts'
+import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
+import { TEST_PHONE, testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
+import { DAY_MS } from '#shared/time/day.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
 import { NewContactSheet, type NewContactSheetProps } from './NewContactSheet.tsx'
@@ -44,4 +46,46 @@ test('one person under two names becomes one contact, once somebody enters what 
   for (const button of asked) fireEvent.click(button)
   await vi.waitFor(() => expect(onSave).toHaveBeenCalledWith({ last_name: 'Park' }))
   expect(onMerge).toHaveBeenCalledWith(katherine)
+})
+
+test('a daughter who gets a phone of her own is asked about her own visits alone', async () => {
+  const now = Date.now()
+  const inDays = (days: number) => new Date(now + days * DAY_MS).toISOString()
+  const booking = (client_name: string, days: number) =>
+    ({
+      hold_id: client_name,
+      status: 'confirmed',
+      slot_start: inDays(days),
+      slot_end: inDays(days),
+      held_at: inDays(-1),
+      client_name,
+      client_phone: TEST_PHONE,
+    }) as never
+  playKivo({
+    people: { pastOwners: async () => [] },
+    schedule: {
+      formsBookings: async (_from, to) => (to > inDays(0) ? [booking('Mia Chen', 2), booking('Leo Chen', 3)] : []),
+    },
+  })
+  const [mia, leo] = ['Mia', 'Leo'].map((first_name) => testContact({ person_id: first_name, first_name }))
+  if (!mia || !leo) throw new Error('There are two.')
+  render(
+    <NewContactSheet
+      admin
+      contact={mia}
+      gone={false}
+      known={undefined}
+      contacts={[mia, leo]}
+      members={[]}
+      lines={[]}
+      onClose={() => {}}
+      onSave={async () => {}}
+      onOpenExisting={() => {}}
+      onMerge={async () => {}}
+    />,
+    { wrapper: KivoThemeProvider },
+  )
+  fireEvent.change(screen.getByLabelText('Mobile phone'), { target: { value: '5035550203' } })
+  const said = await screen.findByText(/^Reminders for/)
+  expect(said.textContent).toContain(`Reminders for ${visitWhen(now + 2 * DAY_MS)} still go to`)
 })

@@ -176,6 +176,7 @@ export function NewContactSheet(props: NewContactSheetProps) {
             <OldNumber
               admin={props.admin}
               contact={contact}
+              others={others}
               phone={replaced}
               kept={form.keepsOldPhone}
               onChange={(keepsOldPhone) => edit({ keepsOldPhone })}

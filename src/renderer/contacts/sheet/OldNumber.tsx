@@ -2,13 +2,15 @@ import { Checkbox } from 'antd'
 import { useMemo } from 'react'
 
 import { CONTACTS_SPINE_COPY as COPY } from '#renderer/contacts/contactsCopy.ts'
+import { hasPhone } from '#renderer/contacts/list/contactRules.ts'
 import { visitWhen } from '#renderer/contacts/story/storyWords.ts'
-import { mayHaveMore, useVisitsOf } from '#renderer/contacts/story/useStoryInput.ts'
+import { mayHaveMore, useVisitsOf, withoutSharers } from '#renderer/contacts/story/useStoryInput.ts'
+import { isInNameOf } from '#renderer/data/clients/isInNameOf.ts'
 import { usePastOwners } from '#renderer/data/clients/usePastOwners.ts'
 import { StillUsed } from '#renderer/data/needs/NeededBy.tsx'
 import type { PersonRecord } from '#shared/clients/contacts.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
-import { wasTheirsOf } from '#shared/clients/phoneOwners.ts'
+import { phonesEverOf, wasTheirsOf } from '#shared/clients/phoneOwners.ts'
 import type { KnownLine } from '#shared/lines/lines.ts'
 import { andList } from '#shared/values/words.ts'
 import { useNow } from '#ui/useNow.ts'
@@ -18,6 +20,7 @@ import { ScheduledTexts } from './ScheduledTexts.tsx'
 interface OldNumberProps {
   admin: boolean
   contact: PersonRecord
+  others: readonly PersonRecord[]
   phone: string
   kept: boolean
   onChange: (kept: boolean) => void
@@ -25,13 +28,16 @@ interface OldNumberProps {
 }
 
 /** Asks what becomes of a number that is being replaced, and says which reminders still go there. */
-export function OldNumber({ admin, contact, phone, kept, onChange, lines }: OldNumberProps) {
+export function OldNumber({ admin, contact, others, phone, kept, onChange, lines }: OldNumberProps) {
   const owners = usePastOwners()
   const wasTheirs = useMemo(() => wasTheirsOf(contact, owners), [contact, owners])
-  const { visits, unreadable } = useVisitsOf(wasTheirs, lines, NO_MEMBERS)
+  const { visits, unreadable } = useVisitsOf(wasTheirs, lines, NO_MEMBERS, contact)
   const now = useNow().getTime()
-  const ahead = visits
+  // The visits of those who keep a family's phone are to stay as they are.
+  const sharers = others.filter((other) => hasPhone({ phones: phonesEverOf(other) }, phone))
+  const ahead = withoutSharers(visits, contact, sharers)
     .filter((visit) => visit.live && visit.start > now && samePhone(visit.phone, phone))
+    .filter(({ bookedFor }) => isInNameOf(contact, sharers, bookedFor))
     .toSorted((one, other) => one.start - other.start)
     .map(({ start }) => visitWhen(start))
   const number = formatPhone(phone)
