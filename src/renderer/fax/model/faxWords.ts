@@ -95,7 +95,7 @@ export function faxRowSubtitle(fax: FaxRecord, client: Optional, numberName: Opt
 /** `sentBy` is given only for a colleague's failed send that was escalated. */
 export function faxTodaySubtitle(
   fax: FaxRecord,
-  { contactsOn, toNumberName, sentBy }: { contactsOn: boolean; toNumberName?: Optional; sentBy?: Optional },
+  { isUnknownOffice, toNumberName, sentBy }: { isUnknownOffice: boolean; toNumberName?: Optional; sentBy?: Optional },
 ): string {
   if (fax.direction === 'outbound') {
     const escalated = sentBy && dots(`sent by ${sentBy}`, 'not handled for 4 hours')
@@ -111,7 +111,7 @@ export function faxTodaySubtitle(
     to,
     labelWords(fax),
     pages,
-    contactsOn && !fax.faxContactId && 'not in your fax contacts',
+    isUnknownOffice && !fax.faxContactId && 'not in your fax contacts',
   )
 }
 

@@ -32,8 +32,9 @@ export function FaxRow({ fax, context: { now, onNavigate } }: { fax: FaxRecord; 
   const failedSend = fax.direction === 'outbound'
   const sender = failedSend && !fax.mine && fax.createdBy
   const title = faxTitle(fax, { faxContacts: contacts.items, clientsByNumber })
+  const office = faxContactOf(fax, contacts.items)
   const open = () => onNavigate(faxRoute(fax))
-  const resend = () => sendAgain.run(fax, { officeName: faxContactOf(fax, contacts.items)?.name })
+  const resend = () => sendAgain.run(fax, { officeName: office?.name })
   return (
     <SpineRow
       id={`fax:${fax.id}`}
@@ -42,7 +43,7 @@ export function FaxRow({ fax, context: { now, onNavigate } }: { fax: FaxRecord; 
       icon={FaxIcon}
       title={title}
       subtitle={faxTodaySubtitle(fax, {
-        contactsOn: features.contacts && contacts.status !== 'unsupported',
+        isUnknownOffice: !office && features.contacts && contacts.status !== 'unsupported',
         toNumberName: numbers.length > 1 ? faxNumberName(fax.faxNumberId, numbers, released) : null,
         sentBy: sender ? (users.find(({ id }) => id === sender)?.name ?? 'a teammate') : null,
       })}
