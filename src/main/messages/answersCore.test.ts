@@ -145,10 +145,10 @@ test('an answer counts once it can’t be the first copy of a group text any mor
 })
 
 test('what was read before a sign-out stays read, and what somebody marked as unread waits until a later answer', async () => {
-  const { db, answers, call, asks, unread } = practice()
+  const { db, answers, text, call, asks, unread } = practice()
   asks()
   keepSettled(db, asks(ANA, 1), NOON)
-  asks(ANA, 2)
+  const asked = asks(ANA, 2)
   await answers.settle('l')
   expect(unread()).toBe(1)
   const left = asks(BEN, 3)
@@ -159,6 +159,12 @@ test('what was read before a sign-out stays read, and what somebody marked as un
   call(BEN, 3 * MINUTE, 'answered', 300)
   await answers.settle('l')
   expect(unread()).toBe(1)
+
+  // This computer slept with a draft, and marked the text only when it woke.
+  text(ANA, 4 * MINUTE)
+  keepSettled(db, asked, NOON + 5 * MINUTE, 'keptUnread')
+  await answers.settle('l')
+  expect(unread()).toBe(0)
 })
 
 test('a client whose answer never arrived waits until the next one', async () => {
