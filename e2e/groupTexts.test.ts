@@ -54,6 +54,8 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
   expect(await accessibilityFaults(page)).toEqual([])
 
   bookIn(1, 4)
+  // A visit that stands anyway makes up for none that is cancelled after it.
+  bookIn(0, 1)
   await button(page, 'Send to 3 people').click()
   await page.getByText('More people would get this than were counted.').waitFor()
   expect(groupTexts(world)).toEqual([])
@@ -67,8 +69,9 @@ test('a group text goes only to people who were counted, and Undo leaves none', 
   await page.getByText(/^Finished .* · from Front desk$/).waitFor()
   expect(groupTexts(world).map(({ status }) => status)).toEqual(['done', 'cancelled'])
   expect([sentTexts(world).length, appointments(world).filter(({ status }) => status === 'booked').length]).toEqual([
-    4, 1,
+    4, 2,
   ])
+  await vi.waitFor(async () => expect(await page.getByText('Needs a new time').count()).toBe(4), soon)
 
   textFromClient(world, FRONT, { from: numberOf(2), body: 'Thanks for telling me' })
   const reply = page

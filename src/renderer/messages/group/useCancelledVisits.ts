@@ -2,7 +2,7 @@ import { readPracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { phoneAt, withPhonesNow, type VisitNow } from '#renderer/data/visits/phonesNow.ts'
 import { readVisits } from '#renderer/data/visits/readVisits.ts'
-import { isLive } from '#renderer/data/visits/scheduleItems.ts'
+import { bookedAt, isLive } from '#renderer/data/visits/scheduleItems.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
 import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { formatPhone, samePhone } from '#shared/clients/phone.ts'
@@ -50,13 +50,14 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
   }
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const hourOf = await readHourWords(await readCalendars(rows, lines))
-  /** A family may share the phone. */
-  const nextOf = ({ clientPhone, clientName }: VisitNow): VisitNow | undefined =>
+  /** A family may share the phone. An earlier visit counts only if it was booked since the group text. */
+  const nextOf = ({ start, clientPhone, clientName }: VisitNow): VisitNow | undefined =>
     rows
       .filter(
         (one) =>
           isLive(one.status) &&
           one.start > now &&
+          (one.start > start || bookedAt(one) > Date.parse(item.created_at ?? '')) &&
           samePhone(one.clientPhone, clientPhone) &&
           mayBeSamePerson(one.clientName, clientName),
       )
