@@ -63,6 +63,20 @@ test('where two contacts shared a phone, the story says that either may have cal
   expect(rows.slice(0, 2).map(({ title }) => title)).toEqual(['Maya or Lena texted', 'Maya or Lena called'])
 })
 
+test('a call that still rings is neither answered nor unanswered', () => {
+  const call = { direction: 'outbound', to_number: TEST_PHONE } as const
+  const calls = [
+    testCall({ ...call, id: 'tried', created_at: 1, outcome: 'no_answer' }),
+    testCall({ ...call, id: 'rings', created_at: 2, outcome: 'ringing' }),
+    testCall({ id: 'rings here', created_at: 3, outcome: 'ringing' }),
+  ]
+  expect(story({ calls }).slice(0, 3)).toMatchObject([
+    { title: 'Maya called', sub: 'Front desk line' },
+    { title: 'You called Maya' },
+    { title: 'You called · no answer' },
+  ])
+})
+
 test('a voicemail replaces its call, a recording does not, and a dot marks what still waits', () => {
   const text = (created_at: number, automatic: StoryText['automatic']): StoryText => ({
     id: String(created_at),

@@ -104,13 +104,18 @@ function callWords(call: CallHistoryRow, name: string, line: string): Pick<Story
     case 'voicemail':
       return { title: `${who} left a voicemail`, sub: dots(line, duration), icon: 'voicemail' }
     case 'outgoing': {
-      const title = call.outcome === 'answered' ? `You called ${name || 'them'}` : 'You called · no answer'
+      const noAnswer = call.outcome !== 'answered' && call.outcome !== 'ringing'
+      const title = noAnswer ? 'You called · no answer' : `You called ${name || 'them'}`
       return { title, sub: dots(duration, line), icon: 'phone-out' }
     }
     case 'missed':
       return { title: 'Missed call', sub: line, icon: 'phone-missed' }
     case 'answered':
-      return { title: `${who} called`, sub: dots(line, duration, 'answered'), icon: 'phone-in' }
+      return {
+        title: `${who} called`,
+        sub: dots(line, duration, call.outcome !== 'ringing' && 'answered'),
+        icon: 'phone-in',
+      }
     case 'screened':
     case 'forwarded':
       return { title: kind === 'screened' ? 'Screened call' : 'Forwarded', sub: dots(line, duration), icon: 'phone-in' }
