@@ -148,23 +148,18 @@ test('what was read before a sign-out stays read, and what somebody marked as un
   const { db, answers, text, call, asks, unread } = practice()
   asks()
   keepSettled(db, asks(ANA, 1), NOON)
-  const asked = asks(ANA, 2)
+  asks(ANA, 2)
   await answers.settle('l')
   expect(unread()).toBe(1)
   const left = asks(BEN, 3)
   call(BEN, MINUTE, 'answered', 300)
+  text(BEN, MINUTE)
   keepSettled(db, left, NOON + 2 * MINUTE, 'keptUnread')
   await answers.settle('l')
   expect(unread()).toBe(2)
   call(BEN, 3 * MINUTE, 'answered', 300)
   await answers.settle('l')
   expect(unread()).toBe(1)
-
-  // This computer slept with a draft, and marked the text only when it woke.
-  text(ANA, 4 * MINUTE)
-  keepSettled(db, asked, NOON + 5 * MINUTE, 'keptUnread')
-  await answers.settle('l')
-  expect(unread()).toBe(0)
 })
 
 test('a client whose answer never arrived waits until the next one', async () => {

@@ -72,10 +72,9 @@ const prepareStatements = (db: Database) => ({
     )
     .pluck(),
   // What was written here before the text arrived, as while this computer was offline, doesn't answer it. The feed gives
-  // the sender of the others. One from elsewhere may be older than the mark as unread, which a sleep can delay.
-  repliesTo: db.prepare<[ClientText], WrittenText>(
-    `${WRITTEN_TEXT} WHERE answer.conversation_id = @conversation_id
-       AND answer.created_at > (SELECT created_at FROM messages WHERE id = @id) + ${READING_MS}
+  // the sender of the others.
+  repliesTo: db.prepare<[ClientText & { since: number }], WrittenText>(
+    `${WRITTEN_TEXT} WHERE answer.conversation_id = @conversation_id AND answer.created_at > @since
        AND (answer.rowid > @row OR answer.sender_id IS NOT NULL) AND ${isReply('answer')} ORDER BY answer.created_at`,
   ),
   writtenTo: db.prepare<[string, number], WrittenText>(
@@ -144,7 +143,7 @@ export function createAnswersStore(getDb: () => Database) {
      */
     readBefore: (lineId: string, time: number, openedSince: number) =>
       statements().readBefore.all(lineId, time, openedSince),
-    repliesTo: (text: ClientText) => statements().repliesTo.all(text),
+    repliesTo: (text: ClientText) => statements().repliesTo.all({ ...text, since: text.at + READING_MS }),
     writtenTo: (conversationId: string, since: number) => statements().writtenTo.all(conversationId, since),
     /**
      * Texts that the service or a carrier refused, that have waited for a connection since before `unsentBefore`, or that were
