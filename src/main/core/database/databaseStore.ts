@@ -16,6 +16,7 @@ import { purgeTables } from '#main/core/erasure/purgeStore.ts'
 import { shortError, type LogEvent } from '#main/core/logEvent.ts'
 
 import { carryOver } from './carryOverStore.ts'
+import type { JournalMover } from './journalMover.ts'
 import { META_TABLE } from './migrations/from01.ts'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations/migrations.ts'
@@ -26,6 +27,8 @@ export interface DatabaseDeps {
   /** The database's file, or ":memory:". */
   file: () => string
   openFile?: (file: string) => Database
+  /** Without one, this process itself moves the journal into the file. */
+  createMover?: (db: Database) => JournalMover
   /** A damaged file was set aside and a new one started. `isWhole` is false if something may be lost that only it had. */
   onReplaced?: (isWhole: boolean) => void
   /** A newer version of the application has changed the tables. */
@@ -62,18 +65,13 @@ const isDiskFailure = (error: unknown) => error instanceof Sqlite.SqliteError &&
 /** Rescued with the device rows, so that a repair needs no new sign-in and the lines keep ringing. */
 const SESSION_TABLES = ['session']
 
-/** Empties the journal into the database file. */
-function emptyJournal(db: Database): void {
-  const [result] = db.pragma('wal_checkpoint(TRUNCATE)') as { busy: number }[]
-  if (result?.busy) throw new Error('DATABASE_BUSY')
-}
-
 /**
  * The one connection of the main process. Prepared statements belong to it, so they don't survive `recreateDatabase`.
  */
 export function createDatabase({
   file,
   openFile = (path) => new Sqlite(path),
+  createMover,
   onReplaced,
   onNewer,
   info,
@@ -81,6 +79,7 @@ export function createDatabase({
   error,
 }: DatabaseDeps) {
   let connection: Database | null = null
+  let mover: JournalMover | undefined
   // Closed by a wipe until the next sign-in, so that work which resumes late writes nothing.
   let writesClosed = false
   // This computer's rows between the deletion of the file and its successor, which a full disk can delay.
@@ -100,7 +99,10 @@ export function createDatabase({
   }
 
   function getDb(): Database {
-    if (connection) return connection
+    if (connection) {
+      mover?.moveIfLong()
+      return connection
+    }
     if (existsSync(replacementMark())) return replaceDamagedDatabase()
     try {
       return connect()
@@ -131,6 +133,7 @@ export function createDatabase({
         // The service may drop what this computer has stored, so writes must survive a power cut.
         db.pragma('synchronous = FULL')
         if (writesClosed) installWriteGuard(db)
+        mover = createMover?.(db)
       }
     }
     return db
@@ -213,6 +216,13 @@ export function createDatabase({
     return isWhole && (found === 0 || Boolean(hasSession))
   }
 
+  /** Empties the journal into the database file. */
+  function emptyJournal(db: Database): void {
+    mover?.finish()
+    const [result] = db.pragma('wal_checkpoint(TRUNCATE)') as { busy: number }[]
+    if (result?.busy) throw new Error('DATABASE_BUSY')
+  }
+
   /** Moves the journal into the database file, so that losing the journal loses nothing. */
   function checkpointDatabase(): void {
     quietly(() => connection && emptyJournal(connection))
@@ -289,6 +299,8 @@ export function createDatabase({
   function close(): void {
     const db = connection
     connection = null
+    mover?.finish()
+    mover = undefined
     try {
       db?.close()
     } catch (error) {

@@ -5,6 +5,7 @@ import { logger } from '#main/core/logger.ts'
 import { runtime } from '#main/core/runtime.ts'
 
 import { createDatabase } from './databaseStore.ts'
+import { createJournalMover } from './journalMover.ts'
 import { createMetaStore } from './metaStore.ts'
 
 export const {
@@ -21,6 +22,7 @@ export const {
   checkpointDatabase,
 } = createDatabase({
   file: () => join(runtime().userData, 'kivo-line.db'),
+  createMover: createJournalMover,
   onReplaced: (isWhole) => computerTroubles.set(isWhole ? 'database_replaced' : 'texts_lost', true),
   onNewer: () => computerTroubles.set('database_newer', true),
   info: logger.info,
