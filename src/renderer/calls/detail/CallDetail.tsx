@@ -134,7 +134,7 @@ export function CallDetail({ item, lines, admin, now, autoPlay, onOpenContact, o
       link={contactLink}
       menu={menu}
     >
-      {call.caller_shut && <p className="kivo-text-quiet">{callerShutText(shutLines, call.line_id, lineName, call)}</p>}
+      {call.caller_shut && <p className="kivo-text-quiet">{callerShutText(shutLines, line, call)}</p>}
       {kind === 'crisis' && <CrisisBlock item={item} crisis={crisis} now={now} />}
       {recording && (
         <RecordingBlock

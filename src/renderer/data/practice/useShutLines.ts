@@ -1,6 +1,7 @@
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import type { CallHistoryRow } from '#shared/calls/callHistory.ts'
-import type { ShutLine } from '#shared/lines/lines.ts'
+import type { KnownLine, ShutLine } from '#shared/lines/lines.ts'
+import { lineLabel } from '#shared/values/placeText.ts'
 import { andList, firstName, possessive } from '#shared/values/words.ts'
 
 const NO_LINES: ShutLine[] = []
@@ -30,8 +31,13 @@ function whatToAsk({ waits, followed_by }: Wait): string {
 }
 
 /** Why a call names no caller. Owners and admins hear of crises on lines whose callers they can't see. */
-export const callerShutText = (shut: readonly ShutLine[], lineId: string, lineName: string, call: Wait): string =>
-  shutLinesText(shut, lineId) ?? `Only the people on ${lineName || 'that line'} can see who called.${whatToAsk(call)}`
+export function callerShutText(shut: readonly ShutLine[], line: KnownLine | undefined, call: Wait): string {
+  const isAwaited = line && shutLinesText(shut, line.id)
+  if (isAwaited) return isAwaited
+  if (line && !line.gone && line.mine)
+    return 'Who called is locked. If your password was reset since, “Older messages” in Settings can open it.'
+  return `Only the people on ${(line && lineLabel(line)) || 'that line'} can see who called.${whatToAsk(call)}`
+}
 
 function textOf({ name, needsApproval, cannotReceive, onOwnDevice, colleagues }: ShutLine): string {
   const [first, ...others] = colleagues ?? []

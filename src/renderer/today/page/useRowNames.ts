@@ -15,7 +15,8 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
   const owners = usePastOwners()
   const { lines: shutLines } = useShutLines()
   const multiPractice = useMultiPractice()
-  const plainLine = (lineId: string | null) => lineName(knownLines.find(({ id }) => id === lineId))
+  const lineOf = (lineId: string | null) => knownLines.find(({ id }) => id === lineId)
+  const plainLine = (lineId: string | null) => lineName(lineOf(lineId))
   const line = (lineId: string | null) => plainLine(lineId) && rowPlace(practiceName, plainLine(lineId), multiPractice)
   return {
     /** Also from another line than the client wrote to. Before the lines have loaded, nothing speaks against it. */
@@ -26,7 +27,7 @@ export function useRowNames({ lines, knownLines, practiceName }: ShellProps, pho
     reach: (phone: string, at: number) => phoneNowOf(owners, phone, at),
     /** Why a row names no caller. */
     whyShut: ({ kind, lineId, followed = null }: NeedYouRow) =>
-      callerShutText(shutLines, lineId, plainLine(lineId), {
+      callerShutText(shutLines, lineOf(lineId), {
         waits: kind === 'crisis' ? kind : 'missed',
         followed_by: followed,
       }),
