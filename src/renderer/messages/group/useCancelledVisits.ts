@@ -50,14 +50,18 @@ async function readCancelled(item: BulkText, lines: readonly LineRecord[]): Prom
   }
   const rows = await withPhonesNow((await readVisits(lines, range)).rows)
   const hourOf = await readHourWords(await readCalendars(rows, lines))
-  /** A family may share the phone. An earlier visit counts only if it was booked since the group text. */
+  /**
+   * A family may share the phone. An earlier visit, or one that may be for another of them, counts only if it was booked since
+   * the group text.
+   */
   const nextOf = ({ start, clientPhone, clientName }: VisitNow): VisitNow | undefined =>
     rows
       .filter(
         (one) =>
           isLive(one.status) &&
           one.start > now &&
-          (one.start > start || bookedAt(one) > Date.parse(item.created_at ?? '')) &&
+          ((one.start > start && !`${clientName} ${one.clientName}`.includes(' or ')) ||
+            bookedAt(one) > Date.parse(item.created_at ?? '')) &&
           samePhone(one.clientPhone, clientPhone) &&
           mayBeSamePerson(one.clientName, clientName),
       )
