@@ -120,6 +120,9 @@ test('an unhandled crisis beats a newer handled one, and becomes a row a day aft
   expect(story({ calls: [handled, open], crisisInBlock: 'open' })).toMatchObject([
     { sub: 'Gave 988 · Handled by Dana Reyes, called back · Front desk line' },
   ])
+  expect(story({ calls: [{ ...handled, crisis_status: 'caller_left' }] })).toMatchObject([
+    { sub: 'Handled by Dana Reyes, called back · Front desk line' },
+  ])
   expect([crisisPlacement(open, NOW), crisisPlacement(handled, NOW), crisisPlacement(handled, hours(2))]).toEqual([
     'open',
     'handled',

@@ -11,7 +11,7 @@ import type { DecryptedMessage } from '#shared/messages/messages.ts'
 import { dayOffset, otherClock } from '#shared/time/day.ts'
 import { capitalize, dots, fmtClock } from '#shared/values/words.ts'
 
-import { handledHeading } from './contactCrisis.ts'
+import { gave988, handledHeading } from './contactCrisis.ts'
 import { visitWhen } from './storyWords.ts'
 
 const CLIP_LENGTH = 90
@@ -94,7 +94,7 @@ function callWords(call: CallHistoryRow, name: string, line: string): Pick<Story
   switch (kind) {
     case 'crisis': {
       const handled = call.crisis_handled_at ? handledHeading(call, ', ') : 'Not marked handled'
-      const sub = dots(call.outcome === 'crisis_988' && 'Gave 988', handled, line)
+      const sub = dots(gave988(call) && 'Gave 988', handled, line)
       return call.screening
         ? { title: 'Call screening flagged the call', sub, icon: 'siren' }
         : { title: 'Kivo answered and flagged the call', sub, icon: 'ai' }

@@ -22,11 +22,15 @@ export function crisisPlacement({ waits, crisis_handled_at: handledAt }: CallHis
   return handledAt && now - handledAt < CRISIS_STORY_AFTER_MS ? 'handled' : 'story'
 }
 
-export function crisisWords({ screening, outcome }: CallHistoryRow, firstName: string) {
-  const gave988 = outcome === 'crisis_988' ? ' and gave 988' : ''
+/** The caller may have hung up before, or the transfer may have failed. */
+export const gave988 = ({ outcome, crisis_status: status }: CallHistoryRow): boolean =>
+  outcome === 'crisis_988' && (!status || status === 'lifeline' || status === '988_given')
+
+export function crisisWords(call: CallHistoryRow, firstName: string) {
+  const flagged = `${call.screening ? 'Call screening' : 'Kivo'} flagged this call as a possible crisis`
   return {
     title: `${firstName || 'This caller'} may be in crisis`,
-    text: `${screening ? 'Call screening' : 'Kivo'} flagged this call as a possible crisis${gave988}.`,
+    text: `${flagged}${gave988(call) ? ' and gave 988' : ''}.`,
   }
 }
 
