@@ -28,7 +28,11 @@ export function followedWords(
 export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): string {
   if (!calledBack) return ''
   const waits = call.waits !== null || call.callback?.waits === true
-  return waits && call.followed_by ? followedWords(call.followed_by, calledBackBy) : by('called back', calledBackBy)
+  // Nobody has talked with them, though nothing is left to do here.
+  const isUnreached = call.ended_by === 'unanswered' || call.ended_by === 'opened'
+  return (waits || isUnreached) && call.followed_by
+    ? followedWords(call.followed_by, calledBackBy)
+    : by('called back', calledBackBy)
 }
 
 /** For a caller without a number: it was withheld, or can't be opened here. */

@@ -40,6 +40,16 @@ test.each<[Fields, string, string | null, number]>([
     null,
     0,
   ],
+  [
+    {
+      called_back_by_name: 'Sam Okafor',
+      ended_by: 'unanswered',
+      followed_by: { at: 1, was: 'unanswered', outbound: true, seconds: null },
+    },
+    'Missed · Desk · Sam called, no answer',
+    null,
+    0,
+  ],
   [{ id: 'left', waits: 'voicemail' }, 'Voicemail · Desk · 0:42', 'play', 1],
   [
     {
