@@ -58,6 +58,16 @@ test('a list that arrives after the practice was left is not shown in the next o
   expect(screen.queryByText('Ana')).toBeNull()
 })
 
+test('when every request is paid, the first page that shows doesn’t say that there were none', async () => {
+  const paid = rowOf('Ana', { status: 'paid' })
+  playKivo({ payments: { list: async (query) => (query?.tab === 'all' ? pageOf(paid) : pageOf()) } })
+  show()
+  expect(await screen.findByText(/^(No payment requests|Nothing waiting)/)).toHaveProperty(
+    'textContent',
+    'Nothing waiting. Every request has been paid or closed.',
+  )
+})
+
 test('of two quick changes the later one stays, and a refused reminder can be sent again', async () => {
   const answers: ((got: Got) => void)[] = []
   const get = () => new Promise<Got>((resolve) => void answers.push(resolve))

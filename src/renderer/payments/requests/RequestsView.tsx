@@ -138,9 +138,7 @@ export function RequestsView({ capability, selectedId, onSelect }: PaymentsViewP
       const clear = <LinkButton onClick={() => setFilters({})}>{COPY.clearFilters}</LinkButton>
       return <EmptyState icon={icon} title={COPY.emptyFiltered} action={clear} />
     }
-    if (tab !== 'paid' && requests.isFirstUse())
-      return <EmptyState icon={icon} title={COPY.emptyTitle} text={COPY.emptyText} />
-    return <EmptyState icon={icon} title={COPY.emptyTab[tab]} />
+    return tab === 'paid' ? <EmptyState icon={icon} title={COPY.emptyTab.paid} /> : <NoRequests tab={tab} icon={icon} />
   }
 
   function body(): ReactNode {
@@ -232,6 +230,14 @@ const HEADS = (
     <span />
   </div>
 )
+
+/** That nothing waits doesn't mean that there never was a request. Only the list of all tells. */
+function NoRequests({ tab, icon }: { tab: PaymentsTab; icon: ReactNode }) {
+  const { list, isFirstUse } = useRequests('all', {}, '')
+  if (!list.data && !list.failed) return <Placeholder />
+  if (list.data && isFirstUse()) return <EmptyState icon={icon} title={COPY.emptyTitle} text={COPY.emptyText} />
+  return <EmptyState icon={icon} title={COPY.emptyTab[tab]} />
+}
 
 function Placeholder() {
   return (
