@@ -40,6 +40,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
     },
     noteLines: () => {},
     peopleChanged: () => log('people changed'),
+    joinedAgain: (lineId: string) => log('joined again', lineId),
     packaged: () => packaged,
     now: () => time,
     info: log,
@@ -116,8 +117,10 @@ test('a line that the practice no longer has stays in the history alone until it
   // Whoever was on those is perhaps the only one who can read what their clients still wait for.
   expect([...linesOfOthers(lines.listKnown('p'), false)]).toEqual(['a'])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
-  await lines.refreshFromServer()
+  for (let times = 0; times < 2; times += 1) await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])
+  // Colleagues went on answering on the first alone.
+  expect(logged.filter(([what]) => what === 'joined again')).toEqual([['joined again', 'a']])
 })
 
 test('a line is the person’s while its members name them, or while nobody says who they are', async () => {

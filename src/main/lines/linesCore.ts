@@ -33,6 +33,8 @@ export interface LinesDeps {
   callable: CallableLines
   /** A line is new, or someone has joined or left one, which no signal tells. */
   peopleChanged: () => unknown
+  /** The person is on a line again that the service had hidden from them. */
+  joinedAgain: (lineId: string) => unknown
   now: () => number
   info: LogEvent
 }
@@ -58,6 +60,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     if (!isCurrent()) throw new Error('No active session')
 
     const lines = listedLines(answer.data)
+    const hidden = listKnown(practiceId).filter((line) => line.gone && !line.released)
     const at = now()
     store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
     const listed = new Set(lines.filter((line) => !isReleased(line)).map(lineId))
@@ -75,6 +78,7 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
+    for (const { id } of hidden) if (listed.has(id)) deps.joinedAgain(id)
     const people = JSON.stringify(
       lines.map((line) => [lineId(line), listedMembers(line, at)?.map(({ user_id }) => user_id)]),
     )

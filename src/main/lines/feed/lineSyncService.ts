@@ -15,7 +15,7 @@ import { onLineSync } from './feedSteps.ts'
 import { createFeedStore } from './feedStore.ts'
 import { createLineSync } from './lineSyncCore.ts'
 import { createOpenSealed } from './openSealed.ts'
-import { keepSettled, openedAmong } from './settledStore.ts'
+import { forgetSettled, keepSettled, openedAmong } from './settledStore.ts'
 
 export const { openSealedForLine, openAll, openSealedOrNull, openSealedBytesForLine } = createOpenSealed(lineKeyCache)
 
@@ -27,6 +27,12 @@ export function sealToLine(lineId: string, payload: unknown): string | null {
 
 export const openedHere = async (ids: string[]) =>
   openedAmong(getDb(), ids, (await currentSub()) ?? '', serviceClock.now())
+
+/** Colleagues have dealt with most of what came meanwhile, so the line counts as it does on a new computer. */
+export function noteJoinedAgain(lineId: string): void {
+  forgetSettled(getDb(), lineId, 'line')
+  keepSettled(getDb(), lineId, serviceClock.now(), 'line')
+}
 
 export const lineSyncService = createLineSync({
   request: signedInRequest,
