@@ -30,7 +30,9 @@ export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): s
   const waits = call.waits !== null || call.callback?.waits === true
   // Nobody has talked with them, though nothing is left to do here.
   const isUnreached = call.ended_by === 'unanswered' || call.ended_by === 'opened'
-  return (waits || isUnreached) && call.followed_by
+  // It was the client who called, and a forwarded call may have reached no more than a mailbox.
+  const calledAgain = !calledBackBy && call.followed_by?.outbound === false
+  return (waits || isUnreached || calledAgain) && call.followed_by
     ? followedWords(call.followed_by, calledBackBy)
     : by('called back', calledBackBy)
 }

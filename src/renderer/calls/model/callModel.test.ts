@@ -50,6 +50,12 @@ test.each<[Fields, string, string | null, number]>([
     null,
     0,
   ],
+  [
+    { ended_by: 'shortCall', followed_by: { at: 1, was: 'shortCall', outbound: false, seconds: 28 } },
+    'Missed · Desk · called again, 0:28',
+    null,
+    0,
+  ],
   [{ id: 'left', waits: 'voicemail' }, 'Voicemail · Desk · 0:42', 'play', 1],
   [
     {
