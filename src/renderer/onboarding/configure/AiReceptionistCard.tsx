@@ -60,7 +60,7 @@ export function AiReceptionistCard({ lineId, from, practice, onSaved }: AiRecept
         </div>
       </Labelled>
       {isReady && (
-        <ControlRow title={ENABLE} note="AI answers calls when you're unavailable">
+        <ControlRow title={ENABLE} note='Handles calls when routing is set to "AI"'>
           <Switch aria-label={ENABLE} checked={choice.enabled} onChange={(enabled) => change({ enabled })} />
         </ControlRow>
       )}

@@ -50,7 +50,7 @@ export const FEATURES = [
   {
     key: 'ai_receptionist',
     title: 'AI Receptionist',
-    description: 'Answers calls when nobody else can',
+    description: 'Answers the calls that Call Routing sends it',
     Icon: AiIcon,
     recommended: false,
   },
