@@ -40,7 +40,7 @@ function newLines(routes: Parameters<typeof createTestRequest>[0], packaged = tr
     },
     noteLines: () => {},
     peopleChanged: () => log('people changed'),
-    joinedAgain: (lineId: string) => log('joined again', lineId),
+    joined: (lineId: string) => log('joined', lineId),
     packaged: () => packaged,
     now: () => time,
     info: log,
@@ -120,7 +120,7 @@ test('a line that the practice no longer has stays in the history alone until it
   for (let times = 0; times < 2; times += 1) await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])
   // Colleagues went on answering on the first alone.
-  expect(logged.filter(([what]) => what === 'joined again')).toEqual([['joined again', 'a']])
+  expect(logged.filter(([what]) => what === 'joined')).toEqual([['joined', 'a']])
 })
 
 test('a line is the person’s while its members name them, or while nobody says who they are', async () => {
@@ -149,6 +149,9 @@ test('a line is the person’s while its members name them, or while nobody says
     ['colleague’s'],
     ['colleague’s', 'left'],
   ])
+  routes['GET /lines?practice_id=p'] = gives(listed.map((line) => ({ ...line, members: members('ana') })))
+  expect(await mine()).toHaveLength(5)
+  expect(logged.filter(([what]) => what === 'joined')).toEqual([['joined', 'colleague’s']])
 })
 
 test('a list that arrives after the practice was left stores nothing', async () => {

@@ -5,7 +5,7 @@ import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { currentLines, isReleased, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { currentLines, isReleased, myLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { toLinePortOut } from '#shared/lines/portOut.ts'
 import { recordOf, textOrNull } from '#shared/values/read.ts'
 
@@ -33,8 +33,8 @@ export interface LinesDeps {
   callable: CallableLines
   /** A line is new, or someone has joined or left one, which no signal tells. */
   peopleChanged: () => unknown
-  /** The person is on a line again that the service had hidden from them. */
-  joinedAgain: (lineId: string) => unknown
+  /** The person is on a line that was hidden from them, or that they only saw as an owner or an admin. */
+  joined: (lineId: string) => unknown
   now: () => number
   info: LogEvent
 }
@@ -60,7 +60,10 @@ export function createLines({ request, requireSession, epochGuard, store, callab
     if (!isCurrent()) throw new Error('No active session')
 
     const lines = listedLines(answer.data)
-    const hidden = listKnown(practiceId).filter((line) => line.gone && !line.released)
+    // Whoever runs the practice has looked after the lines that nobody was on.
+    const ofOthers = listKnown(practiceId).filter((line) =>
+      line.gone ? !line.released : line.mine === false && !line.unattended,
+    )
     const at = now()
     store.save(lines.map((line) => ({ line: toLineRecord(line, practiceId, at), members: listedMembers(line, at) })))
     const listed = new Set(lines.filter((line) => !isReleased(line)).map(lineId))
@@ -78,7 +81,8 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
-    for (const { id } of hidden) if (listed.has(id)) deps.joinedAgain(id)
+    const own = myLines(list(practiceId)).map(({ id }) => id)
+    for (const { id } of ofOthers) if (own.includes(id)) deps.joined(id)
     const people = JSON.stringify(
       lines.map((line) => [lineId(line), listedMembers(line, at)?.map(({ user_id }) => user_id)]),
     )

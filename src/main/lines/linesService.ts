@@ -20,7 +20,7 @@ import { whoIsSignedIn } from '#main/keys/vault/keyVaultService.ts'
 
 import { createCallableLines } from './callableLines.ts'
 import { createCallFromLines } from './callFromLines.ts'
-import { lineSyncService, noteJoinedAgain, openSealedForLine } from './feed/lineSyncService.ts'
+import { lineSyncService, noteJoined, openSealedForLine } from './feed/lineSyncService.ts'
 import { createLineFeatures } from './lineFeatures.ts'
 import { createLineMembers } from './lineMembers.ts'
 import { createLineNumbers } from './lineNumbers.ts'
@@ -62,7 +62,7 @@ async function peopleChanged(): Promise<void> {
   await lineSyncService.syncAll()
 }
 
-const lines = createLines({ ...deps, peopleChanged: () => void peopleChanged(), joinedAgain: noteJoinedAgain })
+const lines = createLines({ ...deps, peopleChanged: () => void peopleChanged(), joined: noteJoined })
 const members = createLineMembers(deps)
 const callFrom = createCallFromLines(deps)
 const { forgetCallers, ...scheduling } = createLineScheduling({

@@ -29,7 +29,7 @@ export const openedHere = async (ids: string[]) =>
   openedAmong(getDb(), ids, (await currentSub()) ?? '', serviceClock.now())
 
 /** Colleagues have dealt with most of what came meanwhile, so the line counts as it does on a new computer. */
-export function noteJoinedAgain(lineId: string): void {
+export function noteJoined(lineId: string): void {
   forgetSettled(getDb(), lineId, 'line')
   keepSettled(getDb(), lineId, serviceClock.now(), 'line')
 }
