@@ -5,7 +5,7 @@ import { testContact } from '#renderer/contacts/testContacts.ts'
 import { playKivo } from '#renderer/data/testBridge.ts'
 import type { KivoBridge } from '#shared/ipcChannels/index.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
-import type { OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
+import type { FormsBooking, OfferOpeningResult, WaitlistEntry } from '#shared/schedule/schedule.ts'
 import { apiErrorText } from '#shared/values/apiErrorText.ts'
 import { KivoThemeProvider } from '#ui/theme/KivoThemeProvider.tsx'
 
@@ -221,10 +221,15 @@ test('a visit is booked for the day that the schedule shows, and at the open tim
     closed: false,
     slots: id === 'dana' && day === '2026-03-16' ? [{ start, end, time: '', available: true }] : [],
   })
-  open({ spine: true, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes } })
+  // On a page with hours of its own, so no line's calendar knows of it.
+  const slot_start = new Date(march(16, 9, 30)).toISOString()
+  const onPage = { hold_id: 'page', slot_start, slot_end: end, status: 'confirmed', client_name: 'Ana Ruiz' }
+  const formsBookings = async () => [onPage] as FormsBooking[]
+  open({ spine: true, focus: { appointmentId: 'none', at: start } }, { schedule: { openTimes, formsBookings } })
   const chosen = () => screen.getAllByRole('radio', { checked: true }).map((one) => one.getAttribute('aria-label'))
   await press(/^Book 9:00 am.* with Dana/)
   await waitFor(() => expect(chosen()).toEqual(expect.arrayContaining(['Mon 16', expect.stringMatching(/^9:00 am/)])))
+  await screen.findByText(/^At that time: Ana Ruiz/)
 
   await press('Cancel')
   await waitFor(() => expect(screen.queryByRole('radio', { name: 'Mon 16' })).toBeNull())

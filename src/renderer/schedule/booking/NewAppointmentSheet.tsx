@@ -3,7 +3,7 @@ import { Button, Input, Select, Switch } from 'antd'
 
 import { whyNoTimes } from '#renderer/schedule/model/noTimes.ts'
 import { slotTime } from '#renderer/schedule/model/openTimes.ts'
-import { visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
+import { clientLabel, sourceLabel, visitSpan } from '#renderer/schedule/model/scheduleWords.ts'
 import { videoLinkInputProblem } from '#shared/schedule/videoLink.ts'
 import { formatDate, formatDay } from '#shared/time/day.ts'
 import { dots, firstName } from '#shared/values/words.ts'
@@ -121,7 +121,7 @@ export function NewAppointmentSheet(props: NewAppointmentProps) {
 }
 
 function Times({ form, date, now }: FormProps & { date: string; now: number }) {
-  const { calendar, times, slots, slot, choose } = form
+  const { calendar, times, slots, slot, besideSlot, choose } = form
   const label = `Open times on ${formatDay(date, 'shortWeekday')} ${formatDay(date, 'longMonthDay')}`
   const choices = slots.map((one) => {
     const time = slotTime(one, date, calendar?.config?.timezone)
@@ -146,6 +146,11 @@ function Times({ form, date, now }: FormProps & { date: string; now: number }) {
           value={slot?.start ?? null}
           onChange={(start) => choose({ date, start })}
         />
+      )}
+      {besideSlot && (
+        <p role="status">
+          At that time: {dots(clientLabel(besideSlot), visitSpan(besideSlot, form.zone), sourceLabel(besideSlot))}
+        </p>
       )}
       <p className="kivo-schedule__hint">
         Grey times are already booked. Based on {calendar?.name ?? 'this calendar'}’s booking hours.

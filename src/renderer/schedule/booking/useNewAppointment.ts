@@ -6,11 +6,13 @@ import { usePracticeZone } from '#renderer/data/practice/usePracticeZone.ts'
 import { beforeSending } from '#renderer/data/reading/failure.ts'
 import { useLoad } from '#renderer/data/reading/useLoad.ts'
 import { useAction } from '#renderer/data/saving/useAction.ts'
+import { readCalendarVisits } from '#renderer/data/visits/readVisits.ts'
+import { FORMS_CALENDAR } from '#renderer/data/visits/scheduleItems.ts'
 import type { Calendar } from '#renderer/schedule/calendars.ts'
 import { useSendOnce, type Attempt } from '#renderer/schedule/useSendOnce.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { normalizeVideoLink, safeVideoLink, videoLinkInputProblem, videoLinkLabel } from '#shared/schedule/videoLink.ts'
-import { startOfDay } from '#shared/time/day.ts'
+import { addDay, startOfDay } from '#shared/time/day.ts'
 
 import { bookingAttempt, type Booked, type BookingClient } from './bookingAttempt.ts'
 import { dayChoices } from './dayChoices.ts'
@@ -71,6 +73,12 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
   const slots = times.data?.closed ? [] : (times.data?.slots ?? [])
   const slot = slots.find(({ start, available }) => available && start === choice.start)
   const taken = choice.start !== undefined && times.data !== undefined && !slot
+  const pageVisits = useLoad({
+    key: ['schedule', 'pageVisits', date],
+    // Its last times may be on the next day here or for the service.
+    load: () => readCalendarVisits(FORMS_CALENDAR, { from: addDay(date ?? '', -1), to: addDay(date ?? '') }),
+    enabled: date !== null,
+  })
 
   const calendarLink = safeVideoLink(calendar?.config?.video_link)
   const video = calendarLink !== null && choice.virtual === true
@@ -152,6 +160,12 @@ export function useNewAppointment({ calendars, lines, now, onBooked, ...opened }
     times,
     slots,
     slot,
+    /** Booked on a page with hours of its own, so the calendar offers the time all the same. */
+    besideSlot:
+      slot &&
+      pageVisits.data?.find(
+        ({ lineId, start, end }) => !lineId && start < Date.parse(slot.end) && end > Date.parse(slot.start),
+      ),
     calendarLink,
     video,
     linkText,
