@@ -117,10 +117,9 @@ test('a line that the practice no longer has stays in the history alone until it
   // Whoever was on those is perhaps the only one who can read what their clients still wait for.
   expect([...linesOfOthers(lines.listKnown('p'), false)]).toEqual(['a'])
   routes['GET /lines?practice_id=p'] = gives([kept, moved])
-  for (let times = 0; times < 2; times += 1) await lines.refreshFromServer()
+  await lines.refreshFromServer()
   expect(current()).toEqual(['a', 'b'])
-  // Colleagues went on answering on the first alone.
-  expect(logged.filter(([what]) => what === 'joined')).toEqual([['joined', 'a']])
+  expect(logged.filter(([what]) => what === 'joined')).toEqual([])
 })
 
 test('a line is the person’s while its members name them, or while nobody says who they are', async () => {
@@ -149,9 +148,25 @@ test('a line is the person’s while its members name them, or while nobody says
     ['colleague’s'],
     ['colleague’s', 'left'],
   ])
-  routes['GET /lines?practice_id=p'] = gives(listed.map((line) => ({ ...line, members: members('ana') })))
-  expect(await mine()).toHaveLength(5)
-  expect(logged.filter(([what]) => what === 'joined')).toEqual([['joined', 'colleague’s']])
+})
+
+test('whoever joins colleagues on a line again is told apart from somebody whose line was only missing for a while', async () => {
+  const members = (...ids: string[]) => ids.map((user_id) => ({ user_id }))
+  const [own, shared] = [
+    { id: 'own', members: members('ana') },
+    { id: 'shared', members: members('ana', 'bo') },
+  ]
+  const routes = { 'GET /lines?practice_id=p': gives([own, shared]) }
+  const lines = newLines(routes)
+  await lines.refreshFromServer()
+  // Those who run the practice see the line while they are off it; from others it is hidden.
+  for (const meanwhile of [[], [own, { ...shared, members: members('bo') }]]) {
+    routes['GET /lines?practice_id=p'] = gives(meanwhile)
+    await lines.refreshFromServer()
+    routes['GET /lines?practice_id=p'] = gives([own, shared])
+    for (let times = 0; times < 2; times += 1) await lines.refreshFromServer()
+    expect(logged.splice(0).filter(([what]) => what === 'joined')).toEqual([['joined', 'shared']])
+  }
 })
 
 test('a list that arrives after the practice was left stores nothing', async () => {

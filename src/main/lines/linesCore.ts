@@ -5,7 +5,7 @@ import type { LinesStore, MirroredLine } from '#main/core/database/linesStore.ts
 import type { ActiveSession } from '#main/core/lateBound.ts'
 import type { LogEvent } from '#main/core/logEvent.ts'
 import type { ApiRequest } from '#main/core/signedInRequest.ts'
-import { currentLines, isReleased, myLines, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
+import { currentLines, isReleased, type KnownLine, type LineRecord } from '#shared/lines/lines.ts'
 import { toLinePortOut } from '#shared/lines/portOut.ts'
 import { recordOf, textOrNull } from '#shared/values/read.ts'
 
@@ -33,7 +33,7 @@ export interface LinesDeps {
   callable: CallableLines
   /** A line is new, or someone has joined or left one, which no signal tells. */
   peopleChanged: () => unknown
-  /** The person is on a line that was hidden from them, or that they only saw as an owner or an admin. */
+  /** The person has joined colleagues on a line that was hidden from them, or that they only saw as an owner or an admin. */
   joined: (lineId: string) => unknown
   now: () => number
   info: LogEvent
@@ -81,8 +81,8 @@ export function createLines({ request, requireSession, epochGuard, store, callab
       unattended: lines.filter(({ members }) => Array.isArray(members) && members.length === 0).map(lineId),
       ...(me && lines.some((line) => Array.isArray(line.members)) && { notMine: linesWithout(me, lines) }),
     })
-    const own = myLines(list(practiceId)).map(({ id }) => id)
-    for (const { id } of ofOthers) if (own.includes(id)) deps.joined(id)
+    const joint = me ? linesWithColleagues(me, lines) : []
+    for (const { id } of ofOthers) if (joint.includes(id)) deps.joined(id)
     const people = JSON.stringify(
       lines.map((line) => [lineId(line), listedMembers(line, at)?.map(({ user_id }) => user_id)]),
     )
@@ -111,6 +111,9 @@ export function createLines({ request, requireSession, epochGuard, store, callab
 /** The lines that the person sees, as an owner or an admin, without being on them. */
 const linesWithout = (me: string[], lines: ListedLine[]): string[] =>
   lines.filter(({ members }) => Array.isArray(members) && !isAmong(members, me)).map(lineId)
+
+const linesWithColleagues = (me: string[], lines: ListedLine[]): string[] =>
+  lines.filter(({ members }) => Array.isArray(members) && members.length > 1 && isAmong(members, me)).map(lineId)
 
 /** Only what the patch names; everything else of it lives at the service. */
 function mirrored(patch: Record<string, unknown>): MirroredLine {
