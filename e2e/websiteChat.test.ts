@@ -1,11 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 import { playVisitor } from '#standin/receptionist/webChats.ts'
 import { refusing } from '#standin/router.ts'
 
 import { atTheDesk } from './support/atTheDesk.ts'
 import { accessibilityFaults } from './support/axe.ts'
-import { go } from './support/steps.ts'
+import { go, run, soon } from './support/steps.ts'
 
 test('a visitor’s chat appears when they leave their number, and leads to a text', async () => {
   const { service, page } = await atTheDesk()
@@ -46,4 +46,9 @@ test('a visitor’s chat appears when they leave their number, and leads to a te
   const waiting = page.getByRole('listitem').filter({ hasText: '“Evenings, please.” · Website chat' })
   await waiting.getByRole('checkbox', { name: 'Done' }).click()
   await waiting.waitFor({ state: 'detached' })
+
+  // Whoever texts a visitor at once finds a contact to mark as contacted.
+  visitor.leaveDetails({ name: 'Omar Haddow', phone: '+15035550871' })
+  const contacts = () => run<{ first_name: string }[]>(page, 'people.list()')
+  await vi.waitFor(async () => expect((await contacts()).map((one) => one.first_name)).toContain('Omar'), soon)
 })

@@ -127,6 +127,9 @@ const reconcile = createReconcileContacts({
   warn: logger.warn,
 })
 
+/** For visitors of the website, who become contacts only here. */
+export const startReconciling = untilDone('contacts_reconcile_failed', reconcile)
+
 contactNameFor.bind(contactLookups.nameFor)
 const events = createContactEvents({ practiceScope, people, warn: logger.warn })
 contactEvents.bind(() => events)

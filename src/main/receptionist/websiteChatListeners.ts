@@ -1,7 +1,13 @@
+import { startReconciling } from '#main/contacts/contactsService.ts'
 import { noticeKeyOf } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 onSignal('website_chat', {
+  // A text or call marks visitors as contacted only if they are in Contacts by then. Nothing else waits for that.
+  run: async () => {
+    startReconciling()
+    return true
+  },
   event: () => ({ type: 'website-chat' }),
   notice: (frame) => ({
     kind: 'website_chats',
