@@ -218,6 +218,14 @@ test('whom a text didn’t reach stays listed until somebody has reached them, w
   text(DEV, 20_000, { body: 'Your form is ready.', status: 'rejected' })
   const phones = async () => (await answers.unreachedByTexts()).map((group) => group.phones)
   expect(await phones()).toEqual([[BEN, CLEO], [DEV]])
+  // Another day is closed, too.
+  for (const [phone, status] of [
+    [ANA, 'sent'],
+    [BEN, 'rejected'],
+  ] as const)
+    text(phone, 30_000, { body: closed(phone, 9).replace('tomorrow', 'on Friday'), status })
+  expect(await phones()).toEqual([[BEN, CLEO], [DEV], [BEN]])
+  answers.markUnreachedDone((await answers.unreachedByTexts()).at(-1)?.ids ?? [])
   call(CLEO, MINUTE, 'answered', 300)
   text(DEV, MINUTE, { body: 'Your form is ready.', status: 'scheduled' })
   expect(await phones()).toEqual([[BEN]])

@@ -165,11 +165,16 @@ export function createAnswers(deps: AnswersDeps) {
       if (await isSentAgain(text, body)) continue
       const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }
       const isOfGroup = await isGroupText(text)
-      const group = groups.find(
-        (known) => known.line_id === line_id && at - known.created_at < GROUP_PAUSE_MS && areAlike(known.body, body),
+      // A second text to the same phone is about something else, such as another day.
+      const group = groups.findLast(
+        (known) =>
+          known.line_id === line_id &&
+          at - known.created_at < GROUP_PAUSE_MS &&
+          !known.phones.includes(phone) &&
+          areAlike(known.body, body),
       )
       if (isOfGroup && group) {
-        Object.assign(group, { ids: [...group.ids, id], phones: [...new Set([...group.phones, phone])] })
+        Object.assign(group, { ids: [...group.ids, id], phones: [...group.phones, phone] })
         continue
       }
       unreached.push(one)
