@@ -29,7 +29,8 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
         : { status: 'booked' }),
     }
   }
-  const visits = [visit(ANA, 1, now - 9 * DAY_MS), visit(BEN, 2), visit(CLEO, 1, now - 1000), visit(CLEO, 8)]
+  // The text is about the visit that was cancelled with it, not about an earlier one that stands.
+  const visits = [visit(ANA, 1, now - 9 * DAY_MS), visit(BEN, 2), visit(CLEO, 0.5), visit(CLEO, 1, now - 1000)]
   playKivo({
     lines: {
       getScheduling: async () => ({ form_id: 'form', enabled: true, notify_line_id: null, data: null }) as never,

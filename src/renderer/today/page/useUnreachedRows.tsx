@@ -21,9 +21,12 @@ import { SpineRow } from '#ui/spine/SpineRow.tsx'
 
 import type { RowContext } from './useRowNames.ts'
 
-const DAYS_AHEAD = 14
+/** Holidays are closed weeks ahead. */
+const DAYS_AHEAD = 90
 /** A text that cancels visits does so before it goes out, and to many people it goes out for a while. */
 const CANCELLED_BEFORE_MS = HOUR_MS
+/** Texts of several group texts may stand in one row, with the time of the first. */
+const TOGETHER_MS = 12 * HOUR_MS
 
 async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
   const { rows } = await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
@@ -53,14 +56,22 @@ export function useUnreachedRows(
     freshMs: MINUTE_MS,
   })
 
-  /** Whoever doesn't know that their visit was cancelled comes all the same. */
-  const nextVisit = (phone: string, textedAt: number) =>
-    visits.find(
-      ({ clientPhone, end, cancelled }) =>
-        samePhone(clientPhone, phone) &&
-        end > now &&
-        (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
-    )
+  /**
+   * Whoever doesn't know that their visit was cancelled comes all the same. The one that was cancelled with the text comes
+   * first: a weekly client may have others until then.
+   */
+  function visitOf(phone: string, textedAt: number) {
+    const sinceText = ({ cancelled }: (typeof visits)[number]) =>
+      cancelled !== null && cancelled < textedAt + TOGETHER_MS ? Math.abs(cancelled - textedAt) : TOGETHER_MS
+    return visits
+      .filter(
+        ({ clientPhone, end, cancelled }) =>
+          samePhone(clientPhone, phone) &&
+          end > now &&
+          (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
+      )
+      .toSorted((one, other) => sinceText(one) - sinceText(other))[0]
+  }
 
   const nameOf = (name: string | null | undefined, way: string) => `${name ?? ''} ${way}`.trim()
 
@@ -78,7 +89,7 @@ export function useUnreachedRows(
       .map((phone) => {
         // Somebody else may have the number by now.
         const reach = names.reach(phone, created_at)
-        return { phone, reach, next: nextVisit(reach, created_at) }
+        return { phone, reach, next: visitOf(reach, created_at) }
       })
       .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
       .map(({ phone, reach, next }) => ({
