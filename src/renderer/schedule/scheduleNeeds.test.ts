@@ -81,6 +81,9 @@ test('whoever takes open time away reads who comes all the same, and where clien
   expect(await textsOf({ kind: 'form', id: '', deletedName: 'Intake' })).toEqual([
     expect.stringMatching(/^Clients booked 1 upcoming visit with it/),
   ])
+  expect(await textsOf({ kind: 'pageCalendar', id: 'Own', formName: 'Intake' })).toEqual([
+    expect.stringMatching(/^Clients booked 1 upcoming visit here before .* Others may book the same times/),
+  ])
 
   expect(await textsOf({ kind: 'reopenedDays', id: '', days: ['2026-03-09'] })).toEqual([
     'Off still has time off on Mon, Mar 9, so nobody can book it then.',

@@ -47,6 +47,12 @@ async function needOf(
   return [{ text: text(visits, others.length > 0 ? `the next on ${when}` : when), path: PATH }]
 }
 
+/** On a page with hours of its own, so that no line's calendar has the visit. */
+const isBookedOn =
+  (page: string) =>
+  ({ kind, lineId, formName }: ScheduleItem) =>
+    kind === 'booking' && !lineId && formName === page
+
 type OpenCalendar = NamedCalendar & CalendarSettings & { config: SchedulingConfig }
 
 const settingsPath = (lineId: string) => `${PATH}?booking=1&calendar=${encodeURIComponent(lineId)}`
@@ -222,11 +228,16 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     }
     case 'pageHours': {
       const booked = bookedOutside(
-        ({ kind, lineId, formName, start, end }) =>
-          kind === 'booking' && !lineId && formName === thing.formName && !isWithinHours(thing.config, start, end),
+        (visit) => isBookedOn(thing.formName)(visit) && !isWithinHours(thing.config, visit.start, visit.end),
       )
       return (await Promise.all([booked, closedDayNeeds(thing.config)])).flat()
     }
+    case 'pageCalendar':
+      return needOf(
+        (await visitsAhead()).filter(isBookedOn(thing.formName)),
+        (visits, when) =>
+          `Clients booked ${visits} here before (${when}). Others may book the same times on this calendar. To change that, cancel and book again.`,
+      )
     case 'reopenedDays':
       return (await openCalendars()).flatMap(({ id, name, config }): Need[] => {
         const off = thing.days.filter((day) => config.blocked_dates?.includes(day))
@@ -253,9 +264,7 @@ export const scheduleNeeds: NeedSource = async (thing) => {
     case 'form':
       if (!thing.deletedName) return []
       return needOf(
-        (await visitsAhead()).filter(
-          ({ kind, lineId, formName }) => kind === 'booking' && !lineId && formName === thing.deletedName,
-        ),
+        (await visitsAhead()).filter(isBookedOn(thing.deletedName)),
         (visits, when) => `Clients booked ${visits} with it (${when}). They still come, but Schedule may lose them.`,
       )
     case 'bookingStep':

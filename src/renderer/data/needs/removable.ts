@@ -37,6 +37,8 @@ interface Kinds {
   calendarHours: { lineId: string }
   /** Of a booking page that has its own. The id changes with them. */
   pageHours: { formName: string; config: SchedulingConfig }
+  /** Of a booking page that offers a line's calendar, whose id it has. */
+  pageCalendar: { formName: string }
   /** Visits that are cancelled. Their ids, joined by commas, are the id. */
   visits: { clients: readonly { clientName: string | null; clientPhone: string | null; clientEmail: string | null }[] }
   /** An address from which the practice sends e-mails. */
