@@ -3,9 +3,10 @@ import { noticeKeyOf } from '#main/lines/signal/signalRecords.ts'
 import { onSignal } from '#main/lines/signal/signalRegistry.ts'
 
 onSignal('website_chat', {
-  // A text or call marks visitors as contacted only if they are in Contacts by then. Nothing else waits for that.
-  run: async () => {
-    startReconciling()
+  // A text or call marks visitors as contacted only if they are in Contacts by then. Whatever was missed while the socket was
+  // closed is found when the lines are read.
+  run: async ({ type }) => {
+    if (type) startReconciling()
     return true
   },
   event: () => ({ type: 'website-chat' }),
