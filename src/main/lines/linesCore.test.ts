@@ -153,7 +153,8 @@ test('a line is the person’s while its members name them, or while nobody says
 test('whoever joins colleagues on a line again is told apart from somebody whose line was only missing for a while', async () => {
   const members = (...ids: string[]) => ids.map((user_id) => ({ user_id }))
   const [own, shared] = [
-    { id: 'own', members: members('ana') },
+    // Some are listed again by email.
+    { id: 'own', members: members('ana', 'ana@example.com') },
     { id: 'shared', members: members('ana', 'bo') },
   ]
   const routes = { 'GET /lines?practice_id=p': gives([own, shared]) }

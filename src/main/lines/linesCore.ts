@@ -113,7 +113,11 @@ const linesWithout = (me: string[], lines: ListedLine[]): string[] =>
   lines.filter(({ members }) => Array.isArray(members) && !isAmong(members, me)).map(lineId)
 
 const linesWithColleagues = (me: string[], lines: ListedLine[]): string[] =>
-  lines.filter(({ members }) => Array.isArray(members) && members.length > 1 && isAmong(members, me)).map(lineId)
+  lines
+    .filter(
+      ({ members }) => Array.isArray(members) && isAmong(members, me) && !members.every((one) => isAmong([one], me)),
+    )
+    .map(lineId)
 
 /** Only what the patch names; everything else of it lives at the service. */
 function mirrored(patch: Record<string, unknown>): MirroredLine {
