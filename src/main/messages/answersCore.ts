@@ -155,7 +155,7 @@ export function createAnswers(deps: AnswersDeps) {
    */
   async function unreachedByTexts(): Promise<UnreachedByText[]> {
     const unreached: UnreachedByText[] = []
-    const groups: UnreachedByText[] = []
+    const groups: Required<UnreachedByText>[] = []
     const since = await followUps()
     for (const text of store.refused(waitsSince('unreached', now()), now() - DAY_MS, deps.releasedLines())) {
       const { id, line_id, at, phone } = text
@@ -163,7 +163,7 @@ export function createAnswers(deps: AnswersDeps) {
       if (isNamedSender(phone) || emergencyCodeOf(phone) || talkedAt(since, phone, at) > at) continue
       const body = await open(text.body_enc)
       if (await isSentAgain(text, body)) continue
-      const one = { ids: [id], line_id, body, created_at: at, phones: [phone] }
+      const one = { ids: [id], line_id, body, created_at: at, phones: [phone], times: [at] }
       const isOfGroup = await isGroupText(text)
       // A second text to the same phone is about something else, such as another day.
       const group = groups.findLast(
@@ -174,7 +174,9 @@ export function createAnswers(deps: AnswersDeps) {
           areAlike(known.body, body),
       )
       if (isOfGroup && group) {
-        Object.assign(group, { ids: [...group.ids, id], phones: [...group.phones, phone] })
+        group.ids.push(id)
+        group.phones.push(phone)
+        group.times.push(at)
         continue
       }
       unreached.push(one)

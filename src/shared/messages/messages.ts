@@ -145,6 +145,8 @@ export interface UnreachedByText {
   body: string
   created_at: number
   phones: string[]
+  /** When each of these phones was texted, if that wasn't at `created_at`. */
+  times?: number[]
 }
 
 /** Where a reader of `ConversationChanges` left off. */

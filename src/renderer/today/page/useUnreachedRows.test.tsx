@@ -29,8 +29,9 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
         : { status: 'booked' }),
     }
   }
-  // The text is about the visit that was cancelled with it, not about an earlier one that stands.
-  const visits = [visit(ANA, 1, now - 9 * DAY_MS), visit(BEN, 2), visit(CLEO, 0.5), visit(CLEO, 1, now - 1000)]
+  // The text is about the visit that was cancelled with it, not about one that stands or that another text cancelled.
+  const cleos = [visit(CLEO, 0.5), visit(CLEO, 1, now - HOUR_MS / 2), visit(CLEO, 3, now - 1000)]
+  const visits = [visit(ANA, 1, now - 9 * DAY_MS), visit(BEN, 2), ...cleos]
   playKivo({
     lines: {
       getScheduling: async () => ({ form_id: 'form', enabled: true, notify_line_id: null, data: null }) as never,
@@ -53,8 +54,8 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
   const Rows = () => useUnreachedRows(context, LINES, unreached).rows
   render(<Rows />, { wrapper: KivoThemeProvider })
   await waitFor(() =>
-    expect(screen.getByText(/^143/).textContent).toMatch(
-      /^143 .*visit .*\(cancelled\) · 142 .*0149, visit .* · 141 [^,]*$/,
+    expect(screen.getByText(/^142/).textContent).toMatch(
+      /^142 .*0149, visit .* · 143 .*visit .*\(cancelled\) · 141 [^,]*$/,
     ),
   )
 })

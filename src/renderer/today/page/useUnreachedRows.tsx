@@ -25,8 +25,6 @@ import type { RowContext } from './useRowNames.ts'
 const DAYS_AHEAD = 90
 /** A text that cancels visits does so before it goes out, and to many people it goes out for a while. */
 const CANCELLED_BEFORE_MS = HOUR_MS
-/** Texts of several group texts may stand in one row, with the time of the first. */
-const TOGETHER_MS = 12 * HOUR_MS
 
 async function readVisitsAhead(lines: readonly LineRecord[], now: number) {
   const { rows } = await readVisits(lines, { from: dayOf(now), to: dayOf(now + DAYS_AHEAD * DAY_MS) })
@@ -60,23 +58,23 @@ export function useUnreachedRows(
    * Whoever doesn't know that their visit was cancelled comes all the same. The one that was cancelled with the text comes
    * first: a weekly client may have others until then.
    */
-  function visitOf(phone: string, textedAt: number) {
-    const sinceText = ({ cancelled }: (typeof visits)[number]) =>
-      cancelled !== null && cancelled < textedAt + TOGETHER_MS ? Math.abs(cancelled - textedAt) : TOGETHER_MS
+  function visitOf(phone: string, groupAt: number, textedAt: number) {
+    const beforeText = ({ cancelled }: (typeof visits)[number]) =>
+      cancelled !== null && cancelled < textedAt + MINUTE_MS ? Math.abs(textedAt - cancelled) : Number.MAX_VALUE
     return visits
       .filter(
         ({ clientPhone, end, cancelled }) =>
           samePhone(clientPhone, phone) &&
           end > now &&
-          (cancelled === null || cancelled > textedAt - CANCELLED_BEFORE_MS),
+          (cancelled === null || cancelled > groupAt - CANCELLED_BEFORE_MS),
       )
-      .toSorted((one, other) => sinceText(one) - sinceText(other))[0]
+      .toSorted((one, other) => beforeText(one) - beforeText(other))[0]
   }
 
   const nameOf = (name: string | null | undefined, way: string) => `${name ?? ''} ${way}`.trim()
 
   /** Whoever has a visit comes first. */
-  const peopleOf = ({ phones, visits: untold, created_at }: UnreachedGroup) =>
+  const peopleOf = ({ phones, times, visits: untold, created_at }: UnreachedGroup) =>
     untold?.map(({ id, client, phone, otherWay, hour, isCancelled }) => ({
       id,
       phone,
@@ -86,10 +84,10 @@ export function useUnreachedRows(
       visit: `visit ${hour}${isCancelled ? ' (cancelled)' : ''}`,
     })) ??
     phones
-      .map((phone) => {
+      .map((phone, place) => {
         // Somebody else may have the number by now.
         const reach = names.reach(phone, created_at)
-        return { phone, reach, next: visitOf(reach, created_at) }
+        return { phone, reach, next: visitOf(reach, created_at, times?.[place] ?? created_at) }
       })
       .toSorted((one, other) => (one.next?.start ?? Number.MAX_VALUE) - (other.next?.start ?? Number.MAX_VALUE))
       .map(({ phone, reach, next }) => ({
