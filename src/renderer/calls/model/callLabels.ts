@@ -29,7 +29,8 @@ export function calledBackLabel({ call, calledBack, calledBackBy }: CallItem): s
   if (!calledBack) return ''
   const waits = call.waits !== null || call.callback?.waits === true
   // Nobody has talked with them, though nothing is left to do here.
-  const isUnreached = call.ended_by === 'unanswered' || call.ended_by === 'opened'
+  const ended = call.ended_by === 'done' ? call.followed_by?.was : call.ended_by
+  const isUnreached = ended === 'unanswered' || ended === 'opened'
   // It was the client who called, and a forwarded call may have reached no more than a mailbox.
   const calledAgain = !calledBackBy && call.followed_by?.outbound === false
   return (waits || isUnreached || calledAgain) && call.followed_by

@@ -68,6 +68,17 @@ test.each<[Fields, string, string | null, number]>([
     'play',
     1,
   ],
+  [
+    {
+      id: 'left',
+      ended_by: 'done',
+      called_back_by_name: 'Sam Okafor',
+      followed_by: { at: 2, was: 'unanswered', outbound: true, seconds: null },
+    },
+    'Voicemail · Desk · 0:42 · Sam called, no answer',
+    'play',
+    0,
+  ],
   [{ id: 'left', recording_deleted: true, waits: 'missed' }, 'Missed · Desk · no voicemail', 'call', 1],
   [{ id: 'left', outcome: 'answered', duration_s: 125 }, 'Incoming · Desk · 2:05', null, 0],
   [{ direction: 'outbound', outcome: 'no_answer', duration_s: 30 }, 'Outgoing · Desk · no answer', null, 0],
