@@ -52,10 +52,16 @@ test('whoever a group text didn’t reach stands in the order of their visits, w
   const group = { ids: ['text'], line_id: 'front', body: 'Closed tomorrow', created_at: now, phones: [ANA, BEN, CLEO] }
   const unreached = { groups: [group], paused: [] } as unknown as Parameters<typeof useUnreachedRows>[2]
   const Rows = () => useUnreachedRows(context, LINES, unreached).rows
-  render(<Rows />, { wrapper: KivoThemeProvider })
+  const { rerender } = render(<Rows />, { wrapper: KivoThemeProvider })
   await waitFor(() =>
     expect(screen.getByText(/^142/).textContent).toMatch(
       /^142 .*0149, visit .* · 143 .*visit .*\(cancelled\) · 141 [^,]*$/,
     ),
   )
+
+  // A colleague closes another day while this page stays open.
+  visits.push(visit(ANA, 5, now))
+  unreached.groups = [{ ...group, ids: ['text', 'later'] }]
+  rerender(<Rows />)
+  await waitFor(() => expect(screen.getByText(/^142/).textContent).toMatch(/ · 141 .*visit .*\(cancelled\)$/))
 })

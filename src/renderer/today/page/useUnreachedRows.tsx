@@ -48,9 +48,12 @@ export function useUnreachedRows(
 ) {
   const [opened, setOpened] = useState<UnreachedGroup | null>(null)
   const { data: visits = NONE } = useLoad({
-    key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id)],
+    // A further text may have cancelled other visits, also from a colleague's computer.
+    key: ['schedule', 'unreachedVisits', dayOf(now), lines.map(({ id }) => id), groups.flatMap(({ ids }) => ids)],
     load: () => readVisitsAhead(lines, now),
     enabled: groups.length > 0,
+    live: { pollMs: 5 * MINUTE_MS },
+    keepPrevious: true,
     freshMs: MINUTE_MS,
   })
 
