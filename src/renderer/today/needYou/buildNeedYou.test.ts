@@ -11,7 +11,7 @@ import type { WebChatContact } from '#shared/messages/webChat.ts'
 
 import { buildNeedYou, type NeedYouInput } from './buildNeedYou.ts'
 import { doneActionFor } from './doneActionFor.ts'
-import { rowDetail, visitorTitle } from './needYouWords.ts'
+import { crisisWords, rowDetail, visitorTitle } from './needYouWords.ts'
 
 const NONE = { calls: [], voicemails: [], conversations: [], secureChats: [], callbacks: [], optOuts: [], now: 5000 }
 const missed = testCall({ waits: 'missed' })
@@ -226,3 +226,16 @@ test.each([
 ])('a website visitor called $name, at the number of $owner, is “$title”', ({ name, owner, title }) =>
   expect(visitorTitle(name, owner)).toBe(title),
 )
+
+test('a relative’s words on the website aren’t given as those of whoever called in a crisis', () => {
+  const visitor = {
+    phone: TEST_CALLER,
+    visitor_name: 'Liam Ellis',
+    message: 'Don’t tell Jordan',
+    created_at: '2026-12-01',
+  }
+  const rows = buildNeedYou({ ...NONE, calls: [crisis], visitors: [visitor as WebChatContact] })
+  expect(rows.map((row) => crisisWords(row, 'Jordan Ellis'))).toEqual([
+    'Liam Ellis (Jordan Ellis’ number): “Don’t tell Jordan”',
+  ])
+})

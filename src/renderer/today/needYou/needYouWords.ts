@@ -91,13 +91,16 @@ export function rowDetail(row: NeedYouRow): string {
   }
 }
 
-/** What a caller in a possible crisis has said since, or besides the call. */
-export const crisisWords = (row: NeedYouRow): string =>
-  dots(
+/** What a caller in a possible crisis has said since, or besides the call. A visitor with the same phone may be a relative. */
+export function crisisWords(row: NeedYouRow, owner: string | null): string {
+  const { callback, visitor } = row
+  const writer = visitorTitle(visitor?.name, owner)
+  return dots(
     textWords(row),
-    row.callback?.reason && quoted(row.callback.reason),
-    row.visitor?.message && quoted(row.visitor.message),
+    callback?.reason && quoted(callback.reason),
+    visitor?.message && `${writer && writer !== owner ? `${writer}: ` : ''}${quoted(visitor.message)}`,
   )
+}
 
 /** Whoever calls back must not take the visitor for whoever has the phone in Contacts: families share one. */
 export function visitorTitle(name: string | null | undefined, owner: string | null): string | null {

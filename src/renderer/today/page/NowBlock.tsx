@@ -35,7 +35,7 @@ function CrisisCard({ row, context: { names, now, onNavigate, onOpenContact }, f
   const savedName = names.saved(phone, at)
   // Of a phone that several share, the earlier call may be another's, who still waits once this one is reached.
   const earlier = !crisis || savedName?.includes(' or ') ? [] : crisis.earlier
-  const words = crisisWords(row)
+  const words = crisisWords(row, savedName ?? null)
   const recorded = useIsRecorded(crisis ? { id: crisis.callId, line_id: crisis.lineId } : null)
   return (
     <article className="kivo-now-block__card">
