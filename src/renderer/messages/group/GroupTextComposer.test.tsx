@@ -286,7 +286,7 @@ function playVisits(visits: Record<string, LineAppointment[]>, timezone?: string
 }
 
 test.each([true, false])(
-  'when a clinician is out, whoever may be on their way is named, and visits that may be theirs (team is listed: %s)',
+  'when a clinician is out, whoever may be on their way is named, a family with another visit at that hour, and visits that may be theirs (team is listed: %s)',
   async (isListed) => {
     vi.useFakeTimers({ now: Date.parse('2026-03-05T09:15:00Z'), toFake: ['Date'] })
     const visits: Record<string, LineAppointment[]> = {
@@ -295,6 +295,7 @@ test.each([true, false])(
         visit('3', 'Cleo', '+15035550103'),
         visit('4', 'Dora', '+15035550104', { clinician_sub: 'dana' }),
         visit('5', 'Eli', '+15035550105', { clinician_sub: 'has-left' }),
+        visit('6', 'Ana’s brother', '+15035550101', { clinician_sub: 'dana' }),
       ],
     }
     playVisits(visits, undefined, isListed)
@@ -304,6 +305,8 @@ test.each([true, false])(
       wrapper: KivoThemeProvider,
     })
     expect(await list(/too late/)).toEqual([expect.stringMatching(/^Ana · /)])
+    // His visit stands, though the text to their phone names its hour.
+    expect(await list(/Tell them the other/)).toEqual([expect.stringMatching(/^Ana .* and Ana’s brother /)])
     const perhaps = isListed ? [/^Ben · /, /^Eli · /] : [/^Ben · /]
     expect(await list(/names no clinician/)).toEqual(perhaps.map((row) => expect.stringMatching(row)))
   },

@@ -8,7 +8,7 @@ import { readCalendars, readHourWords, whyNoNumber, type Calendar } from '#rende
 import { skippedPeople } from '#renderer/messages/newText/recipients.ts'
 import { checkRecipients } from '#renderer/messages/newText/useRecipients.ts'
 import { untoldBy } from '#shared/clients/clientReach.ts'
-import { formatPhone } from '#shared/clients/phone.ts'
+import { formatPhone, samePhone } from '#shared/clients/phone.ts'
 import type { LineRecord } from '#shared/lines/lines.ts'
 import { isAbsence, type BulkTextAudience, type BulkTextPreview, type GroupMoment } from '#shared/messages/bulkTexts.ts'
 import { addDay, dayOf, HOUR_MS } from '#shared/time/day.ts'
@@ -113,10 +113,18 @@ async function untoldAmong(
   const row = (visit: ScheduleItem) => dots(nameOf(visit), hourOf(visit), wayTo(visit) ?? whyNoNumber(visit, lines))
   const familyRow = (family: readonly ScheduleItem[]) =>
     dots(andList(family.map((visit) => `${nameOf(visit)} (${hourOf(visit)})`)), family[0] && wayTo(family[0]))
+  // A brother's visit with somebody else stands, but the text to their phone seems to mean it too.
+  const seemingOff = concernedVisits.filter(getsText).flatMap((visit) => {
+    const standing = visits.filter(
+      (other) =>
+        about(other) === false && other.start === visit.start && samePhone(other.clientPhone, visit.clientPhone),
+    )
+    return standing.length > 0 ? [[visit, ...standing]] : []
+  })
   const onPracticeClock = (visit: ScheduleItem) => hourOf(visit) === hourOf({ ...visit, calendarId: '' })
   return {
     missed: untoldByText('').missed.map(row),
-    sharing: untoldByText('{time}').sharing.map(familyRow),
+    sharing: [...untoldByText('{time}').sharing, ...seemingOff].map(familyRow),
     onSeveralDays: untoldByText('{date}').sharing.map(familyRow),
     perhaps: visits.filter((visit) => about(visit) === 'perhaps' && !getsText(visit)).map(row),
     otherClock: visits.filter((visit) => getsText(visit) && !onPracticeClock(visit)).map(row),
