@@ -14,6 +14,8 @@ import { withSignedIn } from './startedKivo.ts'
 
 const EMPTY_PAGE = 'data:text/html,<title>Empty</title>'
 const SETTLED_MS = 5_000
+/** The engine returns what it has freed from a thread of its own, which takes up to half a second. */
+const RETURNED_MS = 1_000
 /** Long enough for a page to show what this computer has stored. */
 const CHANGE_MS = 60
 
@@ -75,6 +77,7 @@ const memoryOfStart = figuresOf(() =>
     async function settled() {
       await wait(SETTLED_MS)
       await application.collectGarbage()
+      await wait(RETURNED_MS)
       return memoryOf(application.process.pid ?? 0)
     }
     await wait(SETTLED_MS)
