@@ -93,14 +93,16 @@ export function applyPatch(
 }
 
 export function newPayload(
-  { source, ...input }: ContactInput & { source?: Record<string, unknown> | null },
+  { source, corrected_phone, ...input }: ContactInput & { source?: Record<string, unknown> | null },
   now = new Date().toISOString(),
 ): ContactPayload {
   const blank = withFields(
     {},
     FIELD_NAMES.map((name) => [name, CONTACT_FIELDS[name].read(undefined, {})]),
   )
-  const made = { ...blank, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
+  // It counts as given up, or texts about the visit would go on to a stranger.
+  const phones = corrected_phone ? [corrected_phone] : []
+  const made = { ...blank, phones, source: source ?? { kind: 'manual' }, created_at: now, status_changed_at: now }
   return applyPatch(made, input, now)
 }
 

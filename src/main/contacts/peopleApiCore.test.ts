@@ -127,6 +127,12 @@ test('a number that passes on is still its first client’s for what happened be
   expect(phoneNowOf(await api.pastOwners(), ANA, Date.parse(at(-1)))).toBe(ANA)
 })
 
+test('a visit that was booked with a mistyped number follows the client to the right one', async () => {
+  const { api } = await office()
+  await api.create({ first_name: 'Ana', phones: [BEN], corrected_phone: ANA })
+  expect(phoneNowOf(await api.pastOwners(), ANA, NOW - 1, 'Ana')).toBe(BEN)
+})
+
 test('what came in just before a number moved to another contact may be from either, and is answered there', async () => {
   const { people, api } = await office()
   const began = new Date(NOW).toISOString()

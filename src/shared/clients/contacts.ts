@@ -88,7 +88,11 @@ export type ContactInput = Partial<
   Pick<
     ContactPayload,
     'first_name' | 'last_name' | 'phones' | 'emails' | 'status' | 'tags' | 'assigned_to' | 'notes'
-  > & { referred_by_fax_contact_id: string | null }
+  > & {
+    referred_by_fax_contact_id: string | null
+    /** Only of a new contact: the wrong number with which the client has booked. */
+    corrected_phone: string
+  }
 >
 
 /** A contact in the format of number and name lists. An empty string means unknown. */

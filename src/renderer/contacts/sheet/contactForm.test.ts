@@ -27,6 +27,13 @@ test.each([
   expect(formOf(undefined, known)).toMatchObject({ first_name, last_name, phone: known.phone, email: known.email })
 })
 
+test('a wrong number that somebody booked with is given up, unless the contact becomes another person', () => {
+  const opened = formOf(undefined, { name: 'Hana Ito', phone: TEST_PHONE })
+  const saved = (change: object) => inputOf({ ...opened, phone: '503 555 0199', ...change }, opened, undefined)
+  expect(saved({})).toMatchObject({ phones: [SECOND], corrected_phone: TEST_PHONE })
+  for (const other of [{ first_name: 'Ken' }, { phone: TEST_PHONE }]) expect(saved(other).corrected_phone).toBeFalsy()
+})
+
 test('an edit sends only what was changed, and keeps numbers that a colleague added meanwhile', () => {
   const opened = formOf(testContact({ phones: ['+442079460958'], notes: 'Old' }))
   const now = testContact({ phones: ['+442079460958', SECOND], notes: 'A colleague’s', status: 'closed' })

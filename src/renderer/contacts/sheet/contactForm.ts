@@ -8,6 +8,7 @@ import {
   type ContactStatus,
   type PersonRecord,
 } from '#shared/clients/contacts.ts'
+import { mayBeSamePerson } from '#shared/clients/nameSearch.ts'
 import { readDialled, samePhone } from '#shared/clients/phone.ts'
 import { sameEmail } from '#shared/clients/sameEmail.ts'
 import { fold } from '#shared/values/words.ts'
@@ -108,7 +109,12 @@ export function inputOf(form: ContactForm, opened: ContactForm, contact: PersonR
   const kept = keepsOldPhone && contact ? replacedPhone(form, opened) : null
   const phones = [phone, kept, ...otherPhones].filter((one) => one !== null)
   const emails = email ? [email, ...otherEmails] : otherEmails
-  if (!contact) return { ...plain, phones, emails }
+  if (!contact) {
+    const bookedAs = fullName(opened)
+    const isCorrected = phone && bookedAs && mayBeSamePerson(bookedAs, fullName(form))
+    const corrected_phone = isCorrected && normalizePhone(replacedPhone(form, opened) ?? '')
+    return { ...plain, phones, emails, ...(corrected_phone && { corrected_phone }) }
+  }
 
   const changed = Object.entries(plain).filter(([field, value]) => value !== opened[field as keyof typeof plain])
   return {
